@@ -14,10 +14,10 @@ public static class CareerUpkeep
         call.Player.Remove(MatchBackend.InterruptedRaceKey);
         call.Server.Matches.RemoveFromStoppedMatch(call);
         call.Server.Matches.RemoveFromOldRoom(call);
-        AccountFunctions.StoreFirstVersion(call);
+        AccountFunctions.InitializeNewestPlayedVersion(call);
         AccountFunctions.RestorePaidName(call);
         ProfilePictureStore.HideUnlinkedPicture(call);
-        CompleteDueWork(call);
+        CompleteDueHeadquartersWork(call);
         RepairLockedParts(call);
         // In the tutorial, new players get the first cars when they choose one. Players who have skipped the tutorial get them here.
         if (!TutorialFunctions.IsInTutorial(call)) CarFunctions.GiveFirstCars(call);
@@ -32,7 +32,7 @@ public static class CareerUpkeep
     }
 
     /// <summary>The longest time that a deal in the shop lasts, in days.</summary>
-    private const int MaxDealDays = 7;
+    private const int MaxShopDealDays = 7;
 
     private static int GetTemporaryTraitMinutes(ServerCall call, int trait) => call.Content.StatsTraits.GetValueOrDefault(trait)?.DUR ?? 60;
 
@@ -59,7 +59,7 @@ public static class CareerUpkeep
         var store = call.Player.Store;
         store.RankEndTime = GetEarlierTime(store.RankEndTime, 48 * 60);
         foreach (var (slot, boughtDeal) in store.DealEndTimes.ToArray())
-            if (boughtDeal.End > call.Now.AddDays(MaxDealDays)) store.DealEndTimes.Remove(slot);
+            if (boughtDeal.End > call.Now.AddDays(MaxShopDealDays)) store.DealEndTimes.Remove(slot);
         foreach (var temporaryTrait in call.CurrentTeam.Drivers.Select(driverInCar => call.Player.Driver(driverInCar.ItemId)).OfType<Owned<DriverCardState>>().SelectMany(driver => driver.State.TemporaryTraits))
             temporaryTrait.ET = Math.Min(temporaryTrait.ET, call.MinutesFromNow(GetTemporaryTraitMinutes(call, temporaryTrait.ID)) / 1000);
         if (call.Player.OwnEngine?.Data is { Building: { } step } engine) step.EndTime = GetEarlierTime(step.EndTime, CustomEngineFunctions.GetUpgradeMinutes(call, engine, step));
@@ -76,7 +76,7 @@ public static class CareerUpkeep
 
     /// <summary>Completes the headquarters' upgrade and the running project if they are due.</summary>
     /// <returns>The traits that a completed project has given the two drivers; null if there are none.</returns>
-    public static ProjectBuiltData? CompleteDueWork(ServerCall call)
+    public static ProjectBuiltData? CompleteDueHeadquartersWork(ServerCall call)
     {
         var headquarters = call.Headquarters;
         if (headquarters.IsUpgrading && headquarters.UpgradeTime <= call.NowMs)
@@ -176,12 +176,12 @@ public static class CareerUpkeep
             && !IsOffended(driver.ID) && call.Player.Driver(driver.ID) is { } owned && !currentDrivers.Contains(owned))) return;
         foreach (var driver in offendedDrivers) ReconcileDriver(call, driver);
 
-        bool IsOffended(string driver) => call.Cooldowns.Exists(cooldown => cooldown.DriverID == driver);
+        bool IsOffended(string driver) => call.DriverCooldowns.Exists(cooldown => cooldown.DriverID == driver);
     }
 
     private static void ReconcileDriver(ServerCall call, Owned<DriverCardState> driver)
     {
-        call.Cooldowns.RemoveAll(cooldown => cooldown.DriverID == driver.Item.ItemId);
+        call.DriverCooldowns.RemoveAll(cooldown => cooldown.DriverID == driver.Item.ItemId);
         driver.State.Renew = true;
     }
 }

@@ -16,7 +16,7 @@ public sealed class EmbeddedBackend(GameServer server, bool ownsServer = false) 
     public EmbeddedBackend(BackendOptions options) : this(new GameServer(options), ownsServer: true) { }
 
     public GameServer Server => server;
-    public bool IsOrderedAndReliable => true;
+    public bool HasReliableOrderedDelivery => true;
 
     public void Send<TReply>(BackendRequest<TReply> request, Action<TReply> onReply,
         Action<BackendError> onError) where TReply : class =>

@@ -50,17 +50,17 @@ public sealed partial class GameServer
     {
         if (_options.Seed is not { } seed) return Convert.ToHexString(RandomNumberGenerator.GetBytes(8));
         for (var number = 1; ; number++)
-            if ($"{new Dice("player", seed, Calendar.DayIndex(now), number).NextBits():X16}" is var id && PlayerRecord.Find(session, id, now) == null) return id;
+            if ($"{new Dice("player", seed, Calendar.DayIndex(now), number).NextUInt64():X16}" is var id && PlayerRecord.Find(session, id, now) == null) return id;
     }
 
     /// <summary>The key under which a player's record stores which running game opened the career last.</summary>
     internal const string LastGameProcessKey = "$machine";
 
-    private LoginReply Login(ISession session, LoginRequest request, bool hasFolderAccess)
+    private LoginReply Login(ISession session, LoginRequest request, bool canOpenLastPlayedCareer)
     {
         var now = Clock.UtcNow;
         var deviceHash = HashIdentity(request.DeviceId);
-        if (hasFolderAccess && request.CreateAccount && FindPlayerByIdentity(session, deviceHash) == null)
+        if (canOpenLastPlayedCareer && request.CreateAccount && FindPlayerByIdentity(session, deviceHash) == null)
             session.Execute("INSERT INTO devices SELECT $1, id FROM players WHERE id = (SELECT value FROM meta WHERE key = 'owner')", deviceHash);
         var player = FindPlayerByIdentity(session, deviceHash) is { } owner ? LoadRecordForLogin(session, owner, now) : null;
         if (player != null && AccountFunctions.IsDueForDeletion(player, now))
@@ -104,7 +104,7 @@ public sealed partial class GameServer
         player.Save();
         // Store whose folder this is, because a new installation of the game opens this player's career.
         // All other careers in the folder belong to additional windows of the game and are never opened that way.
-        if (hasFolderAccess) session.SetSharedValue("owner", player.Id);
+        if (canOpenLastPlayedCareer) session.SetSharedValue("owner", player.Id);
 
         return new LoginReply
         {
@@ -155,7 +155,7 @@ public sealed partial class GameServer
         session.Execute("INSERT INTO devices VALUES ($1, $2)", identityHash, player.Id);
         // The device or account may have been the only way to open its previous career. The player then can't delete that
         // career himself, so it is deleted after a year. Until then, the operator can give it back to him.
-        if (owner != null && CountIdentities(session, owner) == 0) RunOnRecord(session, owner, call =>
+        if (owner != null && CountIdentities(session, owner) == 0) RunOnPlayerRecord(session, owner, call =>
         {
             new AccountFunctions(call).ScheduleDeletion(TimeSpan.FromDays(365));
             return true;

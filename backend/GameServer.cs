@@ -81,7 +81,7 @@ public sealed partial class GameServer : IDisposable
             if (options.OpenStorage == null) Matches.CloseAll();
             Storage.Transaction(session =>
             {
-                TitleData.StoreCurrentLists(session, options.Clock.UtcNow);
+                TitleData.StoreRotatingLists(session, options.Clock.UtcNow);
                 return true;
             });
         }
@@ -102,20 +102,20 @@ public sealed partial class GameServer : IDisposable
     /// <summary>Creates a random generator for one call. Each call needs its own, because calls run in parallel.</summary>
     public Dice CreateRandom()
     {
-        lock (_random) return new(_random.NextBits());
+        lock (_random) return new(_random.NextUInt64());
     }
 
     /// <summary>Carries out a request and returns the reply, or the error if it failed.</summary>
-    /// <param name="hasFolderAccess">Whether the caller has access to the folder with the careers. A new installation then opens the career that was last played there, without a recovery key.</param>
-    public (object? Reply, BackendError? Error) HandleRequest(object request, ref string? ticket, bool hasFolderAccess = false)
+    /// <param name="canOpenLastPlayedCareer">Whether the caller has access to the folder with the careers. A new installation then opens the career that was last played there, without a recovery key.</param>
+    public (object? Reply, BackendError? Error) HandleRequest(object request, ref string? ticket, bool canOpenLastPlayedCareer = false)
     {
-        var endpoint = request is ExecuteFunctionRequest call ? call.Function : request.GetType().Name;
+        var endpoint = request is ExecuteFunctionRequest functionRequest ? functionRequest.Function : request.GetType().Name;
         try
         {
             if (request is LoginRequest loginRequest)
             {
                 DeleteOldData();
-                var reply = Storage.Transaction(session => Login(session, loginRequest, hasFolderAccess));
+                var reply = Storage.Transaction(session => Login(session, loginRequest, canOpenLastPlayedCareer));
                 ticket = reply.SessionTicket;
                 return (reply, null);
             }
@@ -172,24 +172,24 @@ public sealed partial class GameServer : IDisposable
                 GetServerTimeRequest => new ServerTimeReply { Time = Clock.UtcNow },
                 GetTitleDataRequest title => new DataByKeyReply { Data = Matches.AddMatchServer(session, player, TitleData.Get(session, title.Keys, Clock.UtcNow, player)) },
                 GetContentAddressRequest addressRequest => new ContentAddressReply { Url = TitleData.GetContentAddress(addressRequest.Key) },
-                GetTitleNewsRequest newsRequest => RunOnRecord(session, player, call => new TitleNewsReply { News = NewsGenerator.At(call, newsRequest.Count) }),
+                GetTitleNewsRequest newsRequest => RunOnPlayerRecord(session, player, call => new TitleNewsReply { News = NewsGenerator.At(call, newsRequest.Count) }),
                 GetCatalogItemsRequest => new CatalogReply { Catalog = Shop.GetCatalogue() },
-                GetStoreItemsRequest store => RunOnRecord(session, player, call => new StoreReply { StoreId = store.StoreId, Store = Shop.Store(call, store.StoreId) }),
+                GetStoreItemsRequest store => RunOnPlayerRecord(session, player, call => new StoreReply { StoreId = store.StoreId, Store = Shop.Store(call, store.StoreId) }),
                 GetLeaderboardRequest board => Leaderboards.Top(session, board, player),
                 GetLeaderboardAroundPlayerRequest board => Leaderboards.GetRowsAroundPlayer(session, board, player),
                 GetPictureRequest picture => ProfilePictureStore.Get(session, picture.PlayerId),
-                LinkProfileRequest linkRequest => RunOnRecord(session, player, call => ProfilePictureStore.LinkProfile(call, linkRequest)),
+                LinkProfileRequest linkRequest => RunOnPlayerRecord(session, player, call => ProfilePictureStore.LinkProfile(call, linkRequest)),
                 StartEventsRequest start => UsageEventCollector.Start(session, player, start),
                 EventPackageRequest package => UsageEventCollector.StorePackage(session, player, package),
                 EventCounterRequest counter => UsageEventCollector.Count(session, player, counter, Clock.UtcNow),
                 ForgetEventsRequest deletionRequest => UsageEventCollector.DeleteEvents(session, deletionRequest),
                 PurchaseItemRequest purchaseRequest => Once(session, player, purchaseRequest.CallId, call => Shop.PurchaseItem(call, purchaseRequest)),
-                _ => RunOnRecord(session, player, call => GetReplyFromRecord(request, call.Player)),
+                _ => RunOnPlayerRecord(session, player, call => GetReplyFromRecord(request, call.Player)),
             };
         });
 
     /// <summary>Loads a player's record, runs work on it and saves the changes.</summary>
-    private T RunOnRecord<T>(ISession session, string player, Func<ServerCall, T> work)
+    private T RunOnPlayerRecord<T>(ISession session, string player, Func<ServerCall, T> work)
     {
         session.Lock(player);
         var call = new ServerCall(this, FindPlayerWithData(session, player));
@@ -199,7 +199,7 @@ public sealed partial class GameServer : IDisposable
     }
 
     /// <summary>Changes a player's record without a request from his game: for matches, tools and tests.</summary>
-    public T RunAs<T>(string player, Func<ServerCall, T> change) => Storage.Transaction(session => RunOnRecord(session, player, change));
+    public T RunAs<T>(string player, Func<ServerCall, T> change) => Storage.Transaction(session => RunOnPlayerRecord(session, player, change));
 
     public void RunAs(string player, Action<ServerCall> change) => RunAs(player, call =>
     {
@@ -212,7 +212,7 @@ public sealed partial class GameServer : IDisposable
         switch (request)
         {
             case GetReadOnlyDataRequest { PlayerId: { } other } data when other != player.Id:
-                return CreateDataReply(data.Keys, Leaderboards.GetPublicData(player.Session, other), 0);
+                return CreateDataReply(data.Keys, Leaderboards.GetTeamAppearance(player.Session, other), 0);
             case GetReadOnlyDataRequest data:
                 return CreateDataReply(data.Keys, player.GetPublicData(), player.DataVersion);
             case GetStatisticsRequest statistics:

@@ -17,7 +17,7 @@ public static class GoverningBody
     public const int MaxPlayerBans = 8;
 
     /// <param name="player">The player who asks. The schedule tells his game whether he may still ban a strategy.</param>
-    public static GMAData GetSchedule(GameServer server, ISession session, DateTime now, string player)
+    public static GMAData GetBanSchedule(GameServer server, ISession session, DateTime now, string player)
     {
         var week = Calendar.WeekIndex(now);
         return new()
@@ -34,8 +34,8 @@ public static class GoverningBody
     {
         var ban = new PublicBanEvent
         {
-            BanEndTime = Calendar.ToMilliseconds(Calendar.WeekStart(week + 1)),
-            BanVoteOpenTime = Calendar.ToMilliseconds(Calendar.WeekStart(week).AddDays(1)),
+            BanEndTime = Calendar.ToMilliseconds(Calendar.GetWeekStart(week + 1)),
+            BanVoteOpenTime = Calendar.ToMilliseconds(Calendar.GetWeekStart(week).AddDays(1)),
             StatVersion = week, WeekIndex = week % GetBallots(server, week).Length,
         };
         // This week's ban is the result of last week's vote.
@@ -79,7 +79,7 @@ public static class GoverningBody
         if (canStillBan) playerBans.Add(new() { PlayerId = player! });
         return new()
         {
-            BanEndTime = Calendar.ToMilliseconds(Calendar.WeekStart(week + 1)), BanVoteOpenTime = Calendar.ToMilliseconds(Calendar.WeekStart(week).AddDays(1)),
+            BanEndTime = Calendar.ToMilliseconds(Calendar.GetWeekStart(week + 1)), BanVoteOpenTime = Calendar.ToMilliseconds(Calendar.GetWeekStart(week).AddDays(1)),
             BannedT7Strats = [.. strategies.Take(2).Select((card, pick) => new GmaBannedT7Strat { BannedStratId = card.ID, PlayerId = ComputerTeams.Id(64, pick + 1) }), .. playerBans],
             LimitHit = canStillBan && playerBans.Count > MaxPlayerBans,
         };
@@ -92,7 +92,7 @@ public static class GoverningBody
         """, row => new GmaBannedT7Strat
         {
             PlayerId = row.GetString(0),
-            BannedStratId = VLTShared.Json.Read<GMAPlayerData>(row.GetString(1)).GetBannedStrategy(Calendar.ToMilliseconds(Calendar.WeekStart(week + 1)))
+            BannedStratId = VLTShared.Json.Read<GMAPlayerData>(row.GetString(1)).GetBannedStrategy(Calendar.ToMilliseconds(Calendar.GetWeekStart(week + 1)))
         }, PlayerStatistics.StrategyBans, week).FindAll(static playerBan => playerBan.BannedStratId != "");
 
     /// <summary>
@@ -102,7 +102,7 @@ public static class GoverningBody
     public static void RecordPlayerBans(ServerCall call)
     {
         foreach (var week in (int[])[call.Week, call.Week + 1])
-            if (call.Player.Get<GMAPlayerData>("GMAData").GetBannedStrategy(Calendar.ToMilliseconds(Calendar.WeekStart(week + 1))) != "") call.Player.Statistics.Set(PlayerStatistics.StrategyBans, 1, week);
+            if (call.Player.Get<GMAPlayerData>("GMAData").GetBannedStrategy(Calendar.ToMilliseconds(Calendar.GetWeekStart(week + 1))) != "") call.Player.Statistics.Set(PlayerStatistics.StrategyBans, 1, week);
     }
 
     /// <summary>The strategies that teams in this series may not use this week.</summary>

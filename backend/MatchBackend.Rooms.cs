@@ -23,8 +23,8 @@ public sealed partial class MatchBackend
         var random = server.CreateRandom();
         while (true)
         {
-            var letters = string.Concat(Enumerable.Range(0, RoomCodes.ServerLetterCount).Select(_ => RoomCodes.Alphabet[random.Next(RoomCodes.Alphabet.Length)]));
-            if (!servers.Exists(knownServer => knownServer.Server.Letters == letters)) return letters;
+            var roomCodeLetters = string.Concat(Enumerable.Range(0, RoomCodes.ServerLetterCount).Select(_ => RoomCodes.Alphabet[random.Next(RoomCodes.Alphabet.Length)]));
+            if (!servers.Exists(knownServer => knownServer.Server.Letters == roomCodeLetters)) return roomCodeLetters;
         }
     }
 
@@ -34,7 +34,7 @@ public sealed partial class MatchBackend
     /// </summary>
     private Dictionary<string, string> AddRoomServers(ISession session, Dictionary<string, string> data)
     {
-        var key = server.TitleData.GetStoredKey(RoomServersKey);
+        var key = server.TitleData.GetVersionedKey(RoomServersKey);
         if (!data.ContainsKey(key)) return data;
         var open = FindAliveServers(session).Where(HasSameVersion).Select(report => report.Instance).ToHashSet();
         return new(data)
@@ -59,7 +59,7 @@ public sealed partial class MatchBackend
         // this room would replace it, and he would lose both its result and his entry fee.
         if (call.CareerProgress.Series < EventSchedule.FirstSeriesWithEvents || !RemoveFromStoppedMatch(call)) return null;
         call.Player.Set(CurrentRoomKey, new PlayerReconnectGroupData { groupCode = code, gameVersion = server.GameVersion });
-        return new LobbyPermissions(call.CareerProgress.Series, call.Player.Membership == VIPStatus.GoldVIP, call.Random.NextBits());
+        return new LobbyPermissions(call.CareerProgress.Series, call.Player.Membership == VIPStatus.GoldVIP, call.Random.NextUInt64());
     });
 
     public void LeaveLobby(string player, string code) => server.RunAs(player, call =>
@@ -95,10 +95,10 @@ public sealed partial class MatchBackend
     /// Puts the computer teams last on the grid in races with the option "friends only". Computer
     /// teams don't drive in these races and aren't shown, but they still need grid positions.
     /// </summary>
-    private static void PlaceComputerTeamsLast(List<PlayfabQualifyingPlayerResult> cars)
+    private static void PlaceComputerTeamsLast(List<PlayfabQualifyingPlayerResult> qualifyingResults)
     {
         var place = (short)0;
-        foreach (var car in cars.OrderBy(car => ComputerTeams.TryParseTeamID(car.playfabID, out _, out _)).ThenBy(car => car.gridPos).ToArray()) car.gridPos = ++place;
+        foreach (var car in qualifyingResults.OrderBy(car => ComputerTeams.TryParseTeamID(car.playfabID, out _, out _)).ThenBy(car => car.gridPos).ToArray()) car.gridPos = ++place;
     }
 
     /// <summary>Makes players who race from the same room friends of each other.</summary>

@@ -77,9 +77,9 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
                 knownServer.At = Calendar.ToMilliseconds(now);
                 session.Execute("UPDATE meta SET value = $2 WHERE key = $1", key, Json.Write(knownServer));
             }
-        var letters = ChooseRoomCodeLetters(own, servers);
-        session.SetSharedValue(MatchServerKeyPrefix + report.Instance, Json.Write(new KnownServer { Report = report, At = Calendar.ToMilliseconds(now), Letters = letters }));
-        return letters;
+        var roomCodeLetters = ChooseRoomCodeLetters(own, servers);
+        session.SetSharedValue(MatchServerKeyPrefix + report.Instance, Json.Write(new KnownServer { Report = report, At = Calendar.ToMilliseconds(now), Letters = roomCodeLetters }));
+        return roomCodeLetters;
     }
 
     /// <summary>Deletes all match servers from the storage, because they stopped with the process that had the career file open before.</summary>
@@ -204,7 +204,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
         // Leave out players who no longer have a paid fee for this race, for example because it has just been refunded.
         // If the race was only held yesterday, as in tournaments, nobody is left, and the match doesn't take place.
         if (criteria.Lobby == null) calls = Array.FindAll(calls, call => FindMatchCriteria(call, criteria.Mode) == criteria);
-        if (calls.Length == 0) throw new NobodyRacesException();
+        if (calls.Length == 0) throw new NoEligiblePlayersException();
         var matchPlan = ChooseRace(id, criteria, calls, out var teams);
         var host = FindAliveServers(session).FirstOrDefault(knownServer => knownServer.Instance == serverInstance);
         foreach (var call in calls)
@@ -229,7 +229,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     private MatchPlan ChooseRace(string id, MatchCriteria criteria, ServerCall[] players, out List<OpponentData> visibleTeams)
     {
         var content = server.Content;
-        var seed = server.CreateRandom().NextBits() | 1;
+        var seed = server.CreateRandom().NextUInt64() | 1;
         var random = new Dice(seed);
         var series = content.Series(criteria.Series) ?? throw new InvalidOperationException($"There is no series {criteria.Series}.");
         var progress = players[0].CareerProgress;
@@ -281,11 +281,11 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     private static RSPPlayerData[] CreatePlayerData(string[] ids, MatchPlan plan, int offset)
     {
         var (criteria, teamPowers) = (plan.Criteria, ids.Select((id, i) => new PrepareTeamData { PlayFabId = id, Car1QPower = plan.QualifyingPowers[i][0], Car2QPower = plan.QualifyingPowers[i][1] }).ToList());
-        var rivals = PairRivals(plan.QualifyingPowers, team => criteria.Lobby != null && IsComputerTeam(ids[team]));
+        var rivalIndices = PairRivals(plan.QualifyingPowers, team => criteria.Lobby != null && IsComputerTeam(ids[team]));
         return [.. ids.Select((id, i) => new RSPPlayerData
         {
-            playerPlayfabID = id, isBot = IsComputerTeam(id), playerTeamIndex = (short)i, rivalTeamIndex = (short)rivals[i],
-            sponsorObjective = IsComputerTeam(id) || criteria.Lobby != null || criteria.Mode == GameModes.Event ? (short)0 : (short)SponsorTarget.GetTargetPlace(teamPowers, id, offset),
+            playerPlayfabID = id, isBot = IsComputerTeam(id), playerTeamIndex = (short)i, rivalTeamIndex = (short)rivalIndices[i],
+            sponsorObjective = IsComputerTeam(id) || criteria.Lobby != null || criteria.Mode == GameModes.Event ? (short)0 : (short)SponsorTargetRules.GetTargetPlace(teamPowers, id, offset),
         })];
 
         static bool IsComputerTeam(string id) => ComputerTeams.TryParseTeamID(id, out _, out _);
@@ -296,9 +296,9 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     private static int[] PairRivals(int[][] qualifyingPowers, Func<int, bool> isUnwantedRival)
     {
         int[] order = [.. Enumerable.Range(0, qualifyingPowers.Length).OrderBy(isUnwantedRival).ThenBy(team => qualifyingPowers[team].Sum())];
-        var rivals = new int[qualifyingPowers.Length];
-        for (var i = 0; i < order.Length; i++) rivals[order[i]] = order[Math.Min(i ^ 1, order.Length - 1)];
-        return rivals;
+        var rivalIndices = new int[qualifyingPowers.Length];
+        for (var i = 0; i < order.Length; i++) rivalIndices[order[i]] = order[Math.Min(i ^ 1, order.Length - 1)];
+        return rivalIndices;
     }
 
     /// <param name="requestedWeather">0 for a wet race, 1 for a dry one; anything else leaves it to chance.</param>

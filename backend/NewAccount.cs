@@ -27,8 +27,8 @@ public static class NewAccount
         player.Set("ChampionshipData", CreateFirstChampionship(call));
         player.Set("Team", CreateTeam(Drivers[0], Drivers[1], Strategies[0], Strategies[1], "EC0", "EC0"));
         player.Set("Parts", PartsRules.CreateBasicParts(call.Content));
-        player.Set("DevelopmentCurrency", CreateFirstMaterials());
-        player.Set("Headquarters", CreateFirstHeadquarters(call));
+        player.Set("DevelopmentCurrency", CreateStartingMaterials());
+        player.Set("Headquarters", CreateStartingHeadquarters(call));
         player.Set("PlayerSponsorData", new SponsorPlayerData { sponsorID = SponsorPlayerData.SPONSOR_UNASSIGNED });
         player.Set("LiveriesOwned", new VehicleOwnership { vehicles = [0], liveries = [LiveryPropertiesEntry.DefaultLiveryID] });
         player.Set("LiveriesSelected", new LiverySelections { selections = [new() { vehicleID = 0, liveryID = LiveryPropertiesEntry.DefaultLiveryID }] });
@@ -88,14 +88,14 @@ public static class NewAccount
         };
     }
 
-    public static DevelopmentCurency CreateFirstMaterials()
+    public static DevelopmentCurency CreateStartingMaterials()
     {
         var materials = new DevelopmentCurency { LastStorePruchase = [.. Enumerable.Repeat(-1, 9)] };
         (materials.DevItems[0], materials.DevItems[1], materials.DevItems[2]) = (20, 10, 10);
         return materials;
     }
 
-    private static HeadquartersData CreateFirstHeadquarters(ServerCall call) => new()
+    private static HeadquartersData CreateStartingHeadquarters(ServerCall call) => new()
     {
         Engineer = new() { ovr = 46, performance = 2, reliability = 2, pitstop = 2, signOnFee = 85, contractRaces = 8 },
         Applicants = new Engineer?[call.Content.Engineers.applicantCount],

@@ -9,19 +9,19 @@ namespace Backend;
 /// </summary>
 public sealed class NewsGenerator
 {
-    private const int TopTier = 6;
+    private const int TopSeriesIndex = 6;
 
     private readonly ServerCall _call;
-    private readonly int _series;
+    private readonly int _seriesIndex;
     private readonly List<TitleNewsItem> _items = [];
 
     private NewsGenerator(ServerCall call)
     {
         _call = call;
-        _series = call.CareerProgress.Series;
+        _seriesIndex = call.CareerProgress.Series;
         AddGoverningBodyNews();
         AddLeaderboardNews();
-        if (_series >= call.Number("TournamentUnlockTier")) AddTournamentNews();
+        if (_seriesIndex >= call.Number("TournamentUnlockTier")) AddTournamentNews();
         AddEventNews();
         AddLastEventNews();
         AddSeasonPassNews();
@@ -37,7 +37,7 @@ public sealed class NewsGenerator
     /// Adds a news item if the current time lies within its period. The list is sorted by the beginning of
     /// these periods, so some items begin a few minutes later, to be listed above others of the same day.
     /// </summary>
-    private void AddNews(NewsTopic topic, DateTime from, double days, string image, string[] placeholders, int number = 0, bool isBan = false)
+    private void AddNews(NewsTopic topic, DateTime from, double days, string image, string[] placeholders, int number = 0, bool isAboutBan = false)
     {
         var endTime = from.AddDays(days);
         if (_call.Now < from || _call.Now >= endTime) return;
@@ -46,7 +46,7 @@ public sealed class NewsGenerator
             NewsId = $"{topic}-{from:yyyyMMdd}", Title = NewsTexts.Title(topic), Timestamp = from,
             Body = Json.Write(new TitleNewsBody
             {
-                Body = NewsTexts.Text(topic), Words = placeholders, Number = number, Image = image, GMA = isBan, HomeScreen = true,
+                Body = NewsTexts.Text(topic), Words = placeholders, Number = number, Image = image, GMA = isAboutBan, HomeScreen = true,
                 ExpiryTime = $"{endTime:s}Z",
             }),
         });
@@ -54,22 +54,22 @@ public sealed class NewsGenerator
 
     private void AddGoverningBodyNews()
     {
-        var (week, schedule) = (Calendar.WeekStart(_call.Week), GoverningBody.GetSchedule(_call.Server, _call.Session, _call.Now, _call.Player.Id));
+        var (week, schedule) = (Calendar.GetWeekStart(_call.Week), GoverningBody.GetBanSchedule(_call.Server, _call.Session, _call.Now, _call.Player.Id));
         var ban = schedule.PublicBanEvents[0];
-        AddNews(NewsTopic.Ban, week, 7, "sign:contract", [$"strategy:{ban.BannedPublicStratId}"], ban.BannedPublicStratPerc, isBan: true);
+        AddNews(NewsTopic.Ban, week, 7, "sign:contract", [$"strategy:{ban.BannedPublicStratId}"], ban.BannedPublicStratPerc, isAboutBan: true);
         var options = GoverningBody.GetBallot(_call.Server, _call.Week).StratIds;
         if (_call.Player.Statistics[PlayerStatistics.VoteForA] + _call.Player.Statistics[PlayerStatistics.VoteForB] == 0)
             AddNews(NewsTopic.Vote, week.AddDays(3), 3, "sign:contract", [$"strategy:{options[0]}", $"strategy:{options[1]}"]);
-        if (_series < TopTier) return;
+        if (_seriesIndex < TopSeriesIndex) return;
         var bannedStrategies = schedule.T7BanEvents[0].BannedT7Strats.Select(playerBan => $"strategy:{playerBan.BannedStratId}").Distinct().ToArray();
-        if (bannedStrategies.Length > 0) AddNews(NewsTopic.TopTierBans, week.AddMinutes(1), 7, "sign:contract", [string.Join('|', bannedStrategies)], isBan: true);
+        if (bannedStrategies.Length > 0) AddNews(NewsTopic.TopTierBans, week.AddMinutes(1), 7, "sign:contract", [string.Join('|', bannedStrategies)], isAboutBan: true);
         AddNews(NewsTopic.TopTierCircuits, week.AddDays(1).AddMinutes(1), 2, "sign:flag", []);
     }
 
     private void AddLeaderboardNews()
     {
-        var previousWeek = Calendar.LeaderboardWeek(_call.Now) - 1;
-        var prizeTime = Calendar.LeaderboardPrizeTime(previousWeek);
+        var previousWeek = Calendar.GetLeaderboardWeekIndex(_call.Now) - 1;
+        var prizeTime = Calendar.GetLeaderboardPrizeTime(previousWeek);
         var winner = _call.Server.Leaderboards.Top(_call.Session, new GetLeaderboardRequest("PrizeMoney", Version: previousWeek, MaxResultsCount: 1), _call.Player.Id).Leaderboard.FirstOrDefault();
         if (winner is { SanitiseName: false }) AddNews(NewsTopic.WeeklyWinner, prizeTime, 2, "sign:trophy", [winner.DisplayName]);
     }
@@ -77,7 +77,7 @@ public sealed class NewsGenerator
     private void AddTournamentNews()
     {
         var (now, today) = (TournamentSchedule.At(_call.Now), Calendar.DayIndex(_call.Now));
-        var first = Calendar.DayStart(today - now.GlobalIndex + TournamentSchedule.CountdownDays);
+        var first = Calendar.GetDayStart(today - now.GlobalIndex + TournamentSchedule.CountdownDays);
         var rosters = _call.Server.TitleData.GetData<TournamentRosterData[]>("TournamentRoster");
         var circuits = rosters.First(roster => roster.id == now.RosterID).races.ConvertAll(race => $"circuit:{race.circuit}:{race.layout}");
         AddNews(NewsTopic.TournamentAnnounced, first.AddDays(-1), 1, circuits[0], [string.Join('|', circuits)]);
@@ -107,7 +107,7 @@ public sealed class NewsGenerator
             || Array.Find(_call.Content.Events.EventsLocalData, eventTexts => eventTexts.eventID == eventData.id) is not { } eventTexts) return;
         // The item appears two hours after the event's end, when the weekly leaderboards have been
         // counted. If the event ended on a Monday, the item is then listed above the leaderboards' news.
-        var newsTime = Calendar.DayStart(EventSchedule.GetFirstDayOfOccurrence(playerEventData.lastPlayedLeaderboardVersion) + eventData.durationDays).AddHours(2);
+        var newsTime = Calendar.GetDayStart(EventSchedule.GetFirstDayOfOccurrence(playerEventData.lastPlayedLeaderboardVersion) + eventData.durationDays).AddHours(2);
         if (_call.Now < newsTime || _call.Now >= newsTime.AddDays(1)) return;
         var place = _call.Server.Leaderboards.Position(_call.Session, EventFunctions.LeaderboardName, playerEventData.lastPlayedLeaderboardVersion, _call.Player.Id, out _);
         AddNews(NewsTopic.EventEnds, newsTime, 1, $"sign:{eventTexts.logo}", [eventTexts.eventName, $"{_call.Player.Statistics.Get(EventFunctions.LeaderboardName, playerEventData.lastPlayedLeaderboardVersion)}"], place + 1);
@@ -126,16 +126,16 @@ public sealed class NewsGenerator
         // A player whose account is as old as the version has known no older version, so he gets no news about it.
         if (_call.Player.CreationTime.AddMinutes(5) < from) AddNews(NewsTopic.Version, from, 31, "sign:star", [_call.Server.ClientVersion]);
 
-        long? FindFirstRunTime() => session.Query("SELECT value FROM meta WHERE key = $1", row => row.GetString(0), key) is [var storedTime] ? long.Parse(storedTime) : null;
+        long? FindFirstRunTime() => session.Query("SELECT value FROM meta WHERE key = $1", row => row.GetString(0), key) is [var storedFirstRunTime] ? long.Parse(storedFirstRunTime) : null;
     }
 
     private void AddSeasonPassNews()
     {
-        var pass = _call.Server.TitleData.GetSeasonPass(Calendar.DayIndex(_call.Now)).data;
-        var (startTime, endTime) = (Calendar.FromMilliseconds(pass.startDateUTCMS), Calendar.FromMilliseconds(pass.endDateUTCMS));
-        AddNews(NewsTopic.SeasonPassBegins, startTime.AddMinutes(2), 4, "sign:star", [pass.nameID], pass.levels);
-        if (_call.Player.Has(SeasonPassFunctions.SettledSeasonPassKey) && _call.Player.Get<SeasonPassFunctions.SettledSeasonPass>(SeasonPassFunctions.SettledSeasonPassKey) is var settledPass)
-            AddNews(NewsTopic.SeasonPassRewardsPaid, settledPass.Time, 7, "sign:gift", [_call.Server.TitleData.GetSeasonPassByNumber(settledPass.Pass).nameID], settledPass.Rewards);
-        AddNews(NewsTopic.SeasonPassEnds, endTime.AddDays(-3), 1, "sign:star", [pass.nameID]);
+        var seasonPass = _call.Server.TitleData.GetSeasonPass(Calendar.DayIndex(_call.Now)).data;
+        var (startTime, endTime) = (Calendar.FromMilliseconds(seasonPass.startDateUTCMS), Calendar.FromMilliseconds(seasonPass.endDateUTCMS));
+        AddNews(NewsTopic.SeasonPassBegins, startTime.AddMinutes(2), 4, "sign:star", [seasonPass.nameID], seasonPass.levels);
+        if (_call.Player.Has(SeasonPassFunctions.SettledSeasonPassKey) && _call.Player.Get<SeasonPassFunctions.SettledSeasonPass>(SeasonPassFunctions.SettledSeasonPassKey) is var settledSeasonPass)
+            AddNews(NewsTopic.SeasonPassRewardsPaid, settledSeasonPass.Time, 7, "sign:gift", [_call.Server.TitleData.GetSeasonPassByNumber(settledSeasonPass.Pass).nameID], settledSeasonPass.Rewards);
+        AddNews(NewsTopic.SeasonPassEnds, endTime.AddDays(-3), 1, "sign:star", [seasonPass.nameID]);
     }
 }

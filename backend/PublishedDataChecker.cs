@@ -33,49 +33,49 @@ internal sealed class PublishedDataChecker(ICareerTableReader content)
     private static readonly HashSet<string> Free = ["DailyLoginRewards", "EventData", "FeatureToggle", "GMAVotesList", "LiveryStore", "RosterTimes", "SeasonPassData", "StoreSegmentOrder", "UpsalePriority"];
 
     /// <summary>Refuses misspelt and duplicate members, which would be ignored silently, and missing values, which would stop every game.</summary>
-    private static readonly JsonSerializerOptions StrictOptions = new(Json.Options)
+    private static readonly JsonSerializerOptions StrictJsonOptions = new(Json.Options)
     {
         UnmappedMemberHandling = JsonUnmappedMemberHandling.Disallow, AllowDuplicateProperties = false, RespectNullableAnnotations = true,
     };
 
     /// <param name="defaultText">The game's own data for that key; null if it has none.</param>
     /// <exception cref="JsonException">The data has a mistake; the message says which. Readable data is refused, too, if it would stop every game or have no effect.</exception>
-    public void CheckData(string key, string text, string? defaultText)
+    public void CheckPublishedData(string key, string text, string? defaultText)
     {
         if (!TypesByKey.TryGetValue(key, out var type)) return;
-        var value = ReadStrictly(text, type);
+        var value = ReadStrictJson(text, type);
         var data = JsonSerializer.SerializeToNode(value, Json.Options);
         var own = defaultText == null ? null : JsonNode.Parse(defaultText);
         if (value is ICollection { Count: 0 } && own is JsonArray { Count: > 0 }) throw new JsonException("It is empty.");
-        if (own != null && !Free.Contains(key)) CheckRows(own, data, "The file");
+        if (own != null && !Free.Contains(key)) CheckTableRows(own, data, "The file");
         CheckPrizes(data);
         if (value is string downloadAddress) CheckWebAddress(downloadAddress);
         if (value is List<TitleNewsItem> news) news.ForEach(CheckNewsBody);
-        if (value is SeasonPassDataEntry[] passes && Array.Find(passes, pass => pass.levels > Math.Min(Math.Min(pass.levelupValues.Length, pass.levelupTotalValues.Length), Math.Min(pass.freeRewards.Count, pass.premiumRewards.Count))) is { } incompletePass)
-            throw new JsonException($"\"{incompletePass.name}\" has {incompletePass.levels} levels, but fewer entries in levelupValues, levelupTotalValues, freeRewards or premiumRewards.");
+        if (value is SeasonPassDataEntry[] seasonPasses && Array.Find(seasonPasses, seasonPass => seasonPass.levels > Math.Min(Math.Min(seasonPass.levelupValues.Length, seasonPass.levelupTotalValues.Length), Math.Min(seasonPass.freeRewards.Count, seasonPass.premiumRewards.Count))) is { } incompleteSeasonPass)
+            throw new JsonException($"\"{incompleteSeasonPass.name}\" has {incompleteSeasonPass.levels} levels, but fewer entries in levelupValues, levelupTotalValues, freeRewards or premiumRewards.");
         if (value is EventData { data: var eventData } && (eventData.enabled || eventData.id >= 0)) CheckEvent(eventData);
-        if (value is GMAVoteOptionData[] votes) CheckVotes(votes);
+        if (value is GMAVoteOptionData[] votes) CheckBallots(votes);
     }
 
-    private static object ReadStrictly(string text, Type type) => JsonSerializer.Deserialize(text, type, StrictOptions) ?? throw new JsonException("It is empty.");
+    private static object ReadStrictJson(string text, Type type) => JsonSerializer.Deserialize(text, type, StrictJsonOptions) ?? throw new JsonException("It is empty.");
 
     /// <summary>
     /// Checks the rows of a published table. Rows can be changed and added, but a missing or duplicate
     /// row is refused, because it would stop every game that needs it, sometimes only weeks later.
     /// </summary>
-    private static void CheckRows(JsonNode? own, JsonNode? publishedTable, string place)
+    private static void CheckTableRows(JsonNode? own, JsonNode? publishedTable, string place)
     {
-        var publishedKeys = GetRowKeys(publishedTable).ToList();
-        if (GetRowKeys(own).Except(publishedKeys).ToList() is { Count: > 0 } missingKeys) throw new JsonException($"{place} lacks {string.Join(", ", missingKeys)}, which the game needs.");
+        var publishedKeys = GetTableRowKeys(publishedTable).ToList();
+        if (GetTableRowKeys(own).Except(publishedKeys).ToList() is { Count: > 0 } missingKeys) throw new JsonException($"{place} lacks {string.Join(", ", missingKeys)}, which the game needs.");
         if (publishedKeys.CountBy(key => key).FirstOrDefault(key => key.Value > 1).Key is { } duplicateKey) throw new JsonException($"{place} contains {duplicateKey} twice.");
         foreach (var (name, table) in own as JsonObject ?? [])
-            if (!Free.Contains(name)) CheckRows(table, publishedTable![name], name);
+            if (!Free.Contains(name)) CheckTableRows(table, publishedTable![name], name);
     }
 
     /// <summary>The keys of a table's rows: their names or IDs, or otherwise their row numbers.</summary>
-    private static IEnumerable<string> GetRowKeys(JsonNode? table) => table switch
+    private static IEnumerable<string> GetTableRowKeys(JsonNode? table) => table switch
     {
-        JsonObject record => record.Select(member => member.Key == "ID" ? $"the ID {member.Value}" : member.Key),
+        JsonObject record => record.Select(property => property.Key == "ID" ? $"the ID {property.Value}" : property.Key),
         // A list of prizes may be shorter than the game's own. Return no keys for it, because missing keys would be reported as mistakes.
         JsonArray list when !list.Any(row => row is JsonObject prize && (prize.ContainsKey("rewardType") || prize.ContainsKey("rewards") || prize.ContainsKey("positionPercEnd"))) =>
             list.Select((row, i) => (row is JsonObject record ? record["ID"] ?? record["id"] : null) is { } id ? $"the ID {id}" : $"row {i + 1}"),
@@ -95,7 +95,7 @@ internal sealed class PublishedDataChecker(ICareerTableReader content)
     private static IEnumerable<string> FindPrizes(JsonNode? node) => node switch
     {
         JsonObject prize when prize.ContainsKey("rewardType") => [GetPrizeName(Json.Read<GlobalPlayerReward>(prize.ToJsonString()))],
-        JsonObject record => record.SelectMany(member => LeagueCosmeticTypes.TryGetValue(member.Key, out var type) ? member.Value!.AsArray().Select(id => $"{type} {id}") : FindPrizes(member.Value)),
+        JsonObject record => record.SelectMany(property => LeagueCosmeticTypes.TryGetValue(property.Key, out var type) ? property.Value!.AsArray().Select(id => $"{type} {id}") : FindPrizes(property.Value)),
         JsonArray list => list.SelectMany(FindPrizes),
         _ => [],
     };
@@ -109,11 +109,11 @@ internal sealed class PublishedDataChecker(ICareerTableReader content)
         ["liveries"] = RewardType.Livery, ["banners"] = RewardType.Banner, ["mottos"] = RewardType.Motto, ["logos"] = RewardType.Logo, ["logoBackgrounds"] = RewardType.LogoBackground,
     };
 
-    private void CheckVotes(GMAVoteOptionData[] votes)
+    private void CheckBallots(GMAVoteOptionData[] votes)
     {
         var strategies = content.Read<BalanceDataAsset>("bundles/cardbalancedata/BalanceData").Strategies;
-        if (Array.Find(votes, vote => strategies.Count(card => vote.StratIds.Contains(card.ID)) != 2) is { } wrongVote)
-            throw new JsonException($"A vote needs two existing strategies, not \"{string.Join(", ", wrongVote.StratIds)}\".");
+        if (Array.Find(votes, vote => strategies.Count(card => vote.StratIds.Contains(card.ID)) != 2) is { } invalidBallot)
+            throw new JsonException($"A vote needs two existing strategies, not \"{string.Join(", ", invalidBallot.StratIds)}\".");
     }
 
     private static void CheckWebAddress(string? address)
@@ -134,7 +134,7 @@ internal sealed class PublishedDataChecker(ICareerTableReader content)
     {
         try
         {
-            var body = (TitleNewsBody)ReadStrictly(news.Body, typeof(TitleNewsBody));
+            var body = (TitleNewsBody)ReadStrictJson(news.Body, typeof(TitleNewsBody));
             CheckWebAddress(body.Image);
             CheckWebAddress(body.OpenUrl?.URL);
         }

@@ -58,8 +58,8 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
 
     private readonly PlayerRecord _player = call.Player;
     private readonly CareerContent _content = call.Content;
-    private readonly FrontendBonuses _bonuses = call.Bonuses;
-    private readonly RewardsResult _result = new();
+    private readonly FrontendBonuses _headquartersBonuses = call.Bonuses;
+    private readonly RewardsResult _rewardsResult = new();
 
     private readonly string[] _driverIds = race.Drivers ?? [.. call.CurrentTeam.Drivers.Select(driver => driver.ItemId)];
 
@@ -85,11 +85,11 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
 
     private PostRaceProcessingResult Run()
     {
-        (_result.D1P, _result.D2P, _result.GM, _result.Pos) = (race.D1Pos, race.D2Pos, (int)race.Mode, race.Better - 1);
-        (_result.FL, _result.P, _result.Pits) = (race.FastestLap, race.Pole, race.Pits);
-        (_result.RaceIndex, _result.R, _result.SponsorTarget) = (race.RaceIndex, race.RivalBeaten == true, race.Objective);
+        (_rewardsResult.D1P, _rewardsResult.D2P, _rewardsResult.GM, _rewardsResult.Pos) = (race.D1Pos, race.D2Pos, (int)race.Mode, race.Better - 1);
+        (_rewardsResult.FL, _rewardsResult.P, _rewardsResult.Pits) = (race.FastestLap, race.Pole, race.Pits);
+        (_rewardsResult.RaceIndex, _rewardsResult.R, _rewardsResult.SponsorTarget) = (race.RaceIndex, race.RivalBeaten == true, race.Objective);
         // Always send the time at which the shop's promotion deal ends, because the game copies it even after races without a promotion.
-        _result.RD = _player.Store.RankEndTime;
+        _rewardsResult.RD = _player.Store.RankEndTime;
         if (race.Mode == GameModes.PlayWithFriends)
         {
             UpdateCareerStatistics();
@@ -110,7 +110,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
             AddChampionshipPoints();
         }
         if (race.Mode == GameModes.Tournament) AddTournamentPoints();
-        if (race.Mode == GameModes.Event) EventFunctions.PayRewards(call, race, _result);
+        if (race.Mode == GameModes.Event) EventFunctions.PayRewards(call, race, _rewardsResult);
         GiveMaterials();
         UpdateCareerStatistics();
         var ticksResult = Tick();
@@ -118,12 +118,12 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         // Emergency money also makes the team's drivers willing to renew their contracts. So update this in the results for the player.
         foreach (var driver in drivers) driver.WillRenew = _player.Driver(driver.ID)!.State.Renew;
 
-        _result.Rewards ??= new();
-        (_result.Rewards.MN, _result.Rewards.PT) = (_player.Money, _player.Tokens);
-        if (_result.RewardsDelta.EC != null) _result.Rewards.EC = _player[CurrencyType.EventCurrency];
-        if (race.Mode == GameModes.Tournament) _result.Rewards.TT = _player[CurrencyType.TournamentTokens];
+        _rewardsResult.Rewards ??= new();
+        (_rewardsResult.Rewards.MN, _rewardsResult.Rewards.PT) = (_player.Money, _player.Tokens);
+        if (_rewardsResult.RewardsDelta.EC != null) _rewardsResult.Rewards.EC = _player[CurrencyType.EventCurrency];
+        if (race.Mode == GameModes.Tournament) _rewardsResult.Rewards.TT = _player[CurrencyType.TournamentTokens];
         ticksResult.lastPass = SeasonPassFunctions.GetJustPaidRewards(call);
-        return new() { RewardsResult = _result, TicksResult = ticksResult, DriverResults = drivers };
+        return new() { RewardsResult = _rewardsResult, TicksResult = ticksResult, DriverResults = drivers };
     }
 
     private bool TryRecordTrialRace()
@@ -140,16 +140,16 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
     /// </summary>
     private PostRaceProcessingResult SettleWithoutPrizes()
     {
-        (_result.Rewards, _result.RewardsDelta.MN) = (new() { MN = _player.Money, PT = _player.Tokens }, 0);
+        (_rewardsResult.Rewards, _rewardsResult.RewardsDelta.MN) = (new() { MN = _player.Money, PT = _player.Tokens }, 0);
         var drivers = _driverIds.Select(id => (Id: id, _player.Driver(id)?.State)).Where(driver => driver.State != null).ToArray();
         return new()
         {
-            RewardsResult = _result,
+            RewardsResult = _rewardsResult,
             DriverResults = [.. drivers.Select(driver => new PostRaceDriverResult
             {
                 ID = driver.Id, XP = driver.State!.XP, WillRenew = driver.State.Renew, Traits = driver.State.TemporaryTraits,
             })],
-            TicksResult = GetUnchangedRaceCounts(call),
+            TicksResult = CreateUncountedRaceResult(call),
         };
     }
 
@@ -169,7 +169,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         var (traits, sponsorMoney) = (team.TraitBonus(0, "PRZMNY") + team.TraitBonus(1, "PRZMNY"), race.ReachedTarget ? _content.Series(race.Series)!.SponsorBonus : 0);
         money += traits + sponsorMoney;
 
-        (_result.RewardsDelta.MN, _result.RewardsDelta.TraitMoney, _result.RewardsDelta.SponsorMoney) = (money, traits, sponsorMoney);
+        (_rewardsResult.RewardsDelta.MN, _rewardsResult.RewardsDelta.TraitMoney, _rewardsResult.RewardsDelta.SponsorMoney) = (money, traits, sponsorMoney);
         _player.Earn(CurrencyType.Money, money);
         if (race.IsTrial) return;
         _player.Statistics.Add("PrizeMoney", money);
@@ -180,26 +180,26 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
     {
         var championship = _content.Championship(race.Championship)!;
         var table = _content.Points(championship.PointsDist)!;
-        _result.Pts = table.GetPoints(race.D1Pos) + table.GetPoints(race.D2Pos);
+        _rewardsResult.Pts = table.GetPoints(race.D1Pos) + table.GetPoints(race.D2Pos);
 
         var progress = call.CareerProgress;
         var results = progress.Results.TryGetValue(championship.IDString, out var storedResults)
             ? storedResults : progress.Results[championship.IDString] = [];
-        if (race.RaceIndex < results.Count) results[race.RaceIndex] = Math.Max(results[race.RaceIndex], _result.Pts);
-        else results.Add(_result.Pts);
-        _result.TotalPoints = progress.ChampionshipPoints[championship.IDString] =
-            progress.ChampionshipPoints.GetValueOrDefault(championship.IDString) + _result.Pts;
+        if (race.RaceIndex < results.Count) results[race.RaceIndex] = Math.Max(results[race.RaceIndex], _rewardsResult.Pts);
+        else results.Add(_rewardsResult.Pts);
+        _rewardsResult.TotalPoints = progress.ChampionshipPoints[championship.IDString] =
+            progress.ChampionshipPoints.GetValueOrDefault(championship.IDString) + _rewardsResult.Pts;
         _player.Set(ChampionshipRaceCountKey, _player.GetNumber(ChampionshipRaceCountKey) + 1);
 
         if (_content.Series(race.Series)!.EndGame) AddRankPoints();
         // The player may have joined the next championship before this race was settled. The race then no longer promotes the team.
-        else if (progress.Championship == championship.ID && !progress.Promoted && _result.TotalPoints >= championship.PointsForPromotion) Promote(championship);
+        else if (progress.Championship == championship.ID && !progress.Promoted && _rewardsResult.TotalPoints >= championship.PointsForPromotion) Promote(championship);
     }
 
     private void Promote(ChampionshipData championship)
     {
         var progress = call.CareerProgress;
-        _result.Promoted = progress.Promoted = true;
+        _rewardsResult.Promoted = progress.Promoted = true;
         _player.Earn(CurrencyType.Money, championship.PromotionBonus);
         _player.Earn(CurrencyType.Tokens, championship.PromotionBonusTokens);
         if (championship.Class == ChampionshipData.ChampionshipClass.A && progress.Series < _content.FinalSeriesID)
@@ -207,17 +207,17 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
             progress.Series++;
             progress.HasJoinedSeries = false;
             if (progress.Series == EventSchedule.FirstSeriesWithEvents) FriendFunctions.CreditReferrer(call);
-            _result.RD = _player.Store.RankEndTime = call.In(TimeSpan.FromHours(48));
+            _rewardsResult.RD = _player.Store.RankEndTime = call.In(TimeSpan.FromHours(48));
         }
-        _result.Rewards = new() { Items = call.GiveUnlockedCards() };
+        _rewardsResult.Rewards = new() { Items = call.GiveUnlockedCards() };
     }
 
     private void AddRankPoints()
     {
-        var points = Math.Clamp(_player.GetNumber("RankPoints") + _result.Pts, 0, call.Number("MaxRankPoints"));
+        var points = Math.Clamp(_player.GetNumber("RankPoints") + _rewardsResult.Pts, 0, call.Number("MaxRankPoints"));
         _player.Set("RankPoints", points);
-        _result.RankPoints = points;
-        _player.Statistics.Add("HoFPoints", Math.Max(0, _result.Pts));
+        _rewardsResult.RankPoints = points;
+        _player.Statistics.Add("HoFPoints", Math.Max(0, _rewardsResult.Pts));
 
         var championship = EndGame.GetChampionshipId(call);
         if (championship == call.CareerProgress.Championship) return;
@@ -228,7 +228,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         // the new championship, mark it as already held. Otherwise the game would ask for it at its next start.
         if (DilemmaFunctions.Interview(call) == null) call.CareerProgress.ChampInterview = championship;
         call.CareerProgress.Results = [];
-        _result.ChampID = championship;
+        _rewardsResult.ChampID = championship;
     }
 
     private void AddTournamentPoints()
@@ -237,7 +237,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         TournamentFunctions.AddResult(call, tournament, race.Better);
         var tokens = (int)Math.Round(tournament.Points / 5.0, MidpointRounding.ToEven);
         _player.Earn(CurrencyType.TournamentTokens, tokens);
-        (_result.RewardsDelta.TT, _result.TournamentID, _result.TournamentPts, _result.TournamentPos, _result.TournamentDayIndex) =
+        (_rewardsResult.RewardsDelta.TT, _rewardsResult.TournamentID, _rewardsResult.TournamentPts, _rewardsResult.TournamentPos, _rewardsResult.TournamentDayIndex) =
             (tokens, tournament.Tournament, tournament.Points, race.Better - 1, tournament.Day);
     }
 
@@ -253,7 +253,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
             if (_player.Driver(_driverIds[car]) is not { } driver) continue;
             var place = car == 0 ? race.D1Pos : race.D2Pos;
             var experienceBonusPercent = team.TraitBonus(car, "XPRATE") + team.TraitBonus(1 - car, "TMXPRATE");
-            var gainedExperience = (int)((90 + 5 * (20 - place)) * (1 + experienceBonusPercent / 100.0) * membershipFactor) + _bonuses.GetDriverXPPerRaceBonus();
+            var gainedExperience = (int)((90 + 5 * (20 - place)) * (1 + experienceBonusPercent / 100.0) * membershipFactor) + _headquartersBonuses.GetDriverXPPerRaceBonus();
             driver.State.XP += gainedExperience;
 
             var previousTraits = driver.State.TemporaryTraits.ConvertAll(trait => trait.ID);
@@ -261,7 +261,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
             if (!race.IsTrial) ChangeMood(driver, team.GetPerformance(car) < team.GetPerformance(1 - car));
             // A driver whose team has reached its sponsor's target is willing to renew his
             // contract, unless he has risen by more than two levels since he signed it.
-            if (race.ReachedTarget && driver.State.Level - LevelsAtSigning.GetValueOrDefault(_driverIds[car]) <= 2)
+            if (race.ReachedTarget && driver.State.Level - DriverLevelsAtSigning.GetValueOrDefault(_driverIds[car]) <= 2)
                 driver.State.Renew = true;
 
             var currentTraits = driver.State.TemporaryTraits.ConvertAll(trait => trait.ID);
@@ -274,7 +274,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         return results;
     }
 
-    private Dictionary<string, int> LevelsAtSigning => _player.Get<Dictionary<string, int>>(DriverFunctions.LevelsAtSigningKey);
+    private Dictionary<string, int> DriverLevelsAtSigning => _player.Get<Dictionary<string, int>>(DriverFunctions.DriverLevelsAtSigningKey);
 
     private void ChangeMood(Owned<DriverCardState> driver, bool hadWorseCar)
     {
@@ -317,7 +317,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
             (award.DevItem, award.Amount) = DrawMaterial(open) is var item ? (item.DevItem, item.Amount) : default;
 
         award.DevCurrency = call.Materials;
-        _result.DC = award;
+        _rewardsResult.DC = award;
 
         ShortDevItem DrawCommonMaterial() => DrawMaterial([open[0], open[1], open[2], 0, 0, 0, 0, 0, 0]);
 
@@ -335,8 +335,8 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
     private void UpdateCareerStatistics()
     {
         if (race.Mode == GameModes.Event) return;
-        _result.StoredResults = true;
-        foreach (var (statistic, amount) in RaceStatisticIncreases.GetIncreases(_result, race.IsTrial)) _player.Statistics.Add(statistic, amount);
+        _rewardsResult.StoredResults = true;
+        foreach (var (statistic, amount) in RaceStatisticIncreases.GetIncreases(_rewardsResult, race.IsTrial)) _player.Statistics.Add(statistic, amount);
         if (race.RivalBeaten is { } isRivalBeaten) _player.Statistics.Add(isRivalBeaten ? "RivalBeaten" : "RivalLost", 1);
         call.Dilemmas.Stops = race.Pits;
     }
@@ -369,11 +369,11 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
     /// <summary>
     /// The current state of contracts, cool-downs and everything else that lasts for a number of races. Sent after a race that doesn't count.
     /// </summary>
-    public static PostRaceTicksResult GetUnchangedRaceCounts(ServerCall call) => new()
+    public static PostRaceTicksResult CreateUncountedRaceResult(ServerCall call) => new()
     {
         driverContracts = [.. call.CurrentTeam.Drivers.Select(driverInCar => call.Player.Driver(driverInCar.ItemId)).OfType<Owned<DriverCardState>>()
             .Select(driver => new DriverContractData { ID = driver.Item.ItemId, contract = driver.State.ContractRaceCount ?? 0 })],
-        DriverContractCooldown = call.Cooldowns, DilemmaRaces = call.Dilemmas.Races, headquarters = call.Headquarters, carParts = call.Parts,
+        DriverContractCooldown = call.DriverCooldowns, DilemmaRaces = call.Dilemmas.Races, headquarters = call.Headquarters, carParts = call.Parts,
         sponsor = call.Sponsor, seasonPass = SeasonPassFunctions.GetCurrentProgress(call), lastPass = SeasonPassFunctions.GetJustPaidRewards(call),
     };
 
@@ -389,9 +389,9 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
             driver.State.ContractRaceCount = Math.Max(0, (driver.State.ContractRaceCount ?? 0) - 1);
             ticksResult.driverContracts.Add(new() { ID = id, contract = driver.State.ContractRaceCount.Value });
         }
-        foreach (var cooldown in call.Cooldowns) cooldown.RacesRemaining--;
-        call.Cooldowns.RemoveAll(cooldown => cooldown.RacesRemaining < 1);
-        ticksResult.DriverContractCooldown = call.Cooldowns;
+        foreach (var cooldown in call.DriverCooldowns) cooldown.RacesRemaining--;
+        call.DriverCooldowns.RemoveAll(cooldown => cooldown.RacesRemaining < 1);
+        ticksResult.DriverContractCooldown = call.DriverCooldowns;
 
         var dilemma = call.Dilemmas;
         dilemma.Races = Math.Max(0, dilemma.Races - 1);
@@ -408,7 +408,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
             var wornPart = call.Random.Pick(car);
             // Parts that the player can't replace yet don't wear.
             if (!PartsRules.IsOpen(_content, wornPart.partType, call.CareerProgress.Series)) continue;
-            var factor = PartsRules.GetWearFactor(_content, wornPart.partType, _bonuses);
+            var factor = PartsRules.GetWearFactor(_content, wornPart.partType, _headquartersBonuses);
             if (call.Random.Chance(60))
             {
                 var left = (int)MathF.Round(wornPart.reliability * factor, MidpointRounding.ToEven);

@@ -10,7 +10,7 @@ namespace Backend;
 public sealed class RankCounter
 {
     /// <summary>Counts below this number aren't cached, so that the top places are always exact.</summary>
-    public const int MinCachedCount = 1000;
+    public const int MinCachedPlayersAhead = 1000;
 
     private const int MaxCachedBoards = 100;
     private static readonly TimeSpan CacheLifetime = TimeSpan.FromSeconds(10);
@@ -26,15 +26,15 @@ public sealed class RankCounter
     public int All(ISession session, string board, int version) => Ahead(session, board, version, 0);
 
     /// <param name="player">If given, players with the same score whose ID comes before his are counted, too.</param>
-    /// <param name="isExact">Whether to ignore cached counts.</param>
-    public int Ahead(ISession session, string board, int version, int value, string? player = null, bool isExact = false)
+    /// <param name="shouldIgnoreCache">Whether to ignore cached counts.</param>
+    public int Ahead(ISession session, string board, int version, int value, string? player = null, bool shouldIgnoreCache = false)
     {
         var countEqualPlayers = player == null ? null : session.QueryDeferred(
             "SELECT count(*) FROM statistics WHERE name = $1 AND version = $2 AND value = $3 AND player < $4", row => row.GetInt32(0), board, version, value, player);
-        var (cachedScore, ahead) = isExact ? (int.MaxValue, 0) : FindNearestCount(board, version, value);
+        var (cachedScore, ahead) = shouldIgnoreCache ? (int.MaxValue, 0) : FindNearestCachedScore(board, version, value);
         if (cachedScore != value)
             ahead += session.Query("SELECT count(*) FROM statistics WHERE name = $1 AND version = $2 AND value > $3 AND value <= $4", row => row.GetInt32(0), board, version, value, cachedScore)[0];
-        if (ahead >= MinCachedCount) AddCountToCache(board, version, value, ahead);
+        if (ahead >= MinCachedPlayersAhead) AddPlayersAheadToCache(board, version, value, ahead);
         return ahead + (countEqualPlayers?.Invoke()[0] ?? 0);
     }
 
@@ -42,7 +42,7 @@ public sealed class RankCounter
     /// The lowest score, from <paramref name="value"/> upwards, for which a count is cached, and
     /// how many players are ahead of that score. <see cref="int.MaxValue"/> and 0 if there is none.
     /// </returns>
-    private (int Value, int Ahead) FindNearestCount(string board, int version, int value)
+    private (int Value, int Ahead) FindNearestCachedScore(string board, int version, int value)
     {
         if (!_countsByBoard.TryGetValue((board, version), out var cachedCounts) || Environment.TickCount64 - cachedCounts.CreationTicks > CacheLifetime.TotalMilliseconds) return (int.MaxValue, 0);
         lock (cachedCounts)
@@ -55,7 +55,7 @@ public sealed class RankCounter
         }
     }
 
-    private void AddCountToCache(string board, int version, int value, int ahead)
+    private void AddPlayersAheadToCache(string board, int version, int value, int ahead)
     {
         var now = Environment.TickCount64;
         if (_countsByBoard.Count > MaxCachedBoards) _countsByBoard.Clear();

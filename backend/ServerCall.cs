@@ -49,7 +49,7 @@ public sealed class ServerCall(GameServer server, PlayerRecord player)
     public TeamSerialized CurrentTeam => player.CurrentTeam;
     public SponsorPlayerData Sponsor => player.Sponsor;
     public VehicleOwnership Garage => player.Garage;
-    public List<DriverCooldownData> Cooldowns => player.Cooldowns;
+    public List<DriverCooldownData> DriverCooldowns => player.DriverCooldowns;
     public DilemmaState Dilemmas => player.Dilemmas;
     public FrontendBonuses Bonuses => new(Headquarters);
     public SeriesData Series => Content.Series(CareerProgress.Series)!;

@@ -13,9 +13,9 @@ public sealed class ServerLeaderboards(GameServer server)
     /// Event leaderboards from this number on belong to events with a date, and are numbered by the event's
     /// first day. The leaderboard of an event without a date has the event's ID, which is always lower.
     /// </summary>
-    private const int MinDatedEventNumber = 1000;
+    private const int MinScheduledEventNumber = 1000;
 
-    private const string EventGroup = "event", HallOfFameGroup = "famous";
+    private const string EventTeamGroup = "event", HallOfFameTeamGroup = "famous";
     private const int LeagueTeamCount = 60, HallOfFameTeamCount = 100, EventTeamCount = 80;
 
     /// <summary>The weekly prize money of the best computer team in each league.</summary>
@@ -49,14 +49,14 @@ public sealed class ServerLeaderboards(GameServer server)
         if (IsPrivateToPlayer(board)) return CreateReply(board, version, []);
         var (start, count) = (Math.Clamp(request.StartPosition, 0, MaxPlace), Math.Clamp(request.MaxResultsCount, 1, 100));
         return CreateReply(board, version, request.FriendsOnly
-            ? AddPlayerDetails(session, [.. Friends(session, board, version, player).Skip(start).Take(count)]) : GetRows(session, board, version, GetComputerTeams(session, board, version, player), start, count));
+            ? AddPlayerDetails(session, [.. Friends(session, board, version, player).Skip(start).Take(count)]) : GetLeaderboardRows(session, board, version, GetComputerTeams(session, board, version, player), start, count));
     }
 
     public LeaderboardReply GetRowsAroundPlayer(ISession session, GetLeaderboardAroundPlayerRequest request, string player)
     {
         var (board, version) = (request.StatisticName, Version(request.StatisticName, request.Version));
         var id = request.PlayerId ?? player;
-        if (id == LeaderboardConventions.CountEntryID)
+        if (id == LeaderboardEntryIDs.PlayerCountEntryID)
             return CreateReply(board, version, [new() { PlayerId = id, Position = Count(session, board, version) }]);
         if (IsPrivateToPlayer(board)) return CreateReply(board, version, id == player ? [new() { PlayerId = id, StatValue = GetValue(session, board, version, id) }] : []);
 
@@ -71,9 +71,9 @@ public sealed class ServerLeaderboards(GameServer server)
         var ownEntry = Array.Find(teams, team => team.PlayerId == id) ?? new() { PlayerId = id, StatValue = GetValue(session, board, version, id) };
         // A player who hasn't scored yet is placed behind all who have.
         if (ownEntry.StatValue <= 0 && !IsComputerTeam(id)) return CreateReply(board, version, AddPlayerDetails(session, [CreateLastEntry(teams.Length + _rankCounter.All(session, board, version))]));
-        var place = FindPlace(session, board, version, teams, ownEntry, isExact: count > 1);
-        return CreateReply(board, version, count == 1 ? AddPlayerDetails(session, [CreateRow(ownEntry, place)])
-            : GetRows(session, board, version, teams, First(place, teams.Length + _rankCounter.All(session, board, version)), count));
+        var place = FindPlace(session, board, version, teams, ownEntry, shouldFindExactPlace: count > 1);
+        return CreateReply(board, version, count == 1 ? AddPlayerDetails(session, [CreateLeaderboardRow(ownEntry, place)])
+            : GetLeaderboardRows(session, board, version, teams, First(place, teams.Length + _rankCounter.All(session, board, version)), count));
 
         int First(int place, int rowCount) => Math.Clamp(place - count / 2, 0, Math.Max(0, rowCount - count));
         LeaderboardEntry CreateLastEntry(int last) => new() { PlayerId = id, Position = last };
@@ -83,7 +83,7 @@ public sealed class ServerLeaderboards(GameServer server)
         : Math.Clamp(requestedVersion ?? PlayerStatistics.GetVersion(board, server.Clock.UtcNow), 0, MaxBoardVersion);
 
     private static LeaderboardReply CreateReply(string board, int version, List<LeaderboardEntry> rows) =>
-        new() { Leaderboard = rows, Version = version, NextReset = board.StartsWith("PrizeMoney") ? Calendar.LeaderboardWeekStart(version + 1) : null };
+        new() { Leaderboard = rows, Version = version, NextReset = board.StartsWith("PrizeMoney") ? Calendar.GetLeaderboardWeekStart(version + 1) : null };
 
     /// <summary>
     /// Adds the names, profile pictures and cosmetics of the players in these rows.
@@ -111,7 +111,7 @@ public sealed class ServerLeaderboards(GameServer server)
         if (board is not (PlayerStatistics.VoteForA or PlayerStatistics.VoteForB)) return GetComputerTeams(session, board, version, "").Length + _rankCounter.All(session, board, version);
         var (a, b) = GoverningBody.GetComputerVotes(version);
         // The votes of the computer teams' fans are spread evenly over the week.
-        var elapsedShare = Math.Clamp((server.Clock.UtcNow - Calendar.WeekStart(version).AddDays(1)) / TimeSpan.FromDays(6), 0, 1);
+        var elapsedShare = Math.Clamp((server.Clock.UtcNow - Calendar.GetWeekStart(version).AddDays(1)) / TimeSpan.FromDays(6), 0, 1);
         return (int)((board == PlayerStatistics.VoteForA ? a : b) * elapsedShare) + GoverningBody.VotesPerPlayer * CountVotes(session, board, version);
     }
 
@@ -151,12 +151,12 @@ public sealed class ServerLeaderboards(GameServer server)
         List<LeaderboardEntry> rows = [.. scores.Select(friend => new LeaderboardEntry { PlayerId = friend.Id, StatValue = friend.Score().FirstOrDefault() }).Where(row => row.StatValue > 0)
             .OrderByDescending(row => row.StatValue).ThenBy(row => row.PlayerId, StringComparer.Ordinal)];
         // Friends with the same score share the place, and its prize.
-        return rows.ConvertAll(row => CreateRow(row, rows.FindIndex(other => other.StatValue == row.StatValue)));
+        return rows.ConvertAll(row => CreateLeaderboardRow(row, rows.FindIndex(other => other.StatValue == row.StatValue)));
     }
 
-    private int FindPlace(ISession session, string board, int version, LeaderboardEntry[] teams, LeaderboardEntry ownEntry, bool isExact = false) => IsComputerTeam(ownEntry.PlayerId)
-        ? Array.IndexOf(teams, ownEntry) + _rankCounter.Ahead(session, board, version, Math.Max(0, ownEntry.StatValue - 1), isExact: isExact)
-        : teams.Count(team => team.StatValue > ownEntry.StatValue) + _rankCounter.Ahead(session, board, version, ownEntry.StatValue, isExact ? ownEntry.PlayerId : null, isExact);
+    private int FindPlace(ISession session, string board, int version, LeaderboardEntry[] teams, LeaderboardEntry ownEntry, bool shouldFindExactPlace = false) => IsComputerTeam(ownEntry.PlayerId)
+        ? Array.IndexOf(teams, ownEntry) + _rankCounter.Ahead(session, board, version, Math.Max(0, ownEntry.StatValue - 1), shouldIgnoreCache: shouldFindExactPlace)
+        : teams.Count(team => team.StatValue > ownEntry.StatValue) + _rankCounter.Ahead(session, board, version, ownEntry.StatValue, shouldFindExactPlace ? ownEntry.PlayerId : null, shouldFindExactPlace);
 
     private const int TopEntryCount = 100;
     private static readonly TimeSpan TopEntriesLifetime = TimeSpan.FromSeconds(5);
@@ -168,7 +168,7 @@ public sealed class ServerLeaderboards(GameServer server)
     /// </summary>
     private List<LeaderboardEntry> GetPlayerEntries(ISession session, string board, int version, int first, int count)
     {
-        if (first > 0 || count > TopEntryCount || _rankCounter.All(session, board, version) < RankCounter.MinCachedCount) return AddPlayerDetails(session, Read(first, count));
+        if (first > 0 || count > TopEntryCount || _rankCounter.All(session, board, version) < RankCounter.MinCachedPlayersAhead) return AddPlayerDetails(session, Read(first, count));
         if (!_topEntries.TryGetValue((board, version), out var head) || Environment.TickCount64 - head.Made > TopEntriesLifetime.TotalMilliseconds)
         {
             if (_topEntries.Count > 20) _topEntries.Clear();
@@ -181,7 +181,7 @@ public sealed class ServerLeaderboards(GameServer server)
             row => new LeaderboardEntry { PlayerId = row.GetString(0), StatValue = row.GetInt32(1) }, board, version, length, from);
     }
 
-    private List<LeaderboardEntry> GetRows(ISession session, string board, int version, LeaderboardEntry[] teams, int start, int count)
+    private List<LeaderboardEntry> GetLeaderboardRows(ISession session, string board, int version, LeaderboardEntry[] teams, int start, int count)
     {
         // Each computer team can push a player down by one place at most. So skip the best players, who
         // can't be in the requested rows even if all computer teams are ahead of them.
@@ -197,7 +197,7 @@ public sealed class ServerLeaderboards(GameServer server)
             var isPlayer = team == teams.Length || player < players.Count && players[player].StatValue >= teams[team].StatValue;
             if (!isPlayer || player == 0 || players[player].StatValue < players[player - 1].StatValue) shared = place;
             var next = isPlayer ? players[player++] : teams[team++];
-            if (place >= start) rows.Add(CreateRow(next, shared));
+            if (place >= start) rows.Add(CreateLeaderboardRow(next, shared));
         }
         return rows;
     }
@@ -206,7 +206,7 @@ public sealed class ServerLeaderboards(GameServer server)
     /// Copies an entry and adds its place on the leaderboard. Requests of different players share the
     /// entry, but its place can differ, because not all players see the same computer teams.
     /// </summary>
-    private static LeaderboardEntry CreateRow(LeaderboardEntry who, int place) => new()
+    private static LeaderboardEntry CreateLeaderboardRow(LeaderboardEntry who, int place) => new()
     {
         PlayerId = who.PlayerId, DisplayName = who.DisplayName, AvatarUrl = who.AvatarUrl, StatValue = who.StatValue, Tags = who.Tags, Position = place,
         Membership = who.Membership, SanitiseName = who.SanitiseName, Cosmetics = IsComputerTeam(who.PlayerId) ? ChooseCosmetics(who.PlayerId) : who.Cosmetics,
@@ -221,7 +221,7 @@ public sealed class ServerLeaderboards(GameServer server)
     private LeaderboardEntry[] GetCachedComputerTeams(string board, int version)
     {
         var now = server.Clock.UtcNow;
-        var fiveMinuteIndex = (int)((now - Calendar.DayStart(0)).TotalMinutes / 5);
+        var fiveMinuteIndex = (int)((now - Calendar.GetDayStart(0)).TotalMinutes / 5);
         if (!_computerTeamEntries.TryGetValue((board, version, fiveMinuteIndex), out var rows))
         {
             if (_computerTeamEntries.Count > 20) _computerTeamEntries.Clear();
@@ -251,7 +251,7 @@ public sealed class ServerLeaderboards(GameServer server)
         EventFunctions.LeaderboardName => Event(version, now),
         "PrizeMoney" => TopPrizes.Keys.SelectMany(league => League(league, version, now)),
         "HoFPoints" => Enumerable.Range(0, HallOfFameTeamCount)
-            .Select(i => CreateComputerTeamEntry(HallOfFameGroup, i, GetHallOfFameScore(i) + day % 7 * (i % 5))),
+            .Select(i => CreateComputerTeamEntry(HallOfFameTeamGroup, i, GetHallOfFameScore(i) + day % 7 * (i % 5))),
         _ when board.StartsWith("PrizeMoney") && Enum.TryParse<LeaderboardTier>(board["PrizeMoney".Length..],
             out var tier) && TopPrizes.ContainsKey(tier) => League(tier, version, now),
         _ => [],
@@ -260,8 +260,8 @@ public sealed class ServerLeaderboards(GameServer server)
     /// <summary>The computer teams on an event's leaderboard, each with up to 12 races. Events without a date have none.</summary>
     private IEnumerable<LeaderboardEntry> Event(int number, DateTime now)
     {
-        var (eventData, first) = (server.TitleData.Event(now), Calendar.DayStart(EventSchedule.GetFirstDayOfOccurrence(number)));
-        if (number < MinDatedEventNumber || first > now) yield break;
+        var (eventData, first) = (server.TitleData.Event(now), Calendar.GetDayStart(EventSchedule.GetFirstDayOfOccurrence(number)));
+        if (number < MinScheduledEventNumber || first > now) yield break;
         // If this leaderboard doesn't belong to the current event, it may belong to one of the game's own events that the operator has
         // replaced with another. Its computer teams then go on scoring as if it still ran. Any other event counts as over.
         if (EventSchedule.GetOccurrenceNumber(eventData) != number) eventData = EventSchedule.GetEventOfWeek(server.Content.Events.EventsData, first);
@@ -273,23 +273,23 @@ public sealed class ServerLeaderboards(GameServer server)
             var pointsPerRace = 44 - 34.0 * i / EventTeamCount;
             // Each team races at different hours.
             var finishedRaceCount = Math.Min(races, (int)(races * elapsedShare + random.Next()));
-            yield return CreateComputerTeamEntry(EventGroup, i, (int)(pointsPerRace * finishedRaceCount));
+            yield return CreateComputerTeamEntry(EventTeamGroup, i, (int)(pointsPerRace * finishedRaceCount));
         }
     }
 
     private static IEnumerable<LeaderboardEntry> League(LeaderboardTier league, int week, DateTime now)
     {
-        var elapsedDays = Math.Clamp((now - Calendar.LeaderboardWeekStart(week)).TotalDays, 0, 7);
+        var elapsedDays = Math.Clamp((now - Calendar.GetLeaderboardWeekStart(week)).TotalDays, 0, 7);
         var today = Math.Min((int)elapsedDays, 6);
         // The order of the teams changes every week.
-        var weeklyOrder = Enumerable.Range(0, LeagueTeamCount).ToArray();
-        new Dice("form", league, week).Shuffle(weeklyOrder);
+        var weeklyTeamOrder = Enumerable.Range(0, LeagueTeamCount).ToArray();
+        new Dice("form", league, week).Shuffle(weeklyTeamOrder);
         for (var i = 0; i < LeagueTeamCount; i++)
         {
             // Each team has its own rhythm: some race on Mondays, some at the weekend.
             var teamRandom = new Dice("rhythm", league, i, week);
             var days = Enumerable.Range(0, 7).Select(_ => 0.2 + teamRandom.Next()).ToArray();
-            var finalPrizeMoney = TopPrizes[league] * Math.Pow(1 - weeklyOrder[i] / (double)LeagueTeamCount, 2);
+            var finalPrizeMoney = TopPrizes[league] * Math.Pow(1 - weeklyTeamOrder[i] / (double)LeagueTeamCount, 2);
             // Each computer team wins its daily prize money race by race, at different hours.
             var races = teamRandom.NextBetween(3, 8);
             var finishedShare = elapsedDays >= 7 ? 1 : Math.Min(1, Math.Floor((elapsedDays - today) * races + teamRandom.Next()) / races);
@@ -297,7 +297,7 @@ public sealed class ServerLeaderboards(GameServer server)
         }
     }
 
-    public static IEnumerable<string> EventTeamNames => Enumerable.Range(0, EventTeamCount).Select(static team => TeamNameGenerator.Name(EventGroup, team));
+    public static IEnumerable<string> EventTeamNames => Enumerable.Range(0, EventTeamCount).Select(static team => TeamNameGenerator.Name(EventTeamGroup, team));
 
     private static LeaderboardEntry CreateComputerTeamEntry(string group, int i, int value) =>
         new() { PlayerId = $"team-{group}-{i}", DisplayName = TeamNameGenerator.Name(group, i), StatValue = value };
@@ -316,7 +316,7 @@ public sealed class ServerLeaderboards(GameServer server)
     private PlayerRecord Other(ISession session, string id) => server.FindPlayer(session, id);
 
     /// <summary>The data that every player may see of another one: the liveries of his cars and the logo, banner and motto of his team.</summary>
-    public Dictionary<string, string> GetPublicData(ISession session, string id)
+    public Dictionary<string, string> GetTeamAppearance(ISession session, string id)
     {
         if (IsComputerTeam(id))
             return new()
@@ -354,7 +354,7 @@ public sealed class ServerLeaderboards(GameServer server)
     /// The lowest tier that a computer team can be in, because nobody in the
     /// first tiers is in the hall of fame or in one of the better leagues.
     /// </summary>
-    private static int GetLowestTier(string group, int team) => Math.Min(6, group == HallOfFameGroup ? GetHallOfFameScore(team) / 600 : 2 * (int)TopPrizes.Keys.FirstOrDefault(league => $"{league}" == group));
+    private static int GetLowestTeamTier(string group, int team) => Math.Min(6, group == HallOfFameTeamGroup ? GetHallOfFameScore(team) / 600 : 2 * (int)TopPrizes.Keys.FirstOrDefault(league => $"{league}" == group));
 
     public LeaderboardPlayerInfo Info(ServerCall call, string id)
     {
@@ -375,7 +375,7 @@ public sealed class ServerLeaderboards(GameServer server)
                 {
                     Day = day, Val = TournamentTeams.GetPointsOfDay(tournament, TournamentSchedule.At(call.Now).ID, day, call.Now, TournamentFunctions.GetOpponentResults(call.Player)),
                 })],
-                Tier = teamRandom.NextBetween(tournament < 0 ? GetLowestTier(group, team) : call.Number("TournamentUnlockTier"), 6), LiveryID = ChooseLivery(id), Cosmetics = ChooseCosmetics(id),
+                Tier = teamRandom.NextBetween(tournament < 0 ? GetLowestTeamTier(group, team) : call.Number("TournamentUnlockTier"), 6), LiveryID = ChooseLivery(id), Cosmetics = ChooseCosmetics(id),
                 Driver1 = teamRandom.Pick(drivers).ID, Driver2 = teamRandom.Pick(drivers).ID,
             };
         }

@@ -7,7 +7,7 @@ namespace Backend;
 /// <summary>The shop: its stores, the daily deals, purchases and their contents.</summary>
 public sealed class Shop
 {
-    private const string DefaultStore = ShopRules.DefaultStore, DealsStore = ShopRules.DealsStore;
+    private const string DefaultStore = ShopRules.DefaultStoreId, DealsStore = ShopRules.DealsStoreId;
 
     /// <summary>The slots in which bundles are sold one after the other, and for how many days each bundle is on sale.</summary>
     private static readonly (string Slot, GameEnums.StoreSections Section, int Days)[] BundleSlots =
@@ -16,17 +16,17 @@ public sealed class Shop
         ("LiveryBundle", GameEnums.StoreSections.LiveryBundles, 7),
     ];
 
-    private readonly Dictionary<string, List<ShopItem>> _stores;
+    private readonly Dictionary<string, List<ShopItem>> _itemsByStore;
 
     public Shop(string? contentFolder)
     {
         var folder = Path.Combine(contentFolder ?? ContentFolder.Root, "store");
-        _stores = new[] { DefaultStore, DealsStore, ShopRules.EventStore }
+        _itemsByStore = new[] { DefaultStore, DealsStore, ShopRules.EventStoreId }
             .ToDictionary(id => id, id => Json.ReadFile<List<ShopItem>>(Path.Combine(folder, $"{id}.json")));
     }
 
     /// <summary>The items that a store sells. Of the deals, only those that this player can buy today.</summary>
-    public List<StoreItem> Store(ServerCall call, string id) => _stores.TryGetValue(id, out var items)
+    public List<StoreItem> Store(ServerCall call, string id) => _itemsByStore.TryGetValue(id, out var items)
         ? [.. items.Where(item => id != DealsStore || Deals(call).Exists(deal => deal.ItemID == item.ItemId)).Select(item => new StoreItem
         {
             ItemId = item.ItemId, VirtualCurrencyPrices = item.Prices
@@ -42,7 +42,7 @@ public sealed class Shop
     /// </summary>
     private static string SerializeDetails(ShopItem item) => System.Text.Json.JsonSerializer.Serialize(item.Details, JsonOptionsWithoutNulls);
 
-    public List<CatalogItem> GetCatalogue() => [.. _stores.Values.SelectMany(items => items).Select(item => new CatalogItem
+    public List<CatalogItem> GetCatalogue() => [.. _itemsByStore.Values.SelectMany(items => items).Select(item => new CatalogItem
     {
         ItemId = item.ItemId, ItemClass = item.ItemClass, CustomData = SerializeDetails(item),
         VirtualCurrencyPrices = item.Prices.ToDictionary(price => price.Key, price => (uint)price.Value),
@@ -58,7 +58,7 @@ public sealed class Shop
         Add(ShopRules.DailyDealSlot, 1, ChooseDailyDeal(call));
         foreach (var (slot, section, days) in BundleSlots)
         {
-            var items = _stores[DealsStore].FindAll(item => item.Details.SS == section && item.Details.IsAvailableForRank(call.CareerProgress.Series));
+            var items = _itemsByStore[DealsStore].FindAll(item => item.Details.SS == section && item.Details.IsAvailableForRank(call.CareerProgress.Series));
             // The date chooses among all items, so that a purchase doesn't change which deals come later.
             Add(slot, days, Enumerable.Range(call.Day / days, items.Count).Select(periodIndex => items[periodIndex % items.Count]).FirstOrDefault(item => HasOnlyNewContents(call, item))?.ItemId);
         }
@@ -77,7 +77,7 @@ public sealed class Shop
         for (var day = call.Day % 7; ; day = (day + 1) % 7)
         {
             var id = day is 0 or 6 ? $"daily_{day}_{call.CareerProgress.Series}" : $"daily_{day}";
-            if (HasOnlyNewContents(call, _stores[DealsStore].Find(item => item.ItemId == id)!)) return id;
+            if (HasOnlyNewContents(call, _itemsByStore[DealsStore].Find(item => item.ItemId == id)!)) return id;
         }
     }
 
@@ -89,11 +89,11 @@ public sealed class Shop
     public PurchaseReply PurchaseItem(ServerCall call, PurchaseItemRequest request)
     {
         var store = request.StoreId ?? DefaultStore;
-        var item = _stores.GetValueOrDefault(store)?.Find(entry => entry.ItemId == request.ItemId)
+        var item = _itemsByStore.GetValueOrDefault(store)?.Find(entry => entry.ItemId == request.ItemId)
             ?? throw new BackendException(BackendErrorCode.ItemNotFound, "That isn't for sale.");
         // Free items have no price in any currency.
-        var isFree = item.Prices.Values.All(cost => cost == 0);
-        if ((!item.Prices.TryGetValue(request.VirtualCurrency, out var price) && !isFree) || price != request.Price)
+        var isItemFree = item.Prices.Values.All(cost => cost == 0);
+        if ((!item.Prices.TryGetValue(request.VirtualCurrency, out var price) && !isItemFree) || price != request.Price)
             throw new BackendException(BackendErrorCode.WrongPrice, "The price has changed.");
         if (!item.Details.IsAvailableForRank(call.CareerProgress.Series))
             throw new BackendException(BackendErrorCode.ItemNotFound, "This isn't on sale in your tier.");
@@ -139,7 +139,7 @@ public sealed class Shop
     /// </summary>
     public void MergeMemberships(ServerCall call)
     {
-        var running = _stores[DefaultStore].FindAll(storeItem => storeItem.Days > 0 && call.Player.HasItem(storeItem.ItemId));
+        var running = _itemsByStore[DefaultStore].FindAll(storeItem => storeItem.Days > 0 && call.Player.HasItem(storeItem.ItemId));
         if (running.Count > 1) ExtendMembership(call, running.MaxBy(GetPricePerDay)!, 0);
     }
 
@@ -150,7 +150,7 @@ public sealed class Shop
     private ItemInstance ExtendMembership(ServerCall call, ShopItem item, int days)
     {
         var left = TimeSpan.FromDays(days);
-        foreach (var running in _stores[DefaultStore].Where(storeItem => storeItem.Days > 0))
+        foreach (var running in _itemsByStore[DefaultStore].Where(storeItem => storeItem.Days > 0))
             if (call.Player.Valid(call.Now).Find(token => token.ItemId == running.ItemId) is { Expiration: { } end })
                 left += (end - call.Now) * (GetPricePerDay(running) / GetPricePerDay(item));
         return RewardFunctions.GiveMembership(call, item.ItemId, item.ItemClass, call.Now + left);
@@ -194,7 +194,7 @@ public sealed class Shop
 
     public StoreBundle GetBoughtContents(ServerCall call, string id)
     {
-        var item = _stores.Values.SelectMany(items => items).FirstOrDefault(entry => entry.ItemId == id);
+        var item = _itemsByStore.Values.SelectMany(items => items).FirstOrDefault(entry => entry.ItemId == id);
         if (item == null || !call.Player.Get<List<string>>("$bought").Contains(id)) throw new RefusedException("This item hasn't been bought.");
         return item.Details.B ?? new();
     }

@@ -28,8 +28,8 @@ public sealed class TitleData : ICareerTableReader
     /// <summary>Keys that the operator has published. Their data replaces what would be generated here.</summary>
     private readonly HashSet<string> _publishedKeys = [];
     private readonly Dictionary<string, string> _jsonByKey = [];
-    private sealed record DailyData(int Day, Dictionary<string, string> Data);
-    private DailyData? _todaysData;
+    private sealed record DailyTitleData(int Day, Dictionary<string, string> Data);
+    private DailyTitleData? _todaysTitleData;
 
     public TitleData(GameServer server, BackendOptions options)
     {
@@ -48,9 +48,9 @@ public sealed class TitleData : ICareerTableReader
                 continue;
             }
             // A file for another version is left out, because it would replace the newer data of this version.
-            if (name != GetStoredKey(key))
+            if (name != GetVersionedKey(key))
             {
-                options.Log($"{file} is ignored: version {_shortVersion} reads {GetStoredKey(key)}.json. "
+                options.Log($"{file} is ignored: version {_shortVersion} reads {GetVersionedKey(key)}.json. "
                     + "Rename the file if its contents are for this version, or delete it.");
                 continue;
             }
@@ -82,7 +82,7 @@ public sealed class TitleData : ICareerTableReader
         var text = File.ReadAllText(file);
         try
         {
-            if (publishedKey != null) new PublishedDataChecker(this).CheckData(publishedKey, text, _jsonByKey.GetValueOrDefault(publishedKey));
+            if (publishedKey != null) new PublishedDataChecker(this).CheckPublishedData(publishedKey, text, _jsonByKey.GetValueOrDefault(publishedKey));
             return Json.Read<JsonNode>(text).ToJsonString(Json.Options);
         }
         catch (JsonException error)
@@ -95,7 +95,7 @@ public sealed class TitleData : ICareerTableReader
     public static string GetShortVersion(string version) => version.Split('.') is { Length: > 2 } parts
         ? $"{parts[0]}.{parts[1]}.0" : version;
 
-    public string GetStoredKey(string key) => UnversionedKeys.Contains(key) ? key : $"{key}_{_shortVersion}";
+    public string GetVersionedKey(string key) => UnversionedKeys.Contains(key) ? key : $"{key}_{_shortVersion}";
 
     /// <summary>
     /// The whole remote configuration. The governing body's schedule and the number
@@ -103,30 +103,30 @@ public sealed class TitleData : ICareerTableReader
     /// </summary>
     public Dictionary<string, string> All(ISession session, DateTime now, string player)
     {
-        var data = new Dictionary<string, string>(GetTodaysData(now));
-        if (!_publishedKeys.Contains("GMAData")) data["GMAData"] = Json.Write(GoverningBody.GetSchedule(_server, session, now, player));
+        var data = new Dictionary<string, string>(GetTodaysTitleData(now));
+        if (!_publishedKeys.Contains("GMAData")) data["GMAData"] = Json.Write(GoverningBody.GetBanSchedule(_server, session, now, player));
         data["OnlinePlayerCount"] = $"{Math.Max(1, GameServer.CountOnlinePlayers(session, now))}";
         return data;
     }
 
-    private Dictionary<string, string> GetTodaysData(DateTime now)
+    private Dictionary<string, string> GetTodaysTitleData(DateTime now)
     {
         var day = Calendar.DayIndex(now);
-        if (_todaysData is { } cachedData && cachedData.Day == day) return cachedData.Data;
-        var data = _jsonByKey.ToDictionary(entry => GetStoredKey(entry.Key), entry => entry.Value);
+        if (_todaysTitleData is { } cachedData && cachedData.Day == day) return cachedData.Data;
+        var data = _jsonByKey.ToDictionary(entry => GetVersionedKey(entry.Key), entry => entry.Value);
         foreach (var (key, value) in CreateDateDependentData(now))
-            if (!_publishedKeys.Contains(key)) data[GetStoredKey(key)] = value is string text ? text : Json.Write(value);
+            if (!_publishedKeys.Contains(key)) data[GetVersionedKey(key)] = value is string text ? text : Json.Write(value);
         // For these keys, the files contain several events, season passes or ballots. Games get only the current one.
         (data["EventData"], data["SeasonPassData"], data[BallotsKey]) = (Json.Write(Event(now)), Json.Write(GetSeasonPass(day)), GetRotatingList(BallotsKey, Calendar.WeekIndex(now)));
-        _todaysData = new(day, data);
+        _todaysTitleData = new(day, data);
         return data;
     }
 
     public Dictionary<string, string> Get(ISession session, IReadOnlyList<string>? keys, DateTime now, string player)
     {
         if (keys == null) return All(session, now, player);
-        var allData = keys.Any(key => key is "GMAData" or "OnlinePlayerCount") ? All(session, now, player) : GetTodaysData(now);
-        return keys.Where(allData.ContainsKey).Distinct().ToDictionary(key => key, key => allData[key]);
+        var allTitleData = keys.Any(key => key is "GMAData" or "OnlinePlayerCount") ? All(session, now, player) : GetTodaysTitleData(now);
+        return keys.Where(allTitleData.ContainsKey).Distinct().ToDictionary(key => key, key => allTitleData[key]);
     }
 
     /// <summary>
@@ -214,7 +214,7 @@ public sealed class TitleData : ICareerTableReader
     private ChampionshipData.Tier7ChampionshipData[] CreateEndGameRaces(int week, int day)
     {
         var circuits = _server.Matches.LobbyCircuits;
-        var today = (Calendar.DayStart(day) - Calendar.WeekStart(week)).Days;
+        var today = (Calendar.GetDayStart(day) - Calendar.GetWeekStart(week)).Days;
         return [.. _server.Content.Ladder.Series.Find(s => s.EndGame)!.Championships.Select(id =>
         {
             var venues = circuits.Select(circuit => circuit.CircuitEnum).Distinct().ToList();
@@ -259,11 +259,11 @@ public sealed class TitleData : ICareerTableReader
     public SeasonPassData GetSeasonPass(int day)
     {
         var number = day / SeasonPassDays;
-        var pass = new SeasonPassData { state = SeasonPassData.State.Running, data = GetSeasonPassByNumber(number) };
-        pass.data.startDateUTCMS = pass.data.announcementDateUTCMS = Calendar.ToMilliseconds(Calendar.DayStart(number * SeasonPassDays));
-        pass.data.endDateUTCMS = Calendar.ToMilliseconds(Calendar.DayStart((number + 1) * SeasonPassDays));
-        pass.daysUntilEnd = SeasonPassDays - day % SeasonPassDays;
-        return pass;
+        var seasonPass = new SeasonPassData { state = SeasonPassData.State.Running, data = GetSeasonPassByNumber(number) };
+        seasonPass.data.startDateUTCMS = seasonPass.data.announcementDateUTCMS = Calendar.ToMilliseconds(Calendar.GetDayStart(number * SeasonPassDays));
+        seasonPass.data.endDateUTCMS = Calendar.ToMilliseconds(Calendar.GetDayStart((number + 1) * SeasonPassDays));
+        seasonPass.daysUntilEnd = SeasonPassDays - day % SeasonPassDays;
+        return seasonPass;
     }
 
     /// <summary>
@@ -272,10 +272,10 @@ public sealed class TitleData : ICareerTableReader
     /// </summary>
     public SeasonPassDataEntry GetSeasonPassByNumber(int number)
     {
-        var passes = GetRotatingList<SeasonPassDataEntry>(SeasonPassesKey, number);
-        var pass = passes[number % passes.Length];
-        pass.id = number;
-        return pass;
+        var seasonPasses = GetRotatingList<SeasonPassDataEntry>(SeasonPassesKey, number);
+        var seasonPass = seasonPasses[number % seasonPasses.Length];
+        seasonPass.id = number;
+        return seasonPass;
     }
 
     // ---- the lists of season passes and ballots, whose entries follow one another ----
@@ -298,7 +298,7 @@ public sealed class TitleData : ICareerTableReader
     /// Stores the current lists of season passes and ballots. If a list has changed, the new one is used only from the next season
     /// pass or week on, because players are already using the current one. Older lists are kept for players with unpaid rewards.
     /// </summary>
-    public void StoreCurrentLists(ISession session, DateTime now)
+    public void StoreRotatingLists(ISession session, DateTime now)
     {
         foreach (var (key, days) in DaysPerListEntry)
         {

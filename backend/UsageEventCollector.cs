@@ -17,7 +17,7 @@ public static class UsageEventCollector
 {
     private const int MaxBodyLength = 200_000, MaxEventsPerPackage = 20, MaxTypeLength = 50, MaxInstallationsPerPlayer = 10;
 
-    public static EventsKeyReply Start(ISession session, string player, StartEventsRequest request)
+    public static UsageEventsKeyReply Start(ISession session, string player, StartEventsRequest request)
     {
         if (!Guid.TryParse(request.Source, out _)) throw CreateInvalidRequestError("The installation's ID isn't valid.");
         if (FindSigningKey(session, player, request.Source) is { } existingKey) return new() { Key = existingKey };
@@ -43,7 +43,7 @@ public static class UsageEventCollector
         return new();
     }
 
-    public static EventPackageReply StorePackage(ISession session, string player, EventPackageRequest package)
+    public static UsageEventPackageReply StorePackage(ISession session, string player, EventPackageRequest package)
     {
         if (package.Body.Length > MaxBodyLength) throw CreateInvalidRequestError("The package is too large.");
         if (FindSigningKey(session, player, package.Source) is not { } key || !IsSigned(package, key)) throw CreateInvalidRequestError("The package isn't signed by a known installation.");
@@ -61,14 +61,14 @@ public static class UsageEventCollector
     /// </summary>
     private const int MaxTotalCharacters = 10_000_000, ExtraCharactersPerEvent = 100;
 
-    /// <param name="addedLength">
+    /// <param name="addedCharacterCount">
     /// How many characters were just added. Adding up the length of all events takes long, so it is
     /// done only after some calls, chosen at random. The more characters were added, the likelier it is.
     /// </param>
-    /// <param name="addedLength">How many characters were just added. Adding up all events takes long, so that is done only at random: the more characters were added, the likelier.</param>
-    private static void DeleteOldEvents(ISession session, string player, int addedLength)
+    /// <param name="addedCharacterCount">How many characters were just added. Adding up all events takes long, so that is done only at random: the more characters were added, the likelier.</param>
+    private static void DeleteOldEvents(ISession session, string player, int addedCharacterCount)
     {
-        if (RandomNumberGenerator.GetInt32(MaxBodyLength) < addedLength)
+        if (RandomNumberGenerator.GetInt32(MaxBodyLength) < addedCharacterCount)
             session.Execute("DELETE FROM events WHERE player = $1 AND at <= (SELECT max(at) FROM (SELECT at, sum(length(body) + $3) OVER (ORDER BY at DESC) AS size "
                 + "FROM events WHERE player = $1) AS kept WHERE size > $2)", player, MaxTotalCharacters, ExtraCharactersPerEvent);
     }
@@ -104,13 +104,13 @@ public static class UsageEventCollector
     {
         var (session, player) = (call.Session, call.Player.Id);
         if (FindSigningKey(session, player, source) == null) return;
-        var (timeMs, addedLength) = (call.NowMs, 0);
+        var (timeMs, addedCharacterCount) = (call.NowMs, 0);
         foreach (var log in logs.Take(MaxLogsPerCall).Where(log => log.category is { Length: > 0 and < MaxTypeLength } && log.json is { Length: < 10_000 }))
         {
             Store(session, player, source, new(Calendar.FromMilliseconds(timeMs++), $"log {log.category}"[..Math.Min(MaxTypeLength, log.category.Length + 4)], "", log.json));
-            addedLength += log.json.Length;
+            addedCharacterCount += log.json.Length;
         }
-        DeleteOldEvents(session, player, addedLength);
+        DeleteOldEvents(session, player, addedCharacterCount);
     }
 
     public static List<StoredUsageEvent> All(ISession session, string player) =>

@@ -93,7 +93,7 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
     }
 
     /// <summary>Stores the current version for a new player, so that he isn't rewarded for an update.</summary>
-    public static void StoreFirstVersion(ServerCall call)
+    public static void InitializeNewestPlayedVersion(ServerCall call)
     {
         if (!call.Player.Has(NewestVersionKey)) call.Player.Set(NewestVersionKey, call.Server.ClientVersion);
     }

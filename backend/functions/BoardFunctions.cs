@@ -10,15 +10,15 @@ public sealed class BoardFunctions(ServerCall call) : IBoardFunctions
 
     private League OwnLeague => call.Player.Get<League>("$league");
 
-    private List<int> PaidWeeks => PaidLeaderboardPeriods.GetPaidPeriods(call, "PrizeMoney", call.Player.GetNumber("$seasonCollected", -1));
-    private int FindUnpaidWeek() => PaidLeaderboardPeriods.Next(call, LeagueBoardNames[(int)OwnLeague.Tier], PaidWeeks);
+    private List<int> PaidWeeks => LeaderboardPrizePayments.GetPaidPeriods(call, "PrizeMoney", call.Player.GetNumber("$seasonCollected", -1));
+    private int FindUnpaidWeek() => LeaderboardPrizePayments.Next(call, LeagueBoardNames[(int)OwnLeague.Tier], PaidWeeks);
 
     public EndSeasonResults Season_GetResults(RequestCollectEndSeasonLeaderboardRewards request)
     {
         var (tier, week) = (OwnLeague.Tier, FindUnpaidWeek());
         var results = new EndSeasonResults { PlayerLeagueTier = tier.ToString(), PlayerFriendsPosition = -1 };
         if (week < 0) return results;
-        if (call.Now < Calendar.LeaderboardPrizeTime(week))
+        if (call.Now < Calendar.GetLeaderboardPrizeTime(week))
         {
             results.RewardsToCollect = EndSeasonRewardsStatus.Calculating;
             return results;
@@ -36,7 +36,7 @@ public sealed class BoardFunctions(ServerCall call) : IBoardFunctions
     public EndSeasonCosmeticRewards Season_CollectRewards(RequestCollectEndSeasonLeaderboardRewards request)
     {
         var (league, week) = (OwnLeague, FindUnpaidWeek());
-        if (week < 0 || call.Now < Calendar.LeaderboardPrizeTime(week)) return new() { PlayerLeagueTier = league.Tier.ToString() };
+        if (week < 0 || call.Now < Calendar.GetLeaderboardPrizeTime(week)) return new() { PlayerLeagueTier = league.Tier.ToString() };
 
         var prizes = SeasonPrizes.FromResults(call.Server.TitleData.GetData<Dictionary<string, List<LeaderboardRewardEntry>>>("LeaderboardRewards"), Season_GetResults(request));
         PaidWeeks.Add(week);

@@ -39,9 +39,9 @@ public sealed class CustomEngineFunctions(ServerCall call) : ICustomEngineFuncti
             });
         var tournamentId = TournamentSchedule.At(call.Now).ID;
         if (engine.Data.TournamentID == tournamentId) return engine;
-        if (engine.Data.TournamentID >= 0 && PeriodStore.SwitchPeriod(call.Player, "CustomEngine", engine.Data.TournamentID, engine.Data, tournamentId) is { } storedData)
+        if (engine.Data.TournamentID >= 0 && SavedPeriodProgress.SaveAndRestoreProgress(call.Player, "CustomEngine", engine.Data.TournamentID, engine.Data, tournamentId) is { } storedEngineData)
         {
-            engine.Data = storedData;
+            engine.Data = storedEngineData;
             return engine;
         }
 

@@ -66,7 +66,7 @@ public sealed class DilemmaFunctions(ServerCall call) : IDilemmaFunctions
     /// <summary>The next dilemma that fits the team. None is repeated before all that fit have been asked.</summary>
     private Dilemma Next(DilemmaState state)
     {
-        var suitableDilemmas = call.Content.Dilemmas.Where(dilemma => dilemma.ID < FirstInterviewId && CanAsk(state, dilemma)).ToList();
+        var suitableDilemmas = call.Content.Dilemmas.Where(dilemma => dilemma.ID < FirstInterviewId && IsSuitableDilemma(state, dilemma)).ToList();
         var unaskedDilemmas = suitableDilemmas.Where(dilemma => !state.Asked.Contains(dilemma.ID)).ToArray();
         if (unaskedDilemmas.Length == 0)
         {
@@ -79,7 +79,7 @@ public sealed class DilemmaFunctions(ServerCall call) : IDilemmaFunctions
         return next;
     }
 
-    private bool CanAsk(DilemmaState state, Dilemma dilemma) =>
+    private bool IsSuitableDilemma(DilemmaState state, Dilemma dilemma) =>
         (dilemma.sender != Dilemma.Sender.Engineer || call.Headquarters.Engineer != null)
         && dilemma.criteria.TrueForAll(criteria => IsCriterionMet(criteria, criteria.criteria switch
         {

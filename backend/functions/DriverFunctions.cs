@@ -8,7 +8,7 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
     private const int CooldownRaceCount = 5;
 
     /// <summary>The key under which a player's record stores the level that each driver had when he signed his contract.</summary>
-    public const string LevelsAtSigningKey = "$signedLevels";
+    public const string DriverLevelsAtSigningKey = "$signedLevels";
 
     private PlayfabContractResult CreateReply(Owned<DriverCardState> driver, bool? success = null) => new()
     {
@@ -18,7 +18,7 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
             DealPoint = driver.State.DealPoint,
             ContractRaceCount = driver.State.ContractRaceCount, DealOffer = driver.State.DealOffer,
             Contract = driver.State.Contract,
-            DriverCooldown = call.Cooldowns,
+            DriverCooldown = call.DriverCooldowns,
         },
         traits = driver.State.TemporaryTraits, Version = driver.State.Version,
     };
@@ -26,8 +26,8 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
     private ContractBalanceData GetContractTerms(Owned<DriverCardState> driver) =>
         DriverRules.GetContractTerms(call.Content, driver.Item.ItemId, driver.State);
 
-    private bool IsCoolingDown(string driver) =>
-        call.Cooldowns.Exists(cooldown => cooldown.DriverID == driver);
+    private bool HasContractCooldown(string driver) =>
+        call.DriverCooldowns.Exists(cooldown => cooldown.DriverID == driver);
 
     private int Length(int index)
     {
@@ -61,7 +61,7 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
     /// </summary>
     private void StartNegotiation(Owned<DriverCardState> driver)
     {
-        if (IsCoolingDown(driver.Item.ItemId)) throw new RefusedException("This driver won't negotiate with you for a while.");
+        if (HasContractCooldown(driver.Item.ItemId)) throw new RefusedException("This driver won't negotiate with you for a while.");
         if (driver.State.DealPoint == 0) (driver.State.DealPoint, driver.State.Patience) = (GetContractTerms(driver).DealPoint, GetContractTerms(driver).BasePatience);
     }
 
@@ -107,8 +107,8 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
     {
         (driver.State.DealOffer, driver.State.DealPoint, driver.State.InHire) = ([], 0, false);
         driver.State.Patience = GetContractTerms(driver).BasePatience;
-        if (!IsCoolingDown(driver.Item.ItemId))
-            call.Cooldowns.Add(new() { DriverID = driver.Item.ItemId, RacesRemaining = CooldownRaceCount });
+        if (!HasContractCooldown(driver.Item.ItemId))
+            call.DriverCooldowns.Add(new() { DriverID = driver.Item.ItemId, RacesRemaining = CooldownRaceCount });
         CareerUpkeep.KeepDriversAvailable(call);
     }
 
@@ -142,7 +142,7 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
         driver.State.ContractRaceCount = driver.State.Contract.Length;
         (driver.State.DealOffer, driver.State.DealPoint, driver.State.InHire, driver.State.Renew) = ([], 0, false, true);
         driver.State.Patience = row.BasePatience;
-        call.Player.Get<Dictionary<string, int>>(LevelsAtSigningKey)[driver.Item.ItemId] = driver.State.Level;
+        call.Player.Get<Dictionary<string, int>>(DriverLevelsAtSigningKey)[driver.Item.ItemId] = driver.State.Level;
         call.Player.Get<List<string>>("$brokenPromises").Remove(driver.Item.ItemId);
 
         // Put the new driver into the stored team now, because the game sends the whole new team only after this call.
@@ -179,19 +179,19 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
             call.Player.Pay(CurrencyType.Money, price);
             driver.State.ContractRaceCount = contract.Length;
         }
-        return new() { MN = call.Player.Money, Cooldown = call.Cooldowns };
+        return new() { MN = call.Player.Money, Cooldown = call.DriverCooldowns };
     }
 
     public PlayfabSkipCooldownResult Driver_SkipCooldown(RequestSkipCooldown request)
     {
         // Only charge tokens while the driver still refuses to negotiate, so that a repeated call isn't charged twice.
-        if (IsCoolingDown(request.DriverID))
+        if (HasContractCooldown(request.DriverID))
         {
             var overall = Overall(call.Driver(request.DriverID));
             call.Player.Pay(CurrencyType.Tokens, call.Content.BalancingValues.GetDriverLevelRow(overall)!.SkipWontSign);
-            call.Cooldowns.RemoveAll(cooldown => cooldown.DriverID == request.DriverID);
+            call.DriverCooldowns.RemoveAll(cooldown => cooldown.DriverID == request.DriverID);
         }
-        return new() { PT = call.Player.Tokens, Cooldown = call.Cooldowns };
+        return new() { PT = call.Player.Tokens, Cooldown = call.DriverCooldowns };
     }
 
     // ---- levels ----
@@ -212,16 +212,16 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
 
     /// <summary>
     /// A driver's level-up costs nothing in the tutorial steps just before the one with <see cref="LevelUpTutorialStepId"/>.
-    /// <see cref="FreeTutorialStepCount"/> is the number of these steps.
+    /// <see cref="FreeLevelUpStepCount"/> is the number of these steps.
     /// </summary>
-    private const int LevelUpTutorialStepId = 320200485, FreeTutorialStepCount = 10;
+    private const int LevelUpTutorialStepId = 320200485, FreeLevelUpStepCount = 10;
 
     private bool IsLevelUpFree()
     {
         if (!TutorialFunctions.IsInTutorial(call) || !call.Player.Has("CurrentTutorialStep")) return false;
         var steps = call.Server.TitleData.GetData<VersionedTutorialData>("TutorialData").Data;
         var (last, now) = (steps.FindIndex(step => step.Id == LevelUpTutorialStepId), steps.FindIndex(step => step.Id == call.Player.GetNumber("CurrentTutorialStep")));
-        return now < last && last - now <= FreeTutorialStepCount;
+        return now < last && last - now <= FreeLevelUpStepCount;
     }
 
     public UpgradeResponse Driver_UpgradeDriver(RequestUpgradeDriver request)

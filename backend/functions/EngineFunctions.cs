@@ -94,7 +94,7 @@ public sealed class EngineFunctions(ServerCall call) : IEngineFunctions
 
     public EngineModeUpgradeResponse Engines_ChooseEngineMode(RequestChooseEngineMode request)
     {
-        ChooseModes(request.ItemId, request.CarId, [(request.EngineModeSlot, request.ModeIndexInSlot)]);
+        SetEngineModes(request.ItemId, request.CarId, [(request.EngineModeSlot, request.ModeIndexInSlot)]);
         return new()
         {
             ItemId = request.ItemId, SlotIndex = request.EngineModeSlot, ModeIndex = request.ModeIndexInSlot,
@@ -105,17 +105,17 @@ public sealed class EngineFunctions(ServerCall call) : IEngineFunctions
     public AllEngineModeSelectedResponse Engines_ChooseAllEngineModes(RequestChooseAllEngineModes request) =>
         new()
         {
-            ItemId = request.ItemId, ModeArray = [.. ChooseModes(request.ItemId, request.CarId, request.AllSelectedModes.Index())], CarId = request.CarId
+            ItemId = request.ItemId, ModeArray = [.. SetEngineModes(request.ItemId, request.CarId, request.AllSelectedModes.Index())], CarId = request.CarId
         };
 
     public AllEnginesModesSelectedResponse Engines_ChooseAllEnginesModes(RequestChooseAllEnginesModes request) => new()
     {
-        ItemId = request.ItemId, Modes1 = ChooseModes(request.ItemId, 0, request.Modes1.Index()),
-        Modes2 = ChooseModes(request.ItemId, 1, request.Modes2.Index()),
+        ItemId = request.ItemId, Modes1 = SetEngineModes(request.ItemId, 0, request.Modes1.Index()),
+        Modes2 = SetEngineModes(request.ItemId, 1, request.Modes2.Index()),
     };
 
     /// <summary>Sets the engine modes for one car. Slots for which null is given keep their mode.</summary>
-    private List<int> ChooseModes(string id, int car, IEnumerable<(int Slot, int? Mode)> modes)
+    private List<int> SetEngineModes(string id, int car, IEnumerable<(int Slot, int? Mode)> modes)
     {
         var engine = call.Engine(id);
         var slots = call.Content.Engine(engine.Item.ItemId)!.EngineModes.Length;

@@ -165,7 +165,7 @@ public sealed class EventFunctions(ServerCall call) : IEventFunctions
         playerEventData.collectedLeaderboardVersion = playerEventData.lastPlayedLeaderboardVersion;
         if (FindChampionship(call.Content, playerEventData.lastPlayedEventID) is not { rewardStructure: EventRewardStructureType.Leaderboard } championship) return prize;
         // Check whether this event has already paid its prizes: it may have been replaced by another event, and then have come back.
-        var paid = PaidLeaderboardPeriods.GetPaidPeriods(call, LeaderboardName, 0);
+        var paid = LeaderboardPrizePayments.GetPaidPeriods(call, LeaderboardName, 0);
         if (paid.Contains(playerEventData.lastPlayedLeaderboardVersion)) return prize;
         paid.Add(playerEventData.lastPlayedLeaderboardVersion);
 

@@ -30,7 +30,7 @@ public sealed class FactoryFunctions(ServerCall call) : IFactoryFunctions
 
     public HeadquartersResponse HQ_UpgradeHQLevel()
     {
-        var builtProject = CareerUpkeep.CompleteDueWork(call);
+        var builtProject = CareerUpkeep.CompleteDueHeadquartersWork(call);
         var headquarters = call.Headquarters;
         if (headquarters.IsUpgrading) return CreateReply(call, builtProject: builtProject);
         var rows = call.Content.Headquarters.levelData;
@@ -53,7 +53,7 @@ public sealed class FactoryFunctions(ServerCall call) : IFactoryFunctions
             call.Player.Pay(CurrencyType.Tokens, RushRules.GetHeadquartersRushPrice(call.Content, headquarters.UpgradeTime, call.NowMs));
             headquarters.UpgradeTime = RushRules.GetShortenedEndTime(headquarters.UpgradeTime, call.NowMs);
         }
-        return CreateReply(call, tokens: true, builtProject: CareerUpkeep.CompleteDueWork(call));
+        return CreateReply(call, tokens: true, builtProject: CareerUpkeep.CompleteDueHeadquartersWork(call));
     }
 
     public HeadquartersResponse HQ_UpgradeStaffLevel(RequestUpgradeStaff request)
@@ -76,7 +76,7 @@ public sealed class FactoryFunctions(ServerCall call) : IFactoryFunctions
     /// </summary>
     public HeadquartersResponse HQ_CheckForHQUpdate(RequestCheckForHQUpdate request)
     {
-        var builtProject = CareerUpkeep.CompleteDueWork(call);
+        var builtProject = CareerUpkeep.CompleteDueHeadquartersWork(call);
         var headquarters = call.Headquarters;
         if (!string.IsNullOrEmpty(request.EngineerCreationData) && headquarters.ApplicantRefreshTime <= call.NowMs)
         {
@@ -91,7 +91,7 @@ public sealed class FactoryFunctions(ServerCall call) : IFactoryFunctions
 
     public HeadquartersResponse Projects_StartProject(RequestStartProject request)
     {
-        var builtProject = CareerUpkeep.CompleteDueWork(call);
+        var builtProject = CareerUpkeep.CompleteDueHeadquartersWork(call);
         var headquarters = call.Headquarters;
         if (headquarters.ProjectInProgress?.ProjectID == request.ProjectID
             || headquarters.CompletedProjects.Contains(request.ProjectID)) return CreateReply(call, builtProject: builtProject);
@@ -122,7 +122,7 @@ public sealed class FactoryFunctions(ServerCall call) : IFactoryFunctions
             call.Player.Pay(CurrencyType.Tokens, RushRules.GetProjectRushPrice(call.Content, project.EndTime, call.NowMs));
             project.EndTime = RushRules.GetShortenedEndTime(project.EndTime, call.NowMs);
         }
-        return CreateReply(call, tokens: true, builtProject: CareerUpkeep.CompleteDueWork(call));
+        return CreateReply(call, tokens: true, builtProject: CareerUpkeep.CompleteDueHeadquartersWork(call));
     }
 
     // ---- materials ----
@@ -130,7 +130,7 @@ public sealed class FactoryFunctions(ServerCall call) : IFactoryFunctions
     public DevelopmentCurency DevItems_GiveInitialDevCurrency()
     {
         if (!call.Player.Has("DevelopmentCurrency"))
-            call.Player.Set("DevelopmentCurrency", NewAccount.CreateFirstMaterials());
+            call.Player.Set("DevelopmentCurrency", NewAccount.CreateStartingMaterials());
         return call.Materials;
     }
 

@@ -8,7 +8,7 @@ public sealed class GoverningBodyFunctions(ServerCall call) : IGoverningBodyFunc
     public void GMA_CAST_PUBLIC_VOTE(RequestCastPublicVote request)
     {
         if (request.ChoiceIndex is not (0 or 1)) throw new RefusedException("Choose one of the two options.");
-        if (call.Now < Calendar.WeekStart(call.Week).AddDays(1)) throw new RefusedException("Voting hasn't opened yet.");
+        if (call.Now < Calendar.GetWeekStart(call.Week).AddDays(1)) throw new RefusedException("Voting hasn't opened yet.");
         if (call.Player.Statistics[PlayerStatistics.VoteForA] + call.Player.Statistics[PlayerStatistics.VoteForB] > 0) return;
         var option = request.ChoiceIndex == 0 ? PlayerStatistics.VoteForA : PlayerStatistics.VoteForB;
         call.Player.Statistics.Set(option, 1);
@@ -30,7 +30,7 @@ public sealed class GoverningBodyFunctions(ServerCall call) : IGoverningBodyFunc
             call.Player.Statistics.Set(PlayerStatistics.StrategyBans, 1, call.Week + 1);
         }
         var record = call.Player.Get<GMAPlayerData>("GMAData");
-        var end = Calendar.ToMilliseconds(Calendar.WeekStart(call.Week + 2));
+        var end = Calendar.ToMilliseconds(Calendar.GetWeekStart(call.Week + 2));
         if (end != record.LastSubmittedT7BanEnd) (record.EarlierT7BanEnd, record.EarlierT7Strat) = (record.LastSubmittedT7BanEnd, record.LastSubmittedT7Strat);
         (record.LastSubmittedT7BanEnd, record.LastSubmittedT7Strat) = (end, request.StratId ?? "");
     }

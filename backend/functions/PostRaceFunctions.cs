@@ -14,7 +14,7 @@ public sealed class PostRaceFunctions(ServerCall call) : IPostRaceFunctions
     {
         var ticket = call.Player.Get<RaceTicket>(RaceEntryFunctions.TicketKey);
         // Ignore a result that was sent twice: the race has already been counted, or the player has already paid for his next race.
-        if (ticket.Seed == 0 || RaceEntryFunctions.IsFromEarlierRace(call)) return;
+        if (ticket.Seed == 0 || RaceEntryFunctions.IsCallFromEarlierRace(call)) return;
         if (ticket.Mode != GameModes.Championship || call.Content.Series(ticket.Series)!.OnlineEnabled)
             throw new RefusedException("The match server decides this race.");
         RaceEntryFunctions.CheckFeePaid(call, ticket.Mode);
@@ -130,7 +130,7 @@ public sealed class PostRaceFunctions(ServerCall call) : IPostRaceFunctions
     /// Gives up the player's race. The entry fee isn't refunded. If the race
     /// still counts as driven, contracts and cool-downs get one race shorter.
     /// </summary>
-    public PostRaceTicksResult PostRace_ForfeitRace() => (RaceEntryFunctions.IsFromEarlierRace(call) ? null : ForfeitRace()) ?? RaceSettlement.GetUnchangedRaceCounts(call);
+    public PostRaceTicksResult PostRace_ForfeitRace() => (RaceEntryFunctions.IsCallFromEarlierRace(call) ? null : ForfeitRace()) ?? RaceSettlement.CreateUncountedRaceResult(call);
 
     /// <returns>The changes of contracts and cool-downs; null if the race didn't count.</returns>
     public PostRaceTicksResult? ForfeitRace()

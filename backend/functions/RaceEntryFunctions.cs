@@ -49,7 +49,7 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
 
         result.HadRefund = RefundFee();
         var fee = CreateFee(mode);
-        (fee.Number, fee.Mode, fee.Championship, fee.Event) = ((long)call.Random.NextBits(), mode, call.CareerProgress.Championship, mode == GameModes.Event ? EventFunctions.GetCurrentEventAndNumber(call.Server).Number : null);
+        (fee.Number, fee.Mode, fee.Championship, fee.Event) = ((long)call.Random.NextUInt64(), mode, call.CareerProgress.Championship, mode == GameModes.Event ? EventFunctions.GetCurrentEventAndNumber(call.Server).Number : null);
         if (mode == GameModes.Exhibition) (result.ExhibitionIndex = call.Player.Get<ExhbitionData>("ExhibitionIndex")).Index = call.Day;
         call.Player.Pay(CurrencyType.Money, fee.MN);
         call.Player.Pay(CurrencyType.Tokens, fee.PT);
@@ -89,7 +89,7 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
     /// Whether the call belongs to an earlier race. On a bad connection,
     /// such a call may arrive after the player has paid for the next race.
     /// </summary>
-    public static bool IsFromEarlierRace(ServerCall call) => call.Race is { } race && FindPaidFee(call.Player)?.Number is { } paid && paid != race;
+    public static bool IsCallFromEarlierRace(ServerCall call) => call.Race is { } race && FindPaidFee(call.Player)?.Number is { } paid && paid != race;
 
     /// <summary>Whether the player has paid for a race. Races of friends cost nothing, so their empty fee doesn't count.</summary>
     public static bool HasPaidFee(ServerCall call) => call.Player.Has(FeeKey) && call.Player.Get<PaidFee>(FeeKey).Mode != GameModes.PlayWithFriends;
@@ -150,7 +150,7 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
     public PayForRaceResult Championship_RefundRaceFees()
     {
         call.Server.Matches.RemoveFromStoppedMatch(call);
-        if (!IsFromEarlierRace(call))
+        if (!IsCallFromEarlierRace(call))
         {
             RefundFee();
             call.Player.Remove(TicketKey);
@@ -162,7 +162,7 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
     /// Whether there is an entry fee to refund. While the player is in a match, no fee
     /// is refunded, because his game would take that as a sign that the match is over.
     /// </summary>
-    public bool Championship_HasRaceFeesToRefund() => call.Server.Matches.RemoveFromStoppedMatch(call) && call.Player.Has(FeeKey) && !IsFromEarlierRace(call);
+    public bool Championship_HasRaceFeesToRefund() => call.Server.Matches.RemoveFromStoppedMatch(call) && call.Player.Has(FeeKey) && !IsCallFromEarlierRace(call);
 
     private bool RefundFee()
     {
@@ -188,7 +188,7 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
     /// </summary>
     public void Championship_GoRacing(RequestGoRacing request)
     {
-        if (IsFromEarlierRace(call)) return;
+        if (IsCallFromEarlierRace(call)) return;
         var progress = call.CareerProgress;
         var mode = (GameModes)request.GameMode;
         var isTrialRace = progress.Championship == ChampionshipData.TutorialChampionshipID && mode == GameModes.Championship;
@@ -213,7 +213,7 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
         call.Player.Set(TicketKey, new RaceTicket
         {
             Championship = progress.Championship, Series = progress.Series, RaceIndex = race, Mode = mode,
-            Seed = call.Random.NextBits() | 1, Started = call.NowMs,
+            Seed = call.Random.NextUInt64() | 1, Started = call.NowMs,
         });
     }
 

@@ -38,7 +38,7 @@ public sealed class RaceFunctions(ServerCall call) : IRaceFunctions
         }
         if (call.Player.Has(RaceEntryFunctions.TicketKey))
             call.Player.Get<RaceTicket>(RaceEntryFunctions.TicketKey).Objective =
-                SponsorTarget.GetTargetPlace(teams, call.Player.Id, call.Content.Championship(call.CareerProgress.Championship)?.SponsorObjectiveOffset ?? 0);
+                SponsorTargetRules.GetTargetPlace(teams, call.Player.Id, call.Content.Championship(call.CareerProgress.Championship)?.SponsorObjectiveOffset ?? 0);
         return teams;
     }
 
@@ -62,7 +62,7 @@ public sealed class RaceFunctions(ServerCall call) : IRaceFunctions
         _ => 0,
     };
 
-    private const int RandomPowerSpread = 6;
+    private const int QualifyingPowerSpread = 6;
 
     /// <summary>
     /// The qualifying results. Their random numbers depend only on the race's ticket,
@@ -85,7 +85,7 @@ public sealed class RaceFunctions(ServerCall call) : IRaceFunctions
     public static List<PlayfabQualifyingPlayerResult> Qualify(ulong seed, ChampionshipRulesetData? rules, TyreSet.Tread tread,
         IEnumerable<(PlayfabQualifyingPlayerData Entry, int[] Powers)> teams)
     {
-        var cars = new List<(PlayfabQualifyingPlayerResult Result, double Pace)>();
+        var carResults = new List<(PlayfabQualifyingPlayerResult Result, double Pace)>();
         foreach (var (entry, qualifyingPowers) in teams)
         {
             var random = new Dice(seed, entry.playfabID);
@@ -96,21 +96,21 @@ public sealed class RaceFunctions(ServerCall call) : IRaceFunctions
                 if (tyre == 0)
                     tyre = (short)(tread switch { TyreSet.Tread.HeavyTread => 11, TyreSet.Tread.LightTread => 10, _ => random.Chance(60) ? 1 : random.Chance(50) ? 2 : 3 });
                 var power = qualifyingPowers[car] + GetTyreBonus(tyre, tread, rules?.GetDryCompoundCount() == 2);
-                cars.Add((new() { playfabID = entry.playfabID, carID = (short)(car + 1), QPower = (short)power },
-                    power + random.NextDeviation(RandomPowerSpread)));
+                carResults.Add((new() { playfabID = entry.playfabID, carID = (short)(car + 1), QPower = (short)power },
+                    power + random.NextDeviation(QualifyingPowerSpread)));
             }
         }
 
         var order = rules?.qualifying ?? 10;
         var grid = order switch
         {
-            11 => [.. cars.OrderBy(car => car.Pace)],
-            12 => cars.ToList(),
-            _ => [.. cars.OrderByDescending(car => car.Pace)],
+            11 => [.. carResults.OrderBy(car => car.Pace)],
+            12 => carResults.ToList(),
+            _ => [.. carResults.OrderByDescending(car => car.Pace)],
         };
         if (order == 12) new Dice(seed, "grid").Shuffle(grid);
         for (var place = 0; place < grid.Count; place++) grid[place].Result.gridPos = (short)(place + 1);
-        return [.. cars.Select(car => car.Result)];
+        return [.. carResults.Select(car => car.Result)];
     }
 
     /// <summary>

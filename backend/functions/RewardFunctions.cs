@@ -15,7 +15,7 @@ public sealed class RewardFunctions(ServerCall call) : IRewardFunctions
         CareerUpkeep.GiveEmergencyMoney(call);
         var reply = new RetentionFreeClaimResponse
         {
-            claimed = true, rewards = call.GiveRewardOrTokens(table.freeRewards[series].rewards), DriverCooldown = call.Cooldowns,
+            claimed = true, rewards = call.GiveRewardOrTokens(table.freeRewards[series].rewards), DriverCooldown = call.DriverCooldowns,
             WillRenew = [.. call.CurrentTeam.Drivers.Select(driverInCar => driverInCar.ItemId).Where(id => call.Player.Driver(id)?.State.Renew == true)],
         };
         (record.lastCollectSeries, record.lastCollectTimeUTCMS, record.nextCollectTimeUTCMS) =
@@ -136,15 +136,15 @@ public sealed class RewardFunctions(ServerCall call) : IRewardFunctions
     {
         if (FindMembership(call) is not { } token) return new();
         var daysLeft = MembershipRules.GetDaysLeft(token.Expiration, call.Now);
-        var isDue = !GetRewardedDays(call).Contains(daysLeft);
-        if (isDue)
+        var isRewardDue = !GetRewardedDays(call).Contains(daysLeft);
+        if (isRewardDue)
         {
             var kind = GetMembershipType(call, token);
             call.Player.Earn(CurrencyType.Money, kind.Money);
             call.Player.Earn(CurrencyType.Tokens, kind.Tokens);
             RecordRewardedDay(call, daysLeft);
         }
-        return new() { Success = isDue, Day = daysLeft, Rewards = new() { MN = call.Player.Money, PT = call.Player.Tokens } };
+        return new() { Success = isRewardDue, Day = daysLeft, Rewards = new() { MN = call.Player.Money, PT = call.Player.Tokens } };
     }
 
     private static void RecordRewardedDay(ServerCall call, int daysLeft)

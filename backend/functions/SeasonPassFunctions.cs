@@ -15,34 +15,34 @@ public sealed class SeasonPassFunctions(ServerCall call) : ISeasonPassFunctions
     {
         const string key = "SeasonPassData";
         var progress = call.Player.Get<PlayerSeasonPassData>(key);
-        var passId = call.Day / TitleData.SeasonPassDays;
-        if (progress.seasonPassID == passId) return progress;
-        if (progress.seasonPassID < passId) PayUnclaimedRewards(call, progress);
-        call.Player.Set(key, PeriodStore.SwitchPeriod(call.Player, key, progress.seasonPassID, progress, passId) ?? new() { seasonPassID = passId });
+        var seasonPassId = call.Day / TitleData.SeasonPassDays;
+        if (progress.seasonPassID == seasonPassId) return progress;
+        if (progress.seasonPassID < seasonPassId) PayUnclaimedRewards(call, progress);
+        call.Player.Set(key, SavedPeriodProgress.SaveAndRestoreProgress(call.Player, key, progress.seasonPassID, progress, seasonPassId) ?? new() { seasonPassID = seasonPassId });
         return call.Player.Get<PlayerSeasonPassData>(key);
     }
 
     private static void PayUnclaimedRewards(ServerCall call, PlayerSeasonPassData progress)
     {
         if (progress.totalValue == 0) return;
-        var pass = call.Server.TitleData.GetSeasonPassByNumber(progress.seasonPassID);
-        var end = Calendar.DayStart((progress.seasonPassID + 1) * TitleData.SeasonPassDays);
+        var seasonPass = call.Server.TitleData.GetSeasonPassByNumber(progress.seasonPassID);
+        var end = Calendar.GetDayStart((progress.seasonPassID + 1) * TitleData.SeasonPassDays);
         var isMember = HasMembershipAt(call, end) || HasMembershipAt(call, call.Now);
-        var settledPass = new SettledSeasonPass { Pass = progress.seasonPassID, Time = call.Now };
-        for (var level = 0; SeasonPassRules.IsLevelReached(pass, progress.totalValue, level); level++)
+        var settledSeasonPass = new SettledSeasonPass { Pass = progress.seasonPassID, Time = call.Now };
+        for (var level = 0; SeasonPassRules.IsLevelReached(seasonPass, progress.totalValue, level); level++)
         {
-            ClaimReward(progress.freeClaims, pass.freeRewards, level);
-            if (isMember) ClaimReward(progress.premiumClaims, pass.premiumRewards, level);
+            ClaimReward(progress.freeClaims, seasonPass.freeRewards, level);
+            if (isMember) ClaimReward(progress.premiumClaims, seasonPass.premiumRewards, level);
         }
-        if (settledPass.Rewards > 0) call.Player.Set(SettledSeasonPassKey, settledPass);
+        if (settledSeasonPass.Rewards > 0) call.Player.Set(SettledSeasonPassKey, settledSeasonPass);
 
         void ClaimReward(List<PlayerSeasonPassClaim> claims, List<SeasonPassReward[]> rewards, int level)
         {
             if (claims.Exists(claim => claim.level == level)) return;
             claims.Add(new() { level = level, timeUTCMS = call.NowMs });
             if (Pay(call, rewards[level]) is not { } givenReward) return;
-            settledPass.Rewards++;
-            settledPass.Given.Add(givenReward);
+            settledSeasonPass.Rewards++;
+            settledSeasonPass.Given.Add(givenReward);
         }
     }
 
@@ -52,9 +52,9 @@ public sealed class SeasonPassFunctions(ServerCall call) : ISeasonPassFunctions
     /// </summary>
     public static List<GlobalPlayerResult> GetJustPaidRewards(ServerCall call)
     {
-        if (!call.Player.Has(SettledSeasonPassKey) || call.Player.Get<SettledSeasonPass>(SettledSeasonPassKey) is not { } settledPass || settledPass.Time != call.Now) return [];
-        foreach (var givenReward in settledPass.Given) givenReward.rewardTotalValue = call.GetOwnedAmount(givenReward.rewardType);
-        return settledPass.Given;
+        if (!call.Player.Has(SettledSeasonPassKey) || call.Player.Get<SettledSeasonPass>(SettledSeasonPassKey) is not { } settledSeasonPass || settledSeasonPass.Time != call.Now) return [];
+        foreach (var givenReward in settledSeasonPass.Given) givenReward.rewardTotalValue = call.GetOwnedAmount(givenReward.rewardType);
+        return settledSeasonPass.Given;
     }
 
     /// <summary>The rewards that a season pass paid automatically after its end. A news item tells the player about them.</summary>
@@ -76,7 +76,7 @@ public sealed class SeasonPassFunctions(ServerCall call) : ISeasonPassFunctions
     public SeasonPassClaimResult SeasonPass_Claim(RequestSeasonPassClaim request)
     {
         var reply = new SeasonPassClaimResult { seasonPassID = request.seasonPassID, level = request.level, path = request.path };
-        var pass = call.Server.TitleData.GetSeasonPass(call.Day).data;
+        var seasonPass = call.Server.TitleData.GetSeasonPass(call.Day).data;
         var progress = GetCurrentProgress(call);
         reply.lastPass = GetJustPaidRewards(call);
         var isPremium = request.path != 0;
@@ -84,17 +84,17 @@ public sealed class SeasonPassFunctions(ServerCall call) : ISeasonPassFunctions
         reply.response = CheckClaim();
         if (reply.response != SeasonPassClaimResult.ClaimResponse.Success) return reply;
 
-        if (Pay(call, (isPremium ? pass.premiumRewards : pass.freeRewards)[request.level]) is { } givenReward) reply.rewardsClaimed.Add(givenReward);
+        if (Pay(call, (isPremium ? seasonPass.premiumRewards : seasonPass.freeRewards)[request.level]) is { } givenReward) reply.rewardsClaimed.Add(givenReward);
         claims.Add(new() { level = request.level, timeUTCMS = call.NowMs });
         return reply;
 
         SeasonPassClaimResult.ClaimResponse CheckClaim()
         {
-            if (request.seasonPassID != pass.id) return SeasonPassClaimResult.ClaimResponse.Failed_SeasonPassInvalid;
+            if (request.seasonPassID != seasonPass.id) return SeasonPassClaimResult.ClaimResponse.Failed_SeasonPassInvalid;
             if (request.path is not (0 or 1)) return SeasonPassClaimResult.ClaimResponse.Failed_NotUnlocked;
             if (claims.Exists(claim => claim.level == request.level)) return SeasonPassClaimResult.ClaimResponse.Failed_RewardAlreadyClaimed;
             if (isPremium && !HasMembershipAt(call, call.Now)) return SeasonPassClaimResult.ClaimResponse.Failed_VIPSubscriptionRequired;
-            return SeasonPassRules.IsLevelReached(pass, progress.totalValue, request.level)
+            return SeasonPassRules.IsLevelReached(seasonPass, progress.totalValue, request.level)
                 ? SeasonPassClaimResult.ClaimResponse.Success : SeasonPassClaimResult.ClaimResponse.Failed_NotUnlocked;
         }
     }

@@ -15,7 +15,7 @@ public sealed class TournamentFunctions(ServerCall call) : ITournamentFunctions
 
     /// <summary>
     /// A player's results in a tournament, by day. His record holds those of the latest
-    /// tournament that he raced in; older ones are in the <see cref="PeriodStore"/>.
+    /// tournament that he raced in; older ones are in the <see cref="SavedPeriodProgress"/>.
     /// </summary>
     public static Dictionary<string, List<TournamentRaceResult>> GetResults(PlayerRecord player, int tournament) =>
         GetTournamentData(player) is var record && record.LastPlayedTournamentID == tournament ? record.RacesResults : GetOtherTournamentResults(player).GetValueOrDefault(tournament) ?? [];
@@ -23,7 +23,7 @@ public sealed class TournamentFunctions(ServerCall call) : ITournamentFunctions
     private const string TournamentDataKey = "TournamentData";
     private static TournamentPlayerData GetTournamentData(PlayerRecord player) => player.Get<TournamentPlayerData>(TournamentDataKey);
     private static Dictionary<int, Dictionary<string, List<TournamentRaceResult>>> GetOtherTournamentResults(PlayerRecord player) =>
-        PeriodStore.On<Dictionary<string, List<TournamentRaceResult>>>(player, TournamentDataKey);
+        SavedPeriodProgress.On<Dictionary<string, List<TournamentRaceResult>>>(player, TournamentDataKey);
 
     public static TournamentRosterData Roster(GameServer server, int id) => server.TitleData.GetData<TournamentRosterData[]>("TournamentRoster")[id];
 
@@ -53,7 +53,7 @@ public sealed class TournamentFunctions(ServerCall call) : ITournamentFunctions
 
         var opponentResults = call.Player.Get<List<TournamentOpponentResult>>(OpponentResultsKey);
         // Races against computer teams are deleted once their tournament has paid its prizes.
-        var paid = GetPaidTournaments(call);
+        var paid = GetTournamentsWithPaidPrize(call);
         opponentResults.RemoveAll(entry => entry.Tournament < day.ID - 1 && paid.Contains(entry.Tournament));
         foreach (var team in results)
             if (ComputerTeams.GetTournamentTeamNumber(team.ID) is >= 0 and var number)
@@ -77,7 +77,7 @@ public sealed class TournamentFunctions(ServerCall call) : ITournamentFunctions
         var record = GetTournamentData(call.Player);
         if (record.LastPlayedTournamentID < race.Tournament)
         {
-            record.RacesResults = PeriodStore.SwitchPeriod(call.Player, TournamentDataKey, record.LastPlayedTournamentID, record.RacesResults, race.Tournament) ?? [];
+            record.RacesResults = SavedPeriodProgress.SaveAndRestoreProgress(call.Player, TournamentDataKey, record.LastPlayedTournamentID, record.RacesResults, race.Tournament) ?? [];
             record.LastPlayedTournamentID = race.Tournament;
         }
         var days = GetResults(call.Player, race.Tournament);
@@ -126,13 +126,13 @@ public sealed class TournamentFunctions(ServerCall call) : ITournamentFunctions
 
     // ---- prizes ----
 
-    private static List<int> GetPaidTournaments(ServerCall call) => PaidLeaderboardPeriods.GetPaidPeriods(call, LeaderboardName, GetTournamentData(call.Player).LastCollectedTournamentID);
-    private int FindUnpaidTournament() => PaidLeaderboardPeriods.Next(call, LeaderboardName, GetPaidTournaments(call));
+    private static List<int> GetTournamentsWithPaidPrize(ServerCall call) => LeaderboardPrizePayments.GetPaidPeriods(call, LeaderboardName, GetTournamentData(call.Player).LastCollectedTournamentID);
+    private int FindTournamentWithUnpaidPrize() => LeaderboardPrizePayments.Next(call, LeaderboardName, GetTournamentsWithPaidPrize(call));
 
     public EndTournamentResults Tournament_GetResults()
     {
         var results = new EndTournamentResults();
-        if (FindUnpaidTournament() is var tournament && tournament < 0) return results;
+        if (FindTournamentWithUnpaidPrize() is var tournament && tournament < 0) return results;
         // Wait a while after the tournament's end, because its last races may still be running.
         var end = TournamentSchedule.Start(tournament + 1);
         if (call.Now < end.AddSeconds(call.Number("TournamentCrossoverAfterTime")))
@@ -150,7 +150,7 @@ public sealed class TournamentFunctions(ServerCall call) : ITournamentFunctions
     {
         var results = Tournament_GetResults();
         if (results.RewardsToCollect != EndSeasonRewardsStatus.Available) return new();
-        var (tournament, position) = (FindUnpaidTournament(), results.PlayerTournamentPosition);
+        var (tournament, position) = (FindTournamentWithUnpaidPrize(), results.PlayerTournamentPosition);
         var rewards = LeaderboardBrackets.GetBracket(call.Content.Tournament.LeaderboardRewards, position, results.TournamentPlayerCount).rewards;
 
         for (var i = 0; i < rewards.types.Length; i++)
@@ -168,7 +168,7 @@ public sealed class TournamentFunctions(ServerCall call) : ITournamentFunctions
                 },
             });
         }
-        GetPaidTournaments(call).Add(tournament);
+        GetTournamentsWithPaidPrize(call).Add(tournament);
         GetTournamentData(call.Player).LastCollectedTournamentID = tournament;
         // Don't store a victory in "TournamentsBestPlacement". It would be stored as 0, which
         // means there that the player has no placement yet. Victories are counted in "TournamentsWon".

@@ -16,7 +16,7 @@ public sealed class TutorialFunctions(ServerCall call) : ITutorialFunctions
     /// Renewed contracts of the drivers with whom the team was founded don't count.
     /// </summary>
     public static bool IsFirstSigning(ServerCall call) => !call.Player.GetFlag("TutorialsFinished") && call.CareerProgress.Series == 0
-        && call.Player.Get<Dictionary<string, int>>(DriverFunctions.LevelsAtSigningKey).Keys.All(ComputerTeams.InitialDriverIDs.Contains);
+        && call.Player.Get<Dictionary<string, int>>(DriverFunctions.DriverLevelsAtSigningKey).Keys.All(ComputerTeams.InitialDriverIDs.Contains);
 
     /// <summary>
     /// Stores that the player has reached a step of the tutorial, and pays its rewards. Steps that he has already passed are ignored.

@@ -255,7 +255,7 @@ public sealed class BackendService : IDisposable
             await Task.Delay(Math.Min(MaxWrongKeyDelayMs, 125 << Math.Min(10, _wrongKeyCounts.Count(from))), cancellationToken);
         return reply;
 
-        bool IsCallOf(string function) => body is ExecuteFunctionRequest call && call.Function.StartsWith(function, StringComparison.Ordinal);
+        bool IsCallOf(string function) => body is ExecuteFunctionRequest functionRequest && functionRequest.Function.StartsWith(function, StringComparison.Ordinal);
     }
 
     /// <summary>

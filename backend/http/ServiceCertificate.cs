@@ -138,10 +138,10 @@ public sealed class ServiceCertificate
     {
         using var key = ECDsa.Create(ECCurve.NamedCurves.nistP256);
         var request = new CertificateRequest("CN=Undercut", key, HashAlgorithmName.SHA256);
-        var hostNames = new SubjectAlternativeNameBuilder();
-        if (IPAddress.TryParse(_host, out var address)) hostNames.AddIpAddress(address);
-        else hostNames.AddDnsName(_host);
-        request.CertificateExtensions.Add(hostNames.Build());
+        var hostNameBuilder = new SubjectAlternativeNameBuilder();
+        if (IPAddress.TryParse(_host, out var address)) hostNameBuilder.AddIpAddress(address);
+        else hostNameBuilder.AddDnsName(_host);
+        request.CertificateExtensions.Add(hostNameBuilder.Build());
         using var ownCertificate = request.CreateSelfSigned(now.AddDays(-1), now.AddYears(20));
         KeyFile.Write(_knownCertificateFile, ownCertificate.Export(X509ContentType.Pfx));
     }

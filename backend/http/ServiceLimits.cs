@@ -38,7 +38,7 @@ public sealed class CallQuota(TimeSpan period, int max)
 /// <param name="maxCallsPerCaller">The highest number of calls from one caller, even if nobody else at his address calls.</param>
 public sealed class AddressRateLimiter(TimeProvider clock, int max, int maxCallsPerCaller)
 {
-    private sealed class AddressCalls
+    private sealed class AddressCallCounts
     {
         public readonly Dictionary<string, int> CallCountsByCaller = [];
         public int AcceptedCallCount;
@@ -46,7 +46,7 @@ public sealed class AddressRateLimiter(TimeProvider clock, int max, int maxCalls
 
     private readonly Lock _lock = new();
     private long _currentSecond;
-    private Dictionary<string, AddressCalls> _currentCallsByAddress = [], _previousCallsByAddress = [];
+    private Dictionary<string, AddressCallCounts> _currentCallsByAddress = [], _previousCallsByAddress = [];
 
     /// <returns>Whether the caller had a call left.</returns>
     public bool TryAcceptCall(string address, string who)

@@ -37,14 +37,14 @@ public sealed class CareerBackups : IDisposable
 
     public void Start()
     {
-        var isLarge = IsLargeFile(Source);
-        if (!isLarge) BackUpIfDue();
-        _timer = _clock.CreateTimer(_ => CheckAndBackUp(), null, isLarge ? TimeSpan.FromSeconds(10) : TimeSpan.FromMinutes(5), BackupInterval);
+        var isLargeFile = IsLargeFile(Source);
+        if (!isLargeFile) BackUpIfDue();
+        _timer = _clock.CreateTimer(_ => CheckAndBackUp(), null, isLargeFile ? TimeSpan.FromSeconds(10) : TimeSpan.FromMinutes(5), BackupInterval);
     }
 
     private string Source => Path.Combine(_storage.Folder, SqliteStorage.FileName);
 
-    public static string Name(int age) => age == 0 ? "career.backup.db" : $"career.backup.{age + 1}.db";
+    public static string Name(int backupIndex) => backupIndex == 0 ? "career.backup.db" : $"career.backup.{backupIndex + 1}.db";
 
     /// <summary>
     /// The path of an empty file that marks the career file as damaged. At the next start, a
@@ -55,17 +55,17 @@ public sealed class CareerBackups : IDisposable
     public static bool IsLargeFile(string file) => new FileInfo(file) is { Exists: true, Length: > MinLargeFileBytes };
 
     /// <summary>The existing backups in a folder, the newest first.</summary>
-    public static IEnumerable<string> All(string folder) => Enumerable.Range(0, Count).Select(age => Path.Combine(folder, Name(age))).Where(File.Exists);
+    public static IEnumerable<string> All(string folder) => Enumerable.Range(0, Count).Select(backupIndex => Path.Combine(folder, Name(backupIndex))).Where(File.Exists);
 
     /// <summary>
     /// Checks the career file, repairs it if it is damaged, and backs it up. Runs in the background, so that no player has to wait.
     /// </summary>
-    private void CheckAndBackUp(bool isDamaged = false)
+    private void CheckAndBackUp(bool isFileDamaged = false)
     {
         try
         {
             lock (_backupLock)
-                if (isDamaged || !IsCareerFileIntact()) RepairCareerFile();
+                if (isFileDamaged || !IsCareerFileIntact()) RepairCareerFile();
             BackUpIfDue();
         }
         catch (Exception error) when (error is SqliteException or IOException or UnauthorizedAccessException or StorageException or ObjectDisposedException)
@@ -83,7 +83,7 @@ public sealed class CareerBackups : IDisposable
     private void RepairCareerFile()
     {
         File.WriteAllText(GetDamageMarkerPath(Source), "");
-        if (Disk.GetFreeSpace(_storage.Folder) < 2 * new FileInfo(Source).Length)
+        if (DiskSpace.GetFreeSpace(_storage.Folder) < 2 * new FileInfo(Source).Length)
             throw new StorageException($"{Source} is damaged, and the disk has no room to repair it. Free some space; the server tries again within an hour.", Career.BackendErrorCode.StorageFull);
         _storage.RepairNow();
     }
@@ -100,7 +100,7 @@ public sealed class CareerBackups : IDisposable
         {
             if (!_repairTask.IsCompleted) return true;
             if (_clock.GetUtcNow() - _lastRepairTime < BackupInterval) return false;
-            (_lastRepairTime, _repairTask) = (_clock.GetUtcNow(), Task.Run(() => CheckAndBackUp(isDamaged: true)));
+            (_lastRepairTime, _repairTask) = (_clock.GetUtcNow(), Task.Run(() => CheckAndBackUp(isFileDamaged: true)));
             return true;
         }
     }
@@ -135,9 +135,9 @@ public sealed class CareerBackups : IDisposable
                         if (Copy(newBackup)?.TrueForAll(HasPlayedNewerVersion) != true) return;
                     }
                     using (var file = new FileStream(newBackup, FileMode.Open, FileAccess.ReadWrite)) file.Flush(flushToDisk: true);
-                    for (var age = Count - 1; age > 0 && !_newestBackupTime.StartsWith(now[..10]); age--)
-                        if (Path.Combine(_storage.Folder, Name(age - 1)) is var newerBackup && File.Exists(newerBackup))
-                            File.Move(newerBackup, Path.Combine(_storage.Folder, Name(age)), overwrite: true);
+                    for (var backupIndex = Count - 1; backupIndex > 0 && !_newestBackupTime.StartsWith(now[..10]); backupIndex--)
+                        if (Path.Combine(_storage.Folder, Name(backupIndex - 1)) is var newerBackup && File.Exists(newerBackup))
+                            File.Move(newerBackup, Path.Combine(_storage.Folder, Name(backupIndex)), overwrite: true);
                     File.Move(newBackup, Path.Combine(_storage.Folder, Name(0)), overwrite: true);
                     _newestBackupTime = now;
                     _storage.Transaction(session =>
@@ -213,7 +213,7 @@ public sealed class CareerBackups : IDisposable
     /// Ends all sessions in a restored career file, so that games that are still open have to log in
     /// again. Otherwise they would go on as if their career hadn't been restored from an older state.
     /// </summary>
-    public static void EndSessions(string file)
+    public static void EndLoginSessions(string file)
     {
         using var copy = Open(file);
         RunQuery(copy, "DELETE FROM sessions");
@@ -223,13 +223,13 @@ public sealed class CareerBackups : IDisposable
     {
         var unreadablePlayers = new HashSet<string>();
         var playerFilter = player == null ? "" : " AND p.id = $1";
-        CheckRows($"SELECT p.id, p.tags, '' FROM players p WHERE true{playerFilter}", (tags, _) => RecordValidator.IsReadable(typeof(List<string>), tags));
-        CheckRows($"SELECT p.id, d.value, d.key FROM players p JOIN data d ON d.player = p.id WHERE true{playerFilter}", (value, key) => value != null && RecordValidator.IsReadable(key, value));
-        CheckRows($"SELECT p.id, i.custom, '' FROM players p JOIN items i ON i.player = p.id WHERE true{playerFilter}",
+        AddUnreadablePlayers($"SELECT p.id, p.tags, '' FROM players p WHERE true{playerFilter}", (tags, _) => RecordValidator.IsReadable(typeof(List<string>), tags));
+        AddUnreadablePlayers($"SELECT p.id, d.value, d.key FROM players p JOIN data d ON d.player = p.id WHERE true{playerFilter}", (value, key) => value != null && RecordValidator.IsReadable(key, value));
+        AddUnreadablePlayers($"SELECT p.id, i.custom, '' FROM players p JOIN items i ON i.player = p.id WHERE true{playerFilter}",
             (state, _) => RecordValidator.IsReadable(typeof(Dictionary<string, string>), state));
         return [.. unreadablePlayers];
 
-        void CheckRows(string sql, Func<string?, string, bool> isReadable)
+        void AddUnreadablePlayers(string sql, Func<string?, string, bool> isReadable)
         {
             using var command = copy.CreateCommand();
             command.CommandText = sql;

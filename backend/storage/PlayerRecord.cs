@@ -38,8 +38,8 @@ public sealed partial class PlayerRecord
     /// <summary>The columns of the player's balances, one for each currency.</summary>
     public static readonly string[] BalanceColumns = Array.ConvertAll(Currencies.CurrencyID, id => id.ToLowerInvariant());
 
-    private static readonly string SelectSql = $"SELECT created, last_login, name, avatar, email, tags, data_version, {string.Join(", ", BalanceColumns)} FROM players WHERE id = $1",
-        UpdateSql = $"UPDATE players SET last_login = $2, avatar = $3, email = $4, tags = $5, data_version = $6, {string.Join(", ", BalanceColumns.Select((column, i) => $"{column} = ${i + 7}"))} WHERE id = $1";
+    private static readonly string SelectPlayerSql = $"SELECT created, last_login, name, avatar, email, tags, data_version, {string.Join(", ", BalanceColumns)} FROM players WHERE id = $1",
+        UpdatePlayerSql = $"UPDATE players SET last_login = $2, avatar = $3, email = $4, tags = $5, data_version = $6, {string.Join(", ", BalanceColumns.Select((column, i) => $"{column} = ${i + 7}"))} WHERE id = $1";
 
     /// <summary>Adds a column for each currency that is new in this version. Existing players start with a balance of 0.</summary>
     /// <param name="columnQuery">A query for the names of the columns that exist.</param>
@@ -70,7 +70,7 @@ public sealed partial class PlayerRecord
     private static Func<List<(string Key, string Value)>> ReadData(ISession database, string id) =>
         database.QueryDeferred("SELECT key, value FROM data WHERE player = $1", row => (row.GetString(0), row.GetString(1)), id);
 
-    public static PlayerRecord? Find(ISession database, string id, DateTime now) => database.Query(SelectSql,
+    public static PlayerRecord? Find(ISession database, string id, DateTime now) => database.Query(SelectPlayerSql,
         row => new PlayerRecord(database, now, id, Calendar.FromMilliseconds(row.GetInt64(0)),
             row.IsDBNull(1) ? null : Calendar.FromMilliseconds(row.GetInt64(1)), row.GetString(2), row.GetString(3),
             row.GetString(4), Json.Read<List<string>>(row.GetString(5)), row.GetInt32(6), [.. Enumerable.Range(7, BalanceColumns.Length).Select(row.GetInt32)]), id).FirstOrDefault();
@@ -216,7 +216,7 @@ public sealed partial class PlayerRecord
     {
         WriteChanges();
         if (!_isRowChanged) return;
-        _database.Execute(UpdateSql, [Id, LastLogin is { } lastLogin ? Calendar.ToMilliseconds(lastLogin) : null, AvatarUrl, Email, Json.Write(Tags), DataVersion, .. _balances]);
+        _database.Execute(UpdatePlayerSql, [Id, LastLogin is { } lastLogin ? Calendar.ToMilliseconds(lastLogin) : null, AvatarUrl, Email, Json.Write(Tags), DataVersion, .. _balances]);
         _isRowChanged = false;
     }
 

@@ -8,12 +8,12 @@ public static class PlayerRepair
     /// <summary>The key of a note for the player's next login: how many hours of his career were lost, or −1 if it starts over.</summary>
     public const string RestorationNoteKey = "$restored";
 
-    public const int HoursIfStartedOver = -1;
+    public const int StartedOverValue = -1;
 
     public static bool Run(IStorage storage, ISession session, string player, Action<string> log)
     {
         var backupAge = storage.RestorePlayer(session, player);
-        var hours = backupAge == null ? HoursIfStartedOver : SqliteStorage.GetAgeInHours(backupAge.Value);
+        var hours = backupAge == null ? StartedOverValue : SqliteStorage.GetAgeInHours(backupAge.Value);
         if (backupAge == null)
         {
             // The unreadable data is kept under another player ID, so that the operator can still find it.

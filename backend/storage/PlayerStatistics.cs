@@ -17,7 +17,7 @@ public sealed class PlayerStatistics(ISession session, string player, DateTime n
     public int GetVersion(string name) => GetVersion(name, now);
 
     public static int GetVersion(string name, DateTime now) => name == "Masters" ? TournamentSchedule.At(now).ID
-        : !Weekly.Contains(name) ? 0 : name is VoteForA or VoteForB ? Calendar.WeekIndex(now) : Calendar.LeaderboardWeek(now);
+        : !Weekly.Contains(name) ? 0 : name is VoteForA or VoteForB ? Calendar.WeekIndex(now) : Calendar.GetLeaderboardWeekIndex(now);
 
     /// <summary>The weeks or tournaments in which the player has scored, the oldest first.</summary>
     public IEnumerable<int> GetScoredPeriods(string name) => Values.Where(entry => entry.Key.Name == name && entry.Value > 0).Select(entry => entry.Key.Version).Order();

@@ -175,7 +175,7 @@ public sealed class PostgresStorage : IStorage
         private readonly List<(string Sql, object?[] Values)> _pendingChanges = [];
         private readonly List<(string Sql, object?[] Values, Action<DbDataReader> Take)> _deferredQueries = [];
         private readonly SortedSet<string> _lockedPlayers = new(StringComparer.Ordinal);
-        private bool _hasBegun;
+        private bool _hasBegunTransaction;
 
         public int ChangeCount { get; private set; }
 
@@ -239,8 +239,8 @@ public sealed class PostgresStorage : IStorage
             var batch = new NpgsqlBatch(connection);
             resultCount = 0;
             if (_pendingChanges.Count == 0) return batch;
-            if (!_hasBegun) Add(batch, "BEGIN", []);
-            _hasBegun = true;
+            if (!_hasBegunTransaction) Add(batch, "BEGIN", []);
+            _hasBegunTransaction = true;
             foreach (var (sql, values) in _pendingChanges)
             {
                 Add(batch, sql, values);
@@ -259,7 +259,7 @@ public sealed class PostgresStorage : IStorage
 
         public void Commit()
         {
-            if (!_hasBegun && _pendingChanges.Count == 0) return;
+            if (!_hasBegunTransaction && _pendingChanges.Count == 0) return;
             using var batch = CreateBatch(out _);
             // If nothing was changed, roll back instead of committing. That unlocks the players, too, but doesn't wait for the database's disk.
             Add(batch, ChangeCount > 0 ? "COMMIT" : "ROLLBACK", []);
@@ -268,7 +268,7 @@ public sealed class PostgresStorage : IStorage
 
         public void RollBack()
         {
-            if (!_hasBegun) return;
+            if (!_hasBegunTransaction) return;
             try
             {
                 using var command = new NpgsqlCommand("ROLLBACK", connection);

@@ -56,7 +56,7 @@ public static class ServiceBackup
             using var profileLock = Close(folder);
             ZipFile.ExtractToDirectory(file, unpackedFolder);
             if (!CareerBackups.IsReadable(Path.Combine(unpackedFolder, CareerPath))) throw new InvalidDataException("its careers can't be read");
-            CareerBackups.EndSessions(Path.Combine(unpackedFolder, CareerPath));
+            CareerBackups.EndLoginSessions(Path.Combine(unpackedFolder, CareerPath));
             foreach (var unpackedFile in Directory.GetFiles(unpackedFolder, "*", SearchOption.AllDirectories))
             {
                 var place = Path.Combine(profile, Path.GetRelativePath(unpackedFolder, unpackedFile));

@@ -52,7 +52,7 @@ public sealed partial class SqliteStorage
         var (now, newFile, isComplete) = (_clock.GetUtcNow().UtcDateTime, _careerFile + RepairedSuffix, false);
         try
         {
-            var copy = CareerBackups.All(Folder).Append(null).First(copy => TryCreateFrom(newFile, copy));
+            var copy = CareerBackups.All(Folder).Append(null).First(copy => TryCreateFromBackup(newFile, copy));
             int? hours = copy == null ? null : GetAgeInHours(now - File.GetLastWriteTimeUtc(copy));
             var careerCounts = File.Exists(_careerFile) ? CopyReadableCareers(hours) : default;
             // Write all changes from the write-ahead log into the database file. If the disk is full,
@@ -92,7 +92,7 @@ public sealed partial class SqliteStorage
     }
 
     /// <returns>Whether the new file can be used. If there is no backup, it is empty, and all careers start over.</returns>
-    private bool TryCreateFrom(string newFile, string? copy)
+    private bool TryCreateFromBackup(string newFile, string? copy)
     {
         DeleteDatabase(newFile);
         if (copy != null) File.Copy(copy, newFile);
@@ -247,7 +247,7 @@ public sealed partial class SqliteStorage
     }
 
     /// <summary>Whether the error means that the disk is full. SQLite doesn't always say so itself.</summary>
-    private bool IsDiskFullError(SqliteException error) => error.SqliteErrorCode == DiskFullCode || !IsDamageError(error) && Disk.IsFull(Folder);
+    private bool IsDiskFullError(SqliteException error) => error.SqliteErrorCode == DiskFullCode || !IsDamageError(error) && DiskSpace.IsFull(Folder);
 
     private void Add(string table, List<object?[]> rows)
     {

@@ -291,7 +291,7 @@ public sealed partial class SqliteStorage : IStorage, ISession
     {
         try
         {
-            return Transaction(session => session.Query("SELECT 1", row => row.GetInt32(0)).Count == 1) && !Disk.IsFull(Folder);
+            return Transaction(session => session.Query("SELECT 1", row => row.GetInt32(0)).Count == 1) && !DiskSpace.IsFull(Folder);
         }
         catch (Exception error) when (error is StorageException or ObjectDisposedException)
         {
@@ -306,10 +306,10 @@ public sealed partial class SqliteStorage : IStorage, ISession
     private StorageException CreateException(SqliteException error) => error.SqliteErrorCode switch
     {
         5 or 6 => new("Another program is using the career file. Trying again.", Career.BackendErrorCode.ServiceUnavailable, error),
-        DiskFullCode => Disk.CreateDiskFullException(error),
+        DiskFullCode => DiskSpace.CreateDiskFullException(error),
         11 or 26 => new("The career file is damaged. Restart the game to repair it.",
             Career.BackendErrorCode.StorageDamaged, error),
-        _ when Disk.IsFull(Folder) => Disk.CreateDiskFullException(error),
+        _ when DiskSpace.IsFull(Folder) => DiskSpace.CreateDiskFullException(error),
         _ => new("The career can't be saved.", Career.BackendErrorCode.StorageFull, error),
     };
 

@@ -13,7 +13,7 @@ public sealed class App : Component
     public static bool IsActive() => Services.HasCurrent && Services.Current.App != null;
 
     /// <summary>Minutes that the game can be in the background. If the player comes back later, it restarts.</summary>
-    public const double RestartAfterMinutes = 5;
+    public const double MaxBackgroundMinutes = 5;
 
     private const float MinRestartIntervalSeconds = 2;
 
@@ -52,7 +52,7 @@ public sealed class App : Component
     /// Whether the current game is over and about to be closed for a new login.
     /// Its pages no longer update, and replies from the backend are ignored.
     /// </summary>
-    public static bool IsLeavingGame => IsActive() && instance.stateManager?.currentState is LoadingAssetsState { isFollowedByLogin: true };
+    public static bool IsClosingGameForLogin => IsActive() && instance.stateManager?.currentState is LoadingAssetsState { isFollowedByLogin: true };
 
     public void MarkBootingUp(bool inValue) => mIsBootingUp = inValue;
     public void MarkRestarting(bool inValue) => mIsRestarting = inValue;
@@ -62,7 +62,7 @@ public sealed class App : Component
     protected override void OnCreate()
     {
         Services.Current.App = this;
-        RequestBase.IdentityProvider = static () => Services.HasCurrent
+        RequestBase.SenderProvider = static () => Services.HasCurrent
             ? new(PlayFabUtils.GetClientVersion(), MultiplayerClient.instance.data.mPlayfabPlayerID, Game.IsActive() ? Game.instance.raceQueueManager?.paidFee?.Number : null) : new("", "");
         Log.Received += UnhandledExceptionTrapper;
         mStartupTimer = Stopwatch.StartNew();
@@ -137,7 +137,7 @@ public sealed class App : Component
     /// The clock for measuring how long the player was away. Correcting the machine's
     /// clock doesn't change it, but a film (a script that plays the game) can move it.
     /// </summary>
-    private static TimeSpan AbsenceClock => MonotonicTime.Now + Services.Current.Clock.TotalShift;
+    private static TimeSpan AbsenceClock => MonotonicTime.Now + Services.Current.Clock.TotalTimeShift;
 
     private void OnApplicationPause(bool isPaused)
     {
@@ -147,7 +147,7 @@ public sealed class App : Component
 
     private void Pause()
     {
-        mApplicationOutOfFocus = AbsenceClock - World.Current.SleepDuration;
+        mApplicationOutOfFocus = AbsenceClock - World.Current.MachineSleepDuration;
         mHasBeenOutOfFocus = true;
         mProcessPlayfabQueue = false;
         TallyhornManager.OnPause(true);
@@ -165,9 +165,9 @@ public sealed class App : Component
         if (mHasBeenOutOfFocus)
         {
             mHasBeenOutOfFocus = false;
-            if ((AbsenceClock - mApplicationOutOfFocus).TotalMinutes >= RestartAfterMinutes)
+            if ((AbsenceClock - mApplicationOutOfFocus).TotalMinutes >= MaxBackgroundMinutes)
             {
-                notifications.KeepReminders();
+                notifications.KeepPlannedReminders();
                 RestartGame(false, true);
                 return;
             }
@@ -290,10 +290,10 @@ public sealed class App : Component
     }
 
     private static void TriggerError(LogLine logLine) => UIManager.instance.dialogBoxManager.GetDialog<PlayfabErrorDialogBox>()?
-        .Show($"{logLine.Text}\n{string.Join('\n', GetStackCalls(logLine))}", true, QuitGame, Localisation.Localise(Texts.Quit));
+        .Show($"{logLine.Text}\n{string.Join('\n', GetStackTraceLines(logLine))}", true, QuitGame, Localisation.Localise(Texts.Quit));
 
     /// <summary>The calls that led to the error, the latest first, without those that only logged it.</summary>
-    private static IEnumerable<string> GetStackCalls(LogLine logLine) => logLine.StackTrace.Split('\n').Select(call => call.Trim())
+    private static IEnumerable<string> GetStackTraceLines(LogLine logLine) => logLine.StackTrace.Split('\n').Select(call => call.Trim())
         .Where(call => call.StartsWith("at ") && !call.StartsWith("at System.Environment.") && !call.StartsWith("at Engine.Log.") && !call.StartsWith("at Debug."));
 }
 

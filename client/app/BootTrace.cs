@@ -12,32 +12,32 @@ public static class BootTrace
         public int StepCount;
     }
 
-    [ThreadStatic] private static State? _state;
+    [ThreadStatic] private static State? _currentTrace;
 
     public static bool Enabled { get; set; }
 
     public static void StartTrace()
     {
-        if (Enabled) _state = new() { Start = Clock.RealTime, LastStepTime = Clock.RealTime };
+        if (Enabled) _currentTrace = new() { Start = Clock.RealTime, LastStepTime = Clock.RealTime };
     }
 
     public static void Step(string stateMachine, Enum step)
     {
-        if (_state is not { } state) return;
+        if (_currentTrace is not { } state) return;
         state.LastStepTime = Clock.RealTime;
         PrintLine($"{++state.StepCount,2}. {stateMachine,-9} {step}");
     }
 
     public static void LogIfStuck(BootAppState bootState)
     {
-        if (_state is not { } state || Clock.RealTime - state.LastStepTime < 2 || bootState.loadingProgress01 >= 1) return;
+        if (_currentTrace is not { } state || Clock.RealTime - state.LastStepTime < 2 || bootState.loadingProgress01 >= 1) return;
         state.LastStepTime = Clock.RealTime;
         PrintLine($"    still waiting: data {bootState.playfabState} for {DescribeWaitReason(bootState.playfabState)}; bundles {bootState.assetBundlesState} for {DescribeWaitReason(bootState.assetBundlesState)}; "
             + $"interface {bootState.assetsLoadState} for {DescribeWaitReason(bootState.assetsLoadState)}");
     }
 
     private static void PrintLine(string text) =>
-        Console.WriteLine(string.Create(CultureInfo.InvariantCulture, $"{Clock.RealTime - _state!.Start,6:0.00} s  {text}"));
+        Console.WriteLine(string.Create(CultureInfo.InvariantCulture, $"{Clock.RealTime - _currentTrace!.Start,6:0.00} s  {text}"));
 
     private static string DescribeWaitReason(BootAppState.PlayfabState step) => step switch
     {

@@ -33,7 +33,7 @@ public sealed class MemoryManager : Component
 /// <summary>Detects when the game freezes, and stores when that last happened.</summary>
 public sealed class ANRSupervisorManager
 {
-    public const string LastANRTimeStamp = PreferenceKeys.LastFreezeTimestamp;
+    public const string LastFreezeTimestampKey = PreferenceKeys.LastFreezeTimestamp;
 
     /// <summary>How long a frame takes before the game counts as frozen.</summary>
     private static readonly TimeSpan FreezeThreshold = TimeSpan.FromSeconds(5);
@@ -49,7 +49,7 @@ public sealed class ANRSupervisorManager
         _lastFrameTimestamp = now;
         if (frameTime < FreezeThreshold) return;
         Debug.LogWarning($"The game froze for {frameTime.TotalSeconds:0.0} s.");
-        Preferences.SetText(LastANRTimeStamp, Services.Current.Clock.UtcNow.Ticks.ToString());
+        Preferences.SetText(LastFreezeTimestampKey, Services.Current.Clock.UtcNow.Ticks.ToString());
         Preferences.Save();
     }
 }

@@ -3,17 +3,17 @@ public sealed class GamePreferencesBackend : PreferencesServices
 {
     private static UserDataManager? Player => Game.IsActive() ? Game.instance.userDataManager : null;
 
-    public override bool HasHaptics => Gamepad.Connected;
+    public override bool IsVibrationAvailable => Gamepad.Connected;
     public override bool CanShowNotifications => App.IsActive() && App.instance.notifications.isSupported;
-    public override bool AreNotificationsStarted => App.IsActive() && App.instance.notifications.HasInitialized();
-    public override bool HasSignIn => SignInService.Current.IsAvailable;
+    public override bool IsNotificationServiceStarted => App.IsActive() && App.instance.notifications.HasInitialized();
+    public override bool IsSignInAvailable => SignInService.Current.IsAvailable;
     public override void ResetSeenTooltips() => Game.instance.tutorialManager.ResetSeenTooltips();
     public override bool HasLanguageChoice => !Game.IsActive() || Game.instance.titleDataManager.IsFeatureActive(FeatureToggle.LanguageOptions);
     public override bool IsInLobby => PlayWithFriends.sInstance is { mIsPlayerInLobby: true };
     public override bool IsFacebookLoggedIn => UserDataManager.UsesFacebookPicture();
     public override bool IsFacebookPictureShown => DisplayFacebookProfilePicture.ShowFBProfilePic();
     public override int TournamentUnlockTier => Game.IsActive() ? Game.instance.titleDataManager.balanceDataTable.tournamentUnlockTier : base.TournamentUnlockTier;
-    public override string ExportFilePath => Path.Combine(World.Current.Options.DataFolder ?? "", $"export-{GameUIFacade.Current.PlayerId}.json");
+    public override string PlayerDataExportPath => Path.Combine(World.Current.Options.DataFolder ?? "", $"export-{GameUIFacade.Current.PlayerId}.json");
     public override string Version => PlayFabUtils.GetClientFullVersion();
     public override bool IsAccountSecured => App.IsActive() && App.instance.playfabAccountManager.IsAccountSecured();
     public override bool IsTeamInfoHidden => Player?.hideTeamInfo == true;
@@ -45,7 +45,7 @@ public sealed class GamePreferencesBackend : PreferencesServices
     public override void ShowAccountManagement()
     {
         var dialogManager = UIManager.instance.dialogBoxManager;
-        if (HasSignIn) dialogManager.GetDialog<SecureAccountManagementDialogBox>()?.Show();
+        if (IsSignInAvailable) dialogManager.GetDialog<SecureAccountManagementDialogBox>()?.Show();
         else dialogManager.GetDialog<RecoveryKeyDialogBox>()?.ShowFolder(World.Current.Options.DataFolder ?? "");
     }
 
@@ -61,8 +61,8 @@ public sealed class GamePreferencesBackend : PreferencesServices
 
     public override void SetHideTeamInfo(bool on) => Player?.SetHideTeamInfo(on);
     public override void SetNotifyFriendsOnline(bool on) => Player?.SetNotifyFriendsOnline(on);
-    public override void RequestExportData(string email, Action onDone) => App.instance.playfabAccountManager.RequestExportData(email, ExportFilePath, onDone);
-    public override void RequestDeleteAccount(string email, Action onDone) => App.instance.playfabAccountManager.RequestDeleteAccount(email, onDone);
+    public override void RequestExportData(string email, Action onRequestSent) => App.instance.playfabAccountManager.RequestExportData(email, PlayerDataExportPath, onRequestSent);
+    public override void RequestDeleteAccount(string email, Action onRequestSent) => App.instance.playfabAccountManager.RequestDeleteAccount(email, onRequestSent);
 
     public override void ResetProgress() => global::ResetProgress.ResetAccountProgrss();
 }

@@ -8,7 +8,7 @@ public sealed record RunOptions
     public int Width { get; init; } = 1280;
     public int Height { get; init; } = 720;
     public string? Language { get; init; }
-    public int? Seed { get; init; }
+    public int? RandomSeed { get; init; }
 
     /// <summary>Folder for settings and career; null for the player's usual one.</summary>
     public string? Profile { get; init; }
@@ -90,15 +90,15 @@ public sealed class GameRun : IDisposable
         CreateProfileFolder(profile);
         if (options is not { BackendAddress: null, OtherGameProfile: null }) _profileLock = SqliteStorage.TakeLock(profile);
         var clock = new GameClock();
-        if (options.ClockOffset != default) clock.Move(options.ClockOffset);
+        if (options.ClockOffset != default) clock.ShiftTime(options.ClockOffset);
         World = new World(new WorldOptions
         {
             Width = options.Width, Height = options.Height, DataFolder = profile, ContentFolder = ContentFolder.Root,
-            Seed = options.Seed ?? Environment.TickCount,
+            Seed = options.RandomSeed ?? Environment.TickCount,
         });
         CrashReport.AddNote("Build", VersionUtility.GetFullVersion());
         CrashReport.AddNote("System", TallyhornDefaults.OsVersion);
-        Services.Current = new Services(clock, options.Seed)
+        Services.Current = new Services(clock, options.RandomSeed)
         {
             HasWindow = options.HasWindow, ShouldStartInSecondSeries = options.HasExperiencedTeam || options.OtherGameProfile != null, NewCareersStartWithTutorial = options.StartsWithTutorial,
         };
@@ -112,7 +112,7 @@ public sealed class GameRun : IDisposable
             { BackendAddress: { } address } => new HttpBackend(address, !options.HasWindow),
             _ => new EmbeddedBackend(new BackendOptions(RunOptions.GetCareerFolder(profile))
             {
-                Clock = clock, ClientVersion = VersionUtility.GetFullVersion(), Seed = (ulong?)options.Seed, Log = text => Debug.LogWarning(text),
+                Clock = clock, ClientVersion = VersionUtility.GetFullVersion(), Seed = (ulong?)options.RandomSeed, Log = text => Debug.LogWarning(text),
                 PublishedConfigFolder = options.PublishedConfigFolder,
             }),
         };
@@ -120,7 +120,7 @@ public sealed class GameRun : IDisposable
         if (_backend is not EmbeddedBackend) Services.Current.SignIn = new RecoveryKeySignIn();
 
         UIManager.Create();
-        GameUIAdapter.ConnectInterface();
+        GameUIAdapter.ConnectUIToGame();
         Services.Current.TextValues = new LiveTextValues();
         var app = new Node("App");
         app.Add<MultiplayerManager>();
@@ -167,15 +167,15 @@ public sealed class GameRun : IDisposable
     public bool RunUntil(string screen, float timeoutSeconds = 120) => World.RunUntil(() => IsOnScreen(screen), (int)(timeoutSeconds * 30));
 
     /// <summary>Takes the player from the home screen straight to the grid, on the recommended tyres.</summary>
-    /// <param name="skipsPages">Whether to skip the pages before the race as well. Otherwise, the player sees them as usual.</param>
-    public void StartRaceAtOnce(QuickRace race, bool skipsPages = true)
+    /// <param name="shouldSkipPages">Whether to skip the pages before the race as well. Otherwise, the player sees them as usual.</param>
+    public void StartRaceAtOnce(QuickRace race, bool shouldSkipPages = true)
     {
         UIManager.instance.Run(RunSteps());
         IEnumerator<Wait> RunSteps()
         {
             yield return Wait.Until(() => IsOnScreen(nameof(UIScreenType.HomeScreen)));
             race.Start();
-            if (!skipsPages) yield break;
+            if (!shouldSkipPages) yield break;
             yield return Wait.Until(() => IsOnScreen(nameof(UIScreenType.CircuitOverviewScreen)));
             Game.instance.stateManager.OnContinueButton();
             yield return Wait.Until(() => IsOnScreen(nameof(UIScreenType.TyreSelectScreen)));

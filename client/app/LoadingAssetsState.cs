@@ -55,7 +55,7 @@ public sealed class LoadingAssetsState : AppState
     /// Whether the next login has to wait until the backend has answered all
     /// requests, because these may still change the player's data.
     /// </summary>
-    private bool IsWaitingForRequests => isFollowedByLogin && Services.Current.BackendCallState.Open > 0 && Clock.RealTime - mEnterTime < MaxRequestWaitSeconds;
+    private bool IsWaitingForRequests => isFollowedByLogin && Services.Current.BackendCallTracker.Open > 0 && Clock.RealTime - mEnterTime < MaxRequestWaitSeconds;
 
     private bool IsGoingToHomeScreen => mGameStateToSet is EGameState.Frontend or EGameState.MultiplayerJoinLobbyState or EGameState.MultiplayerMatchmaking or EGameState.LocalSimMatchmakingState;
 

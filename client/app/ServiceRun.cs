@@ -35,7 +35,7 @@ public sealed record ServiceRunOptions
     /// If set, the service doesn't start. Instead, all careers and keys in the profile
     /// are restored from this backup.
     /// </summary>
-    public string? RestoreFile { get; init; }
+    public string? BackupFileToRestore { get; init; }
 }
 
 /// <summary>
@@ -75,7 +75,7 @@ public sealed class ServiceRun : IDisposable
     private ServiceRun(ServiceRunOptions options, SemaphoreSlim stopSignals)
     {
         (_options, _stopSignals) = (options, stopSignals);
-        if (options.ClockOffset != default) _clock.Move(options.ClockOffset);
+        if (options.ClockOffset != default) _clock.ShiftTime(options.ClockOffset);
         _log = new(_clock);
     }
 
@@ -87,7 +87,7 @@ public sealed class ServiceRun : IDisposable
         using var terminateHandler = PosixSignalRegistration.Create(PosixSignal.SIGTERM, End);
         try
         {
-            if ((options.BackupFile ?? options.RestoreFile) is { } file) return WriteOrRestoreBackup(options, file);
+            if ((options.BackupFile ?? options.BackupFileToRestore) is { } file) return WriteOrRestoreBackup(options, file);
             using var run = new ServiceRun(options, stopSignals);
             run.Start();
             return 0;
@@ -115,9 +115,9 @@ public sealed class ServiceRun : IDisposable
             Console.Error.WriteLine("These careers are in PostgreSQL. Back them up with pg_dump and restore them with pg_restore.");
             return 2;
         }
-        if (options.RestoreFile == null) ServiceBackup.Write(options.Profile, file);
+        if (options.BackupFileToRestore == null) ServiceBackup.Write(options.Profile, file);
         else ServiceBackup.Restore(options.Profile, file, new GameClock().UtcNow);
-        Console.WriteLine(options.RestoreFile == null ? $"Saved all careers and keys from {options.Profile} to {file}." : $"Restored {options.Profile} from {file}. The files that were there are kept next to the new ones, with \".replaced\" in their names.");
+        Console.WriteLine(options.BackupFileToRestore == null ? $"Saved all careers and keys from {options.Profile} to {file}." : $"Restored {options.Profile} from {file}. The files that were there are kept next to the new ones, with \".replaced\" in their names.");
         return 0;
     }
 
@@ -243,12 +243,12 @@ public sealed class ServiceHealthCheck(string profileFolder, ServiceCertificate?
             warn($"The clocks of this machine and the database differ by {clockDifference.TotalMinutes:0} minutes. Synchronise both over the network (NTP): each server ends events and pays prizes by its own clock, so two players could win the same first prize.");
         }
 
-        var freeSpace = Disk.GetFreeSpace(profileFolder);
-        if (freeSpace >= LowDiskSpaceBytes) _lastReportedFreeBytes = 2 * LowDiskSpaceBytes;
-        else if (freeSpace < _lastReportedFreeBytes && freeSpace <= _lastReportedFreeBytes / 2)
+        var freeBytes = DiskSpace.GetFreeSpace(profileFolder);
+        if (freeBytes >= LowDiskSpaceBytes) _lastReportedFreeBytes = 2 * LowDiskSpaceBytes;
+        else if (freeBytes < _lastReportedFreeBytes && freeBytes <= _lastReportedFreeBytes / 2)
         {
-            _lastReportedFreeBytes = freeSpace;
-            warn($"The disk with {profileFolder} has only {freeSpace >> 20} MB left. Free some space: when it is full, no career can be saved.");
+            _lastReportedFreeBytes = freeBytes;
+            warn($"The disk with {profileFolder} has only {freeBytes >> 20} MB left. Free some space: when it is full, no career can be saved.");
         }
 
         var days = certificate?.End is { } end ? (int)Math.Floor((end.ToUniversalTime() - clock.GetUtcNow().UtcDateTime).TotalDays) : int.MaxValue;
@@ -262,7 +262,7 @@ public sealed class ServiceLog(TimeProvider clock)
 {
     private const int MaxReportedErrors = 50;
 
-    private readonly HashSet<string> _reportedTexts = [];
+    private readonly HashSet<string> _reportedErrors = [];
     private int _errorCount;
 
     public void Info(string text) => TryWrite(Console.Out, Line(text));
@@ -283,10 +283,10 @@ public sealed class ServiceLog(TimeProvider clock)
 
     public void Warn(string text)
     {
-        lock (_reportedTexts)
+        lock (_reportedErrors)
         {
             _errorCount++;
-            if (_reportedTexts.Count < MaxReportedErrors && !_reportedTexts.Contains(text) && TryWrite(Console.Error, Line(text))) _reportedTexts.Add(text);
+            if (_reportedErrors.Count < MaxReportedErrors && !_reportedErrors.Contains(text) && TryWrite(Console.Error, Line(text))) _reportedErrors.Add(text);
         }
     }
 
@@ -295,11 +295,11 @@ public sealed class ServiceLog(TimeProvider clock)
     /// <summary>The number of errors since the last call.</summary>
     public int GetAndResetErrorCount()
     {
-        lock (_reportedTexts)
+        lock (_reportedErrors)
         {
             var count = _errorCount;
             _errorCount = 0;
-            _reportedTexts.Clear();
+            _reportedErrors.Clear();
             return count;
         }
     }

@@ -19,7 +19,7 @@ public sealed class ShowRemindersCommand : ICommand
 {
     public string Help => "";
 
-    public int? Run(CommandLineOptions options) => options.Arguments is ["--remind", var list] ? Notifier.RunAsProgram(list, options.ClockOffset) : null;
+    public int? Run(CommandLineOptions options) => options.Arguments is ["--remind", var list] ? Notifier.RunAsBackgroundProcess(list, options.ClockOffset) : null;
 }
 
 /// <summary>Checks that the introduction for new players continues correctly if the game is killed at any of its steps.</summary>
@@ -27,7 +27,7 @@ public sealed class IntroductionRestartTestCommand : ICommand
 {
     public string Help => "./play --survive DIR                plays the introduction and kills the game at each step, to check that it continues";
 
-    public int? Run(CommandLineOptions options) => options.Arguments is ["--survive", var folder] ? SurvivalTest.Run(Path.GetFullPath(folder)) : null;
+    public int? Run(CommandLineOptions options) => options.Arguments is ["--survive", var folder] ? RepeatedKillTest.Run(Path.GetFullPath(folder)) : null;
 }
 
 /// <summary>Prints all posts and questions that appear during a career, and counts repetitions.</summary>
@@ -41,14 +41,14 @@ public sealed class PrintCareerTextsCommand : ICommand
         options.UseTemporaryCareer();
         using var run = options.StartGame();
         if (!run.RunUntil(nameof(UIScreenType.HomeScreen))) return 1;
-        var repetitionCount = CareerTextPrinter.Read(run.World, raceCount);
-        Console.WriteLine($"{repetitionCount} were repeated within twenty races.");
+        var repeatedTextCount = CareerTextPrinter.Read(run.World, raceCount);
+        Console.WriteLine($"{repeatedTextCount} were repeated within twenty races.");
         return 0;
     }
 }
 
 /// <summary>Measures frame times, motion and memory. Explained in <see cref="RacePictures.HelpText"/>.</summary>
-public sealed class BenchmarkCommand : ICommand
+public sealed class PerformanceBenchmarkCommand : ICommand
 {
     public string Help => "";
 

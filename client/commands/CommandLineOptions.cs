@@ -25,7 +25,7 @@ public sealed class CommandLineOptions
     private int _argumentIndex;
     private RunOptions _gameOptions = new();
     private ServiceRunOptions _serviceOptions = new();
-    private bool? _hasIntroduction;
+    private bool? _shouldPlayIntroduction;
     private string? _raceCircuit;
     private int _lapCount = 5;
     private QuickRaceWeather _weather = QuickRaceWeather.Any;
@@ -50,7 +50,7 @@ public sealed class CommandLineOptions
     public int Width => _gameOptions.Width;
     public int Height => _gameOptions.Height;
     public int Seed => GetSeedOrDefault(Environment.TickCount);
-    public int GetSeedOrDefault(int fallback) => _gameOptions.Seed ?? fallback;
+    public int GetSeedOrDefault(int fallback) => _gameOptions.RandomSeed ?? fallback;
     public TimeSpan ClockOffset => _gameOptions.ClockOffset;
 
     /// <summary>Whether the command line sets the size of the window.</summary>
@@ -84,7 +84,7 @@ public sealed class CommandLineOptions
                 (_gameOptions, HasWindowSize) = (_gameOptions with { Width = ReadPixelLength(size[0]), Height = ReadPixelLength(size[1]) }, true);
                 break;
             case "--language": _gameOptions = _gameOptions with { Language = ReadLanguage(Next()) }; break;
-            case "--seed": _gameOptions = _gameOptions with { Seed = int.Parse(Next()) }; break;
+            case "--seed": _gameOptions = _gameOptions with { RandomSeed = int.Parse(Next()) }; break;
             case "--profile": _gameOptions = _gameOptions with { Profile = Path.GetFullPath(Next()) }; break;
             case "--clock": _gameOptions = _gameOptions with { ClockOffset = ReadClockOffset(Next()) }; break;
             case "--backend":
@@ -95,8 +95,8 @@ public sealed class CommandLineOptions
             case var _ when argument.StartsWith(JoinOption): _gameOptions = _gameOptions with { OtherGameProfile = argument[JoinOption.Length..] }; break;
             case "--seasoned": _gameOptions = _gameOptions with { HasExperiencedTeam = true }; break;
             case "--published": _gameOptions = _gameOptions with { PublishedConfigFolder = Path.GetFullPath(Next()) }; break;
-            case "--founded": _hasIntroduction = false; break;
-            case "--newcomer": _hasIntroduction = true; break;
+            case "--founded": _shouldPlayIntroduction = false; break;
+            case "--newcomer": _shouldPlayIntroduction = true; break;
             case "--race": _raceCircuit = Next(); break;
             case "--laps": _lapCount = Math.Clamp(int.Parse(Next()), 1, QuickRace.MaxLaps); break;
             case "--weather": _weather = Enum.Parse<QuickRaceWeather>(Next(), true); break;
@@ -116,7 +116,7 @@ public sealed class CommandLineOptions
             case "--public": _serviceOptions = _serviceOptions with { PublicHost = ReadHost(Next()) }; break;
             case "--certificate": _serviceOptions = _serviceOptions with { CertificateFile = Next() }; break;
             case "--backup": _serviceOptions = _serviceOptions with { BackupFile = Path.GetFullPath(Next()) }; break;
-            case "--restore": _serviceOptions = _serviceOptions with { RestoreFile = Path.GetFullPath(Next()) }; break;
+            case "--restore": _serviceOptions = _serviceOptions with { BackupFileToRestore = Path.GetFullPath(Next()) }; break;
             case "--database": _serviceOptions = _serviceOptions with { DatabaseConnection = Next() }; break;
             default: Arguments.Add(argument); break;
         }
@@ -183,10 +183,10 @@ public sealed class CommandLineOptions
         {
             HasWindow = hasWindow,
             Profile = _gameOptions.Profile ?? (_gameOptions.OtherGameProfile == null ? null : RunOptions.SecondGameProfile),
-            StartsWithTutorial = _hasIntroduction ?? hasWindow && _raceCircuit == null && _gameOptions.OtherGameProfile == null && !_gameOptions.HasExperiencedTeam,
+            StartsWithTutorial = _shouldPlayIntroduction ?? hasWindow && _raceCircuit == null && _gameOptions.OtherGameProfile == null && !_gameOptions.HasExperiencedTeam,
         });
     }
 
     /// <summary>Starts only the interface, with sample data instead of a game.</summary>
-    public InterfaceRun StartInterface(bool isRealTime = false) => new(Width, Height, _gameOptions.Language, _gameOptions.Seed ?? 1, _gameOptions.Profile, isRealTime);
+    public InterfaceRun StartInterface(bool isRealTime = false) => new(Width, Height, _gameOptions.Language, _gameOptions.RandomSeed ?? 1, _gameOptions.Profile, isRealTime);
 }

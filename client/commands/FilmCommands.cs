@@ -32,7 +32,7 @@ public sealed class RunClickScriptInGameCommand : ICommand
         using var run = options.StartGame(options.IsLive);
         if (options.IsLive) RealTimePacer.Start();
         else FrameDrivenClock.Start(shouldRoundStartTime: true);
-        if (options.Race is { } race) run.StartRaceAtOnce(race, skipsPages: false);
+        if (options.Race is { } race) run.StartRaceAtOnce(race, shouldSkipPages: false);
         using var window = Environment.GetEnvironmentVariable("DISPLAY") is { Length: > 0 } ? GameWindow.Open(run.World, "Undercut", hidden: true) : null;
         if (window == null && script == "-") Console.WriteLine("Without a display, races are black in the pictures. Put xvfb-run -a in front of the command to see them.");
         var listener = options.RecordingFile == null ? null : Listener.Start();
@@ -58,12 +58,12 @@ public sealed class RunClickScriptInGameCommand : ICommand
     /// </summary>
     private static void EndScriptOnQuitSignal(World world, GameWindow window)
     {
-        var (originalFrameLengthAdjuster, isEnding) = (world.FrameLengthAdjuster, false);
+        var (originalFrameLengthAdjuster, isScriptEnding) = (world.FrameLengthAdjuster, false);
         world.FrameLengthAdjuster = seconds =>
         {
-            if (isEnding) return seconds;
+            if (isScriptEnding) return seconds;
             if (!window.HasReceivedQuitSignal) return originalFrameLengthAdjuster?.Invoke(seconds) ?? seconds;
-            isEnding = true;
+            isScriptEnding = true;
             throw new OperationCanceledException("The script was stopped before its end.");
         };
     }

@@ -1,10 +1,10 @@
 /// <summary>Opens a gallery of all components of the interface, to try them out.</summary>
-public sealed class GalleryCommand : ICommand
+public sealed class OpenWidgetGalleryCommand : ICommand
 {
     public string Help => "./play --gallery                    opens a gallery of all widgets in all states";
 
     public int? Run(CommandLineOptions options) => options.Arguments is not ["--gallery"] ? null
-        : PlayCommand.RunInWindow(options, () => options.StartInterface(isRealTime: true), run => run.World, _ => Gallery.OpenAllPages());
+        : PlayCommand.RunInWindow(options, () => options.StartInterface(isRealTime: true), run => run.World, _ => ComponentGallery.OpenAllPages());
 }
 
 /// <summary>Saves a picture of one page, or of a race.</summary>
@@ -23,8 +23,8 @@ public sealed class ScreenshotCommand : ICommand
         SampleFactory.HasWorkingStaff = true;
         using var run = options.StartInterface();
         run.Open(name);
-        InterfaceRun.Save(run.World.CaptureImage(), file);
-        if (Gallery.PageNames.Contains(name)) return 0;
+        InterfaceRun.SaveImage(run.World.CaptureImage(), file);
+        if (ComponentGallery.PageNames.Contains(name)) return 0;
         foreach (var fault in ContactSheet.FindFaults(name).Concat(ContactSheet.FindUnreadableTexts(name))) Console.WriteLine(fault);
         return 0;
     }
@@ -42,7 +42,7 @@ public sealed class ContactSheetCommand : ICommand
         using var run = options.StartInterface();
         var pages = ContactSheet.Open(run);
         if (file.EndsWith(".png", StringComparison.OrdinalIgnoreCase)) ContactSheet.Save(file, pages);
-        else foreach (var page in pages) InterfaceRun.Save(page.Image, Path.Combine(file, $"{page.Name.Replace(':', '-')}.png"));
+        else foreach (var page in pages) InterfaceRun.SaveImage(page.Image, Path.Combine(file, $"{page.Name.Replace(':', '-')}.png"));
         foreach (var fault in pages.SelectMany(page => page.Faults)) Console.WriteLine(fault);
         return pages.Exists(page => page.Faults.Count > 0) ? 1 : 0;
     }
@@ -52,7 +52,7 @@ public sealed class ContactSheetCommand : ICommand
 /// Saves a picture of the team that won the last tournament, or of all winners
 /// if several had the same score. Prints the folder with the pictures.
 /// </summary>
-public sealed class TournamentWinnersCommand : ICommand
+public sealed class SaveTournamentWinnerImagesCommand : ICommand
 {
     public string Help => "./play --winners                    saves pictures of the teams that won the last tournament";
 
@@ -62,7 +62,7 @@ public sealed class TournamentWinnersCommand : ICommand
         using var run = options.StartGame();
         if (!run.RunUntil(nameof(UIScreenType.HomeScreen))) return 1;
         var scene = TournamentWinnerScene.Open();
-        run.World.RunUntil(() => scene.isDone, 3_000);
+        run.World.RunUntil(() => scene.isClosed, 3_000);
         Console.WriteLine(TournamentWinnerScene.ImageFolder);
         return 0;
     }

@@ -47,31 +47,31 @@ public static partial class GameUtility
         [LocalisationID(Texts.Dec)] Dec,
     }
 
-    private const int MaxOrdinal = 100;
+    private const int MaxOrdinalWithText = 100;
     private static readonly string[] OrdinalTextKeys =
-        [.. Enumerable.Range(1, MaxOrdinal).Select(number => $"KRD_Shared_{10000043 + number}")];
+        [.. Enumerable.Range(1, MaxOrdinalWithText).Select(number => $"KRD_Shared_{10000043 + number}")];
 
     public static string OrdinalLocalisationID(int inNumber)
     {
-        if (inNumber is >= 1 and <= MaxOrdinal) return OrdinalTextKeys[inNumber - 1];
+        if (inNumber is >= 1 and <= MaxOrdinalWithText) return OrdinalTextKeys[inNumber - 1];
         if (inNumber == 0)
         {
             Debug.LogWarning("Tried to ordinize 0 - possibly unset value. Defaulting to 1st.");
             return OrdinalTextKeys[0];
         }
-        Debug.LogWarning($"Tried to ordinalize the number {inNumber} when current values only go to {MaxOrdinal}");
+        Debug.LogWarning($"Tried to ordinalize the number {inNumber} when current values only go to {MaxOrdinalWithText}");
         return inNumber.ToString(CultureInfo.InvariantCulture);
     }
 
     /// <summary>An ordinal number such as "3rd". Numbers for which there is no such text are returned as digits.</summary>
     public static string OrdinalString(int inNumber) =>
-        inNumber is >= 0 and <= MaxOrdinal
+        inNumber is >= 0 and <= MaxOrdinalWithText
             ? Localisation.Localise(OrdinalLocalisationID(inNumber))
             : inNumber.ToString(CultureInfo.InvariantCulture);
 
     public static void OrdinalString(int inNumber, StringBuilder builder)
     {
-        if (inNumber is >= 0 and <= MaxOrdinal) Localisation.Localise(builder, OrdinalLocalisationID(inNumber));
+        if (inNumber is >= 0 and <= MaxOrdinalWithText) Localisation.Localise(builder, OrdinalLocalisationID(inNumber));
         else builder.Append(inNumber);
     }
 

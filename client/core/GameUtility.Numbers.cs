@@ -34,10 +34,10 @@ public static partial class GameUtility
     /// <summary>
     /// Writes two numbers into a template such as "00.000": the first one replaces the first group of zeros, the second one the last.
     /// </summary>
-    public static void Format(StringBuilder builder, string format, int value1, int value2, bool isMilliseconds) =>
-        Format(builder, format, value1, value1, value2, isMilliseconds);
+    public static void Format(StringBuilder builder, string format, int firstNumber, int secondNumber, bool isMilliseconds) =>
+        Format(builder, format, firstNumber, firstNumber, secondNumber, isMilliseconds);
 
-    public static void Format(StringBuilder builder, string format, int value1, int value2, int value3, bool isMilliseconds)
+    public static void Format(StringBuilder builder, string format, int firstNumber, int secondNumber, int thirdNumber, bool isMilliseconds)
     {
         int digitCount = 0, finishedGroupCount = 0;
         var isFraction = false;
@@ -49,11 +49,11 @@ public static partial class GameUtility
                 digitCount++;
                 continue;
             }
-            if (digitCount > 0) AppendGroup(finishedGroupCount++ == 0 ? value1 : value2);
+            if (digitCount > 0) AppendGroup(finishedGroupCount++ == 0 ? firstNumber : secondNumber);
             builder.Append(character);
             isFraction = character is '.' or ',';
         }
-        if (digitCount > 0) AppendGroup(value3);
+        if (digitCount > 0) AppendGroup(thirdNumber);
 
         void AppendGroup(int value)
         {

@@ -96,8 +96,8 @@ public static partial class GameUtility
     public static void SetAllTextFieldsLocalise(IReadOnlyList<Label?> fields, Enum value) =>
         SetAllTextFieldsLocalise(fields, Localisation.GetEnumLocalisationID(value));
 
-    public static void SetPerRaceLabel(Label? field, bool isPositive, bool inShouldAddColon) =>
-        SetOptionalTextLocalise(field, (isPositive, inShouldAddColon) switch
+    public static void SetPerRaceLabel(Label? field, bool isIncome, bool inShouldAddColon) =>
+        SetOptionalTextLocalise(field, (isIncome, inShouldAddColon) switch
         {
             (true, true) => Texts.IncomePerRaceWithColon,
             (true, false) => Texts.IncomePerRace,
@@ -147,7 +147,7 @@ public static partial class GameUtility
     public static void SetOptionalTextIntValueWithSignPercentage(IReadOnlyList<Label?>? fields, long value) =>
         SetText(fields, value, AppendSignedPercentage);
 
-    /// <summary>Writes a multiplier: "x3", or "3x" if <c>xFirst</c> is false.</summary>
+    /// <summary>Writes a multiplier: "x3", or "3x" if <c>isXBeforeNumber</c> is false.</summary>
     public static void SetOptionalTextIntValueTimes(Label? field, long value, bool xFirst = true) =>
         SetText(field, (value, xFirst), static (text, of) => AppendMultiplier(text, of.value, of.xFirst, NumberMode.None));
 
@@ -176,7 +176,7 @@ public static partial class GameUtility
     /// Writes a reward on one line: its tokens and money, or else its card packs. If the reward is empty, the label stays as it is.
     /// </summary>
     /// <param name="money">In thousands.</param>
-    public static void SetOptionalTextReward(Label? field, int money, int tokens, string? cardPack = null, int packCount = 0)
+    public static void SetOptionalTextReward(Label? field, int money, int tokens, string? cardPackGrade = null, int packCount = 0)
     {
         if (money != 0 && tokens != 0) SetText(field, (money, tokens), static (text, of) =>
         {
@@ -187,8 +187,8 @@ public static partial class GameUtility
         });
         else if (money != 0) SetOptionalTextIntValueWithSign(field, money, CashIcon, mode: NumberMode.Money);
         else if (tokens != 0) SetOptionalTextIntValueWithSign(field, tokens, PassIcon);
-        else if (cardPack is "Bronze" or "Silver" or "Gold" or "Platinum")
-            SetOptionalTextIntValue(field, packCount, UIConstants.GetCardPackIcon(cardPack));
+        else if (cardPackGrade is "Bronze" or "Silver" or "Gold" or "Platinum")
+            SetOptionalTextIntValue(field, packCount, UIConstants.GetCardPackIcon(cardPackGrade));
     }
 
     public static void SetOptionalTweetHandle(Label? field, string handle) =>
@@ -221,11 +221,11 @@ public static partial class GameUtility
     /// <summary>Writes month and year: "Mar 2024".</summary>
     public static void SetOptionalLocalisedShortDateText(DateTime date, Label? field) => SetText(field, date, AppendMonthAndYear);
 
-    private static void AppendMultiplier(StringBuilder text, long value, bool xFirst, NumberMode mode)
+    private static void AppendMultiplier(StringBuilder text, long value, bool isXBeforeNumber, NumberMode mode)
     {
-        if (xFirst) text.Append('x');
+        if (isXBeforeNumber) text.Append('x');
         AppendNumber(text, value, mode);
-        if (!xFirst) text.Append('x');
+        if (!isXBeforeNumber) text.Append('x');
     }
 
     // ---- Layout ----
@@ -330,7 +330,7 @@ public static partial class GameUtility
             foreach (var renderer in root.GetAllBelow<MeshRenderer>(shouldIncludeInactive: false))
             {
                 if (renderer.Node.Layer != TappableLayer || renderer.Mesh is not { } mesh || !Matrix4x4.Invert(renderer.Node.Transform.WorldMatrix, out var worldToMesh)) continue;
-                var distance = DistanceToBox(Vector3.Transform(from, worldToMesh), Vector3.TransformNormal(direction, worldToMesh), mesh.Min, mesh.Max);
+                var distance = DistanceToBoundingBox(Vector3.Transform(from, worldToMesh), Vector3.TransformNormal(direction, worldToMesh), mesh.Min, mesh.Max);
                 if (distance >= nearestDistance) continue;
                 (hit, nearestDistance) = (renderer.Node, distance);
             }
@@ -339,7 +339,7 @@ public static partial class GameUtility
     }
 
     /// <summary>The distance along a ray to a box, in multiples of the direction's length; infinite if the ray misses the box.</summary>
-    private static float DistanceToBox(Vector3 from, Vector3 direction, Vector3 min, Vector3 max)
+    private static float DistanceToBoundingBox(Vector3 from, Vector3 direction, Vector3 min, Vector3 max)
     {
         var (a, b) = ((min - from) / direction, (max - from) / direction);
         var (first, last) = (Vector3.Min(a, b), Vector3.Max(a, b));
@@ -380,10 +380,10 @@ public static partial class GameUtility
     public static int RoundToNearestThousand(int inValue) => (inValue + 500) / 1000 * 1000;
     public static int RoundToNearestHundredThousand(int inValue) => (inValue + 50_000) / 100_000 * 100_000;
 
-    public static string GetOptionalTextIntValueWithSign(int value, bool signOnZero = false)
+    public static string GetOptionalTextIntValueWithSign(int value, bool shouldWritePlusForZero = false)
     {
         using var wrapper = GlobalStringBuilderPool.GetBuilderSafe();
-        AppendSign(wrapper.stringBuilder, value, signOnZero);
+        AppendSign(wrapper.stringBuilder, value, shouldWritePlusForZero);
         Append(wrapper.stringBuilder, value, 1);
         return wrapper.stringBuilder.ToString();
     }
@@ -481,10 +481,10 @@ public static partial class GameUtility
     /// <summary>The text without its tags.</summary>
     public static string StripLinksFromString(string text)
     {
-        for (var openingIndex = text.LastIndexOf('<'); openingIndex >= 0; openingIndex = openingIndex == 0 ? -1 : text.LastIndexOf('<', openingIndex - 1))
+        for (var openingBracketIndex = text.LastIndexOf('<'); openingBracketIndex >= 0; openingBracketIndex = openingBracketIndex == 0 ? -1 : text.LastIndexOf('<', openingBracketIndex - 1))
         {
-            var closingIndex = text.IndexOf('>', openingIndex);
-            if (closingIndex >= 0) text = text.Remove(openingIndex, closingIndex + 1 - openingIndex);
+            var closingBracketIndex = text.IndexOf('>', openingBracketIndex);
+            if (closingBracketIndex >= 0) text = text.Remove(openingBracketIndex, closingBracketIndex + 1 - openingBracketIndex);
         }
         return text;
     }

@@ -17,16 +17,16 @@ public static class JsonHelper
     {
         using var wrapper = GameUtility.GlobalStringBuilderPool.GetBuilderSafe();
         var result = wrapper.stringBuilder;
-        var (depth, backslashCount, isQuoted) = (0, 0, false);
+        var (depth, backslashCount, isInsideQuotes) = (0, 0, false);
 
         foreach (var character in text)
         {
-            if (character == '"' && backslashCount % 2 == 0) isQuoted = !isQuoted;
+            if (character == '"' && backslashCount % 2 == 0) isInsideQuotes = !isInsideQuotes;
             backslashCount = character == '\\' ? backslashCount + 1 : 0;
 
-            if (!isQuoted && character is ('}' or ']')) AppendNewLine(--depth);
+            if (!isInsideQuotes && character is ('}' or ']')) AppendNewLine(--depth);
             result.Append(character);
-            if (isQuoted) continue;
+            if (isInsideQuotes) continue;
             if (character is '{' or '[') AppendNewLine(++depth);
             else if (character == ',') AppendNewLine(depth);
             else if (character == ':') result.Append(' ');

@@ -23,7 +23,7 @@ public sealed class SaveMonitor : IDisposable
     private readonly Timer mFred;
 
     /// <param name="name">The name of the root object, with which all paths in the reports begin.</param>
-    public SaveMonitor(object root, string name = "Game.instance", TimeSpan? interval = null)
+    public SaveMonitor(object root, string name = "Game.instance", TimeSpan? timeBetweenChecks = null)
     {
         try
         {
@@ -36,14 +36,14 @@ public sealed class SaveMonitor : IDisposable
         }
         Debug.Log($"SaveMonitor: Found {mCollectionInfoList.Count} collections.");
 
-        var checkInterval = interval ?? TimeSpan.FromSeconds(1);
-        mFred = new Timer(_ => CheckCollections(), null, checkInterval, checkInterval);
+        var checkInterval = timeBetweenChecks ?? TimeSpan.FromSeconds(1);
+        mFred = new Timer(_ => ReportChangedCollections(), null, checkInterval, checkInterval);
     }
 
     public int Count => mCollectionInfoList.Count;
 
     /// <summary>Reports collections whose count has changed. It only reads the counts, because it runs on a thread of its own.</summary>
-    public void CheckCollections()
+    public void ReportChangedCollections()
     {
         foreach (var info in mCollectionInfoList)
             if (info.mCollection.Count != info.mCount) Debug.LogError($"Collection changed at {info.Path}");

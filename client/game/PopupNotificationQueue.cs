@@ -33,7 +33,7 @@ public sealed class PopupNotificationQueue
         [NotificationType.OnPartUnlocked, NotificationType.OnEngineUnlocked, NotificationType.OnSponsorsUnlocked, NotificationType.RWFAvailable];
 
     private readonly int[] mNotificationQueue = new int[(int)NotificationType.Count];
-    private readonly List<object> mOpenRequests = [];
+    private readonly List<object> mPendingRequests = [];
     private NotificationType mShownNotificationType = NotificationType.Count;
     private double mLastRequestTime, mNotificationPauseEndTime;
     private Action? mOnAllNotificationsShown;
@@ -41,7 +41,7 @@ public sealed class PopupNotificationQueue
     private static UIManager UI => UIManager.instance;
 
     /// <summary>Identifies the player and his series in the settings, because several teams on this machine share the settings.</summary>
-    private static string SeriesKey => $"{MultiplayerClient.instance.data.mPlayfabPlayerID}:{Game.instance.player.playerChampionshipData.currentSeriesID}";
+    private static string PlayerAndSeriesKey => $"{MultiplayerClient.instance.data.mPlayfabPlayerID}:{Game.instance.player.playerChampionshipData.currentSeriesID}";
 
     // ---- Waiting notifications ----
 
@@ -65,15 +65,15 @@ public sealed class PopupNotificationQueue
     private void SaveNewSeriesNotifications(NotificationType type)
     {
         if (!NewSeriesNotifications.Contains(type)) return;
-        Preferences.SetText(PreferenceKeys.UnseenSeriesNews, string.Join(' ', [SeriesKey, .. NewSeriesNotifications.Where(IsNotificationInQueue).Select(waitingType => $"{waitingType}")]));
+        Preferences.SetText(PreferenceKeys.UnseenSeriesNews, string.Join(' ', [PlayerAndSeriesKey, .. NewSeriesNotifications.Where(IsNotificationInQueue).Select(waitingType => $"{waitingType}")]));
         Preferences.Save();
     }
 
     /// <summary>Adds the notifications about a new series that had not been shown when the game was closed.</summary>
     public void RestoreNewSeriesNotifications()
     {
-        if (Preferences.GetText(PreferenceKeys.UnseenSeriesNews).Split(' ') is not [var key, .. var unshownTypes] || key != SeriesKey) return;
-        foreach (var type in NewSeriesNotifications.Where(type => unshownTypes.Contains($"{type}"))) AddNotificationToQueue(type);
+        if (Preferences.GetText(PreferenceKeys.UnseenSeriesNews).Split(' ') is not [var key, .. var unshownNotificationTypes] || key != PlayerAndSeriesKey) return;
+        foreach (var type in NewSeriesNotifications.Where(type => unshownNotificationTypes.Contains($"{type}"))) AddNotificationToQueue(type);
     }
 
     /// <summary>
@@ -84,9 +84,9 @@ public sealed class PopupNotificationQueue
     public Action HoldNotifications()
     {
         var request = new object();
-        mOpenRequests.Add(request);
+        mPendingRequests.Add(request);
         mLastRequestTime = Clock.RealTime;
-        return () => mOpenRequests.Remove(request);
+        return () => mPendingRequests.Remove(request);
     }
 
     // ---- Showing one notification after the other ----
@@ -108,10 +108,10 @@ public sealed class PopupNotificationQueue
     {
         var now = Clock.RealTime;
         if (Input.Down || Input.WasPointerReleased || Input.Back || Input.IsHeld(Key.Enter) || Input.IsHeld(Key.Space)) mNotificationPauseEndTime = now + PauseAfterPressSeconds;
-        if (now - mLastRequestTime > MaxReplyWaitSeconds) mOpenRequests.Clear();
+        if (now - mLastRequestTime > MaxReplyWaitSeconds) mPendingRequests.Clear();
         if (!CanOpenNotification) return;
         mShownNotificationType = NotificationType.Count;
-        if (now >= mNotificationPauseEndTime && mOpenRequests.Count == 0) ShowNextNotification();
+        if (now >= mNotificationPauseEndTime && mPendingRequests.Count == 0) ShowNextNotification();
     }
 
     private void ShowNextNotification()
@@ -224,7 +224,7 @@ public sealed class PopupNotificationQueue
         CosmeticAward[] awards = [.. newCosmetics.Select(item => CosmeticAward.Create(eventName, Enum.Parse<CosmeticType>(item.ItemType, true), item.ItemID))];
         newCosmetics.Clear();
         if (awards.Length > 0) Show<CosmeticAwardedDialogBox>(dialog => dialog.Show(awards));
-        else if (Game.instance.eventManager.HasPrize) Show<EventEndedDialogBox>(eventDialog => eventDialog.Show(GameModes.Event));
+        else if (Game.instance.eventManager.HasUnclaimedPrize) Show<EventEndedDialogBox>(eventDialog => eventDialog.Show(GameModes.Event));
     }
 
     private static void ShowRaceResults()
@@ -269,7 +269,7 @@ public sealed class PopupNotificationQueue
         var unshownParts = Game.instance.partsManager.unannouncedParts;
         unshownParts.RemoveAll(part => !CarPartUtility.IsFinished(part));
         if (unshownParts is not [var type, ..]) return;
-        TeamNews.ShowPartPost(SourceEnum.Source.PartFinished, type, () =>
+        TeamNews.ShowPartTweet(SourceEnum.Source.PartFinished, type, () =>
         {
             Game.instance.partsManager.MarkPartAsAnnounced(type);
             PartRevealScreen.Open(type);

@@ -4,7 +4,7 @@ using Career;
 public sealed class GameUIAdapter : GameUIFacade
 {
     /// <summary>Connects the interface to the running game.</summary>
-    public static void ConnectInterface()
+    public static void ConnectUIToGame()
     {
         Services.Current.GameUIFacade = new GameUIAdapter();
         UIFrontendStatBar.GetChangeByTraits = (car, stat) => GetTraitModifiers(car, (CarStat)stat);
@@ -19,7 +19,7 @@ public sealed class GameUIAdapter : GameUIFacade
     public override bool IsPlaying => App.IsActive() && App.instance.stateManager?.currentState is PlayingAppState;
     public override EGameState State => Running?.stateManager?.mCurrentState?.type ?? EGameState.Null;
 
-    public override int SeriesId => Math.Max(0, Championship?.currentSeriesID ?? 0);
+    public override int PlayerSeriesId => Math.Max(0, Championship?.currentSeriesID ?? 0);
     public override int StaffUnlockTier => Running?.titleDataManager.balanceDataTable.staffUnlockTier ?? 0;
     public override int PlayerVehicleId => Running?.userDataManager.GetPlayerVehicleID() ?? 0;
     public override int GameMode => (int)Player.mGameMode;
@@ -58,7 +58,7 @@ public sealed class GameUIAdapter : GameUIFacade
         game.partsManager.partsData, [game.player.team.driver1?.state, game.player.team.driver2?.state], game.userDataManager.customEngine);
 
     public override RaceHeaderData? Race => Running?.sessionManager?.mEventDetails is { circuit: { } circuit } details
-        ? new(circuit.Name, Countries.GetName(circuit.Country), details.lapCount, Running.traitManager.GetTrackTrait(circuit.Trait)?.name) : null;
+        ? new(circuit.Name, CountryList.GetName(circuit.Country), details.lapCount, Running.traitManager.GetTrackTrait(circuit.Trait)?.name) : null;
 
     public override void Continue() => Running?.stateManager?.OnContinueButton();
 
@@ -80,10 +80,10 @@ public sealed class GameUIAdapter : GameUIFacade
 
     private static CameraManager? SessionCameraManager => App.IsActive() ? App.instance.sessionCameraManager : null;
 
-    public override void ShowCircuit(string? cameraUsage)
+    public override void ShowCircuitBackground(string? cameraUsageName)
     {
-        Running?.sessionManager?.SetCircuitActive(cameraUsage != null);
-        SessionCameraManager?.SetCameraEnabled(cameraUsage != null, cameraUsage == null ? default : Enum.Parse<SessionCameraController.Usage>(cameraUsage));
+        Running?.sessionManager?.SetCircuitActive(cameraUsageName != null);
+        SessionCameraManager?.SetCameraEnabled(cameraUsageName != null, cameraUsageName == null ? default : Enum.Parse<SessionCameraController.Usage>(cameraUsageName));
     }
 
     public override void SetCamerasEnabled(bool session, bool shouldShowCars)

@@ -4,8 +4,8 @@
 /// </summary>
 public static class InfoPages
 {
-    private static string GetAddress(InfoPage page) =>
-        Content.LoadResource<string>("Data/Links") is { } links && Json.Read<Dictionary<string, string>>(links).GetValueOrDefault(page.ToString()) is { } address ? address : "";
+    private static string GetWebAddress(InfoPage page) =>
+        Content.LoadResource<string>("Data/Links") is { } linksJson && Json.Read<Dictionary<string, string>>(linksJson).GetValueOrDefault(page.ToString()) is { } address ? address : "";
 
     private static (string Title, string Text)? GetDialogTexts(InfoPage page) => page switch
     {
@@ -15,14 +15,14 @@ public static class InfoPages
         _ => null,
     };
 
-    public static bool Exists(InfoPage page) => GetDialogTexts(page) != null || GetAddress(page).Length > 0;
+    public static bool Exists(InfoPage page) => GetDialogTexts(page) != null || GetWebAddress(page).Length > 0;
 
     public static void Open(InfoPage page)
     {
-        if (GetAddress(page) is { Length: > 0 } address)
+        if (GetWebAddress(page) is { Length: > 0 } address)
         {
             // The address of the help page ends with the player's language, so that it can answer in that language.
-            Platform.OpenPage(page == InfoPage.Support ? address + Localisation.GetLanguageLocale(Localisation.currentLanguage) : address);
+            Platform.OpenWebPage(page == InfoPage.Support ? address + Localisation.GetLanguageLocale(Localisation.currentLanguage) : address);
             return;
         }
         if (GetDialogTexts(page) is not var (title, text)) return;

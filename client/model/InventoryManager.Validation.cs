@@ -62,11 +62,11 @@ public sealed partial class InventoryManager
     private void FindAndRemoveDuplicateCards()
     {
         var removed = new List<string>();
-        foreach (var copies in mDrivers.GroupBy(card => card.itemId).Where(group => group.Count() > 1).Select(group => group.ToList()).ToList())
+        foreach (var duplicateCards in mDrivers.GroupBy(card => card.itemId).Where(group => group.Count() > 1).Select(group => group.ToList()).ToList())
         {
             // Don't remove a copy with which the player is negotiating a contract, because it contains the driver's last offer.
-            var left = copies.Count;
-            foreach (var copy in copies)
+            var left = duplicateCards.Count;
+            foreach (var copy in duplicateCards)
             {
                 if (left == 1) break;
                 if (!copy.CanBeSafelyRemoved()) continue;
@@ -75,10 +75,10 @@ public sealed partial class InventoryManager
                 left--;
             }
         }
-        foreach (var copies in mStrategies.GroupBy(card => card.itemId).Where(group => group.Count() > 1).Select(group => group.SkipLast(1).ToList()).ToList())
+        foreach (var duplicateCards in mStrategies.GroupBy(card => card.itemId).Where(group => group.Count() > 1).Select(group => group.SkipLast(1).ToList()).ToList())
         {
-            removed.AddRange(copies.Select(copy => copy.itemInstanceId));
-            mStrategies.RemoveAll(copies.Contains);
+            removed.AddRange(duplicateCards.Select(copy => copy.itemInstanceId));
+            mStrategies.RemoveAll(duplicateCards.Contains);
         }
 
         if (removed.Count == 0) FindAndMergeDuplicateEngines();

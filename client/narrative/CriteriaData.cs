@@ -50,8 +50,8 @@ public static partial class CriteriaEnum
     /// <exception cref="NotImplementedException">This object has no such step.</exception>
     public static object? GetData(Criteria step, object? from, StringBuilder? builder, StringVariableParser values)
     {
-        var (errorSubject, steps) = ("Criteria value", CriteriaSteps.RootSteps);
-        foreach (var table in CriteriaSteps.StepTables)
+        var (errorSubject, steps) = ("Criteria value", PlaceholderSteps.RootSteps);
+        foreach (var table in PlaceholderSteps.StepTables)
         {
             if (!table.Of.IsInstanceOfType(from)) continue;
             (errorSubject, steps) = (table.Fault, table.Steps);
@@ -71,7 +71,7 @@ public static partial class CriteriaEnum
         Criteria.Status1Driver => typeof(IPerson),
         Criteria.TheName => typeof(string),
         Criteria.Brakes or Criteria.Gearbox => throw CreateUnknownTypeError(step),
-        _ => CriteriaSteps.RootSteps.GetValueOrDefault(step)?.ResultType ?? throw CreateUnknownTypeError(step),
+        _ => PlaceholderSteps.RootSteps.GetValueOrDefault(step)?.ResultType ?? throw CreateUnknownTypeError(step),
     };
 
     /// <summary>

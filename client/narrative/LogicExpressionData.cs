@@ -67,14 +67,14 @@ public sealed class LogicExpressionData
     private sealed class Parser(string text)
     {
         public readonly List<LogicStatement> Statements = [];
-        private readonly List<CriteriaData> _paths = [];
-        private int _position;
+        private readonly List<CriteriaData> _placeholderPaths = [];
+        private int _textIndex;
 
         public Predicate<StringVariableParser> Parse()
         {
             var condition = ParseDisjunction();
             Skip();
-            return _position == text.Length ? condition : throw CreateSyntaxError("an end");
+            return _textIndex == text.Length ? condition : throw CreateSyntaxError("an end");
         }
 
         private Predicate<StringVariableParser> ParseDisjunction()
@@ -105,7 +105,7 @@ public sealed class LogicExpressionData
         /// </summary>
         private Predicate<StringVariableParser> ParseComparisonOrBrackets()
         {
-            var (start, previousStatementCount) = (_position, Statements.Count);
+            var (start, previousStatementCount) = (_textIndex, Statements.Count);
             if (TryConsume("("))
             {
                 try
@@ -114,7 +114,7 @@ public sealed class LogicExpressionData
                     if (TryConsume(")") && !IsFollowedByOperator()) return innerCondition;
                 }
                 catch (FormatException) { }
-                _position = start;
+                _textIndex = start;
                 Statements.RemoveRange(previousStatementCount, Statements.Count - previousStatementCount);
             }
             return Comparison();
@@ -123,28 +123,28 @@ public sealed class LogicExpressionData
         private bool IsFollowedByOperator()
         {
             Skip();
-            return _position < text.Length && "+-*/<>=!".Contains(text[_position]);
+            return _textIndex < text.Length && "+-*/<>=!".Contains(text[_textIndex]);
         }
 
         private Predicate<StringVariableParser> Comparison()
         {
             Skip();
-            var start = _position;
-            var (first, firstPaths) = ParseSideOfComparison();
+            var start = _textIndex;
+            var (first, firstPlaceholderPaths) = ParseSideOfComparison();
             var comparison = (LogicalOperators)Array.FindIndex(logicalOperatorsStrings, TryConsume);
             if (comparison == LogicalOperators.None) throw CreateSyntaxError("a comparison");
-            var (second, secondPaths) = ParseSideOfComparison();
-            if (firstPaths.Length + secondPaths.Length == 0) throw new FormatException($"No criteria data for logic expression: {text[start.._position]}");
+            var (second, secondPlaceholderPaths) = ParseSideOfComparison();
+            if (firstPlaceholderPaths.Length + secondPlaceholderPaths.Length == 0) throw new FormatException($"No criteria data for logic expression: {text[start.._textIndex]}");
 
-            var statement = new LogicStatement(text[start.._position].TrimEnd(), firstPaths, secondPaths, comparison, values => Compare(comparison, first(values), second(values)));
+            var statement = new LogicStatement(text[start.._textIndex].TrimEnd(), firstPlaceholderPaths, secondPlaceholderPaths, comparison, values => Compare(comparison, first(values), second(values)));
             Statements.Add(statement);
             return statement.GetResult;
         }
 
         private (Value Value, CriteriaData[] Paths) ParseSideOfComparison()
         {
-            _paths.Clear();
-            return (ParseSum(), [.. _paths]);
+            _placeholderPaths.Clear();
+            return (ParseSum(), [.. _placeholderPaths]);
         }
 
         private Value ParseSum()
@@ -184,19 +184,19 @@ public sealed class LogicExpressionData
                 var of = ParseOperand();
                 return values => -Number(of(values));
             }
-            if (_position < text.Length && text[_position] is '"' or '\'')
+            if (_textIndex < text.Length && text[_textIndex] is '"' or '\'')
             {
-                var end = text.IndexOf(text[_position], _position + 1);
+                var end = text.IndexOf(text[_textIndex], _textIndex + 1);
                 if (end < 0) throw CreateSyntaxError("a closing quote");
-                var literal = new QuotedWord(text[(_position + 1)..end]);
-                _position = end + 1;
+                var literal = new QuotedWord(text[(_textIndex + 1)..end]);
+                _textIndex = end + 1;
                 return _ => literal;
             }
 
-            var start = _position;
-            while (_position < text.Length && (char.IsAsciiLetterOrDigit(text[_position]) || text[_position] is '_' or '.')) _position++;
-            if (_position == start) throw CreateSyntaxError("a value");
-            var token = text[start.._position];
+            var start = _textIndex;
+            while (_textIndex < text.Length && (char.IsAsciiLetterOrDigit(text[_textIndex]) || text[_textIndex] is '_' or '.')) _textIndex++;
+            if (_textIndex == start) throw CreateSyntaxError("a value");
+            var token = text[start.._textIndex];
 
             if (double.TryParse(token, CultureInfo.InvariantCulture, out var number)) return _ => number;
             if (bool.TryParse(token, out var flag)) return _ => flag;
@@ -204,24 +204,24 @@ public sealed class LogicExpressionData
                 throw new FormatException($"Nothing is called {unknownStep}.");
 
             var path = CriteriaData.GetCriteriaData(token);
-            _paths.Add(path);
+            _placeholderPaths.Add(path);
             return values => path.GetData(null, values);
         }
 
         private bool TryConsume(string expectedSymbol)
         {
             Skip();
-            if (string.CompareOrdinal(text, _position, expectedSymbol, 0, expectedSymbol.Length) != 0) return false;
-            _position += expectedSymbol.Length;
+            if (string.CompareOrdinal(text, _textIndex, expectedSymbol, 0, expectedSymbol.Length) != 0) return false;
+            _textIndex += expectedSymbol.Length;
             return true;
         }
 
         private void Skip()
         {
-            while (_position < text.Length && text[_position] == ' ') _position++;
+            while (_textIndex < text.Length && text[_textIndex] == ' ') _textIndex++;
         }
 
-        private FormatException CreateSyntaxError(string expectedPart) => new($"Expected {expectedPart} at \"{text[_position..]}\".");
+        private FormatException CreateSyntaxError(string expectedPart) => new($"Expected {expectedPart} at \"{text[_textIndex..]}\".");
     }
 
     /// <summary>A quoted word in a condition. It is converted to the type of the value on the other side of the comparison.</summary>

@@ -4,10 +4,10 @@ using Source = Career.SourceEnum.Source;
 /// <summary>Shows posts about events in the team. The callback <c>then</c> is called when the player has closed the post.</summary>
 public static class TeamNews
 {
-    public static void ShowPost(Source source, DriverInventoryItem? driver, Action? then = null, TweetAccesssoryData? extra = null) =>
+    public static void ShowTweet(Source source, DriverInventoryItem? driver, Action? then = null, TweetAccesssoryData? extra = null) =>
         Game.instance.tweetManager.SendTweet(source, driver, then, false, extra);
 
-    public static void ShowPartPost(Source source, PartType part, Action? then = null) =>
+    public static void ShowPartTweet(Source source, PartType part, Action? then = null) =>
         Game.instance.tweetManager.SendTweet(source, null, then, values: new() { partType = (int)part });
 
     /// <summary>
@@ -20,7 +20,7 @@ public static class TeamNews
     }
 
     /// <returns>The kind of post that a driver writes when he gets this trait; <see cref="Source.Count"/> if he writes none.</returns>
-    public static Source GetTraitPostSource(int trait) => TraitManager.GetDesignStringFromTraitID(trait) switch
+    public static Source GetTraitTweetSource(int trait) => TraitManager.GetDesignStringFromTraitID(trait) switch
     {
         "DS19" => Source.TraitHappy,
         "DS20" => Source.TraitWorseCar,

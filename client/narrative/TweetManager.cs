@@ -10,7 +10,7 @@ public sealed class TweetManager
     private readonly Dictionary<int, List<int>> mSeenTweets = [];
     private Action? mPostQueueAction;
 
-    private static TweetsDatabase Database => Services.Current.ReferenceData.tweetsDatabase;
+    private static TweetsDatabase CurrentTweetsDatabase => Services.Current.ReferenceData.tweetsDatabase;
 
     // ---- Sending ----
 
@@ -37,7 +37,7 @@ public sealed class TweetManager
     private void SendTweet(Source source, IPerson? sender, PressDatabase.PressDBEntry? press, UniquePeopleDatabase.UniquePeopleDBEntry? unique,
         Action? onClose, TweetAccesssoryData? extraData, StringVariableParser? values = null)
     {
-        if (ChoosePost(source, sender, press, unique, onClose, extraData, values ?? new() { subject = sender }) is { } entry) SentTweet(entry);
+        if (ChooseTweet(source, sender, press, unique, onClose, extraData, values ?? new() { subject = sender }) is { } entry) SentTweet(entry);
         else onClose?.Invoke();
     }
 
@@ -45,10 +45,10 @@ public sealed class TweetManager
     /// Chooses a post and its author; null if there is no suitable post. Each post
     /// says what kind of author it needs, such as a fan, a driver or a newspaper.
     /// </summary>
-    private TweetQueueEntry? ChoosePost(Source source, IPerson? sender, PressDatabase.PressDBEntry? press, UniquePeopleDatabase.UniquePeopleDBEntry? unique,
+    private TweetQueueEntry? ChooseTweet(Source source, IPerson? sender, PressDatabase.PressDBEntry? press, UniquePeopleDatabase.UniquePeopleDBEntry? unique,
         Action? onClose, TweetAccesssoryData? extraData, StringVariableParser values)
     {
-        if (Database.GetTweet(source, this, values: values) is not { } tweet) return null;
+        if (CurrentTweetsDatabase.GetTweet(source, this, values: values) is not { } tweet) return null;
         var (uniquePeople, who) = (Services.Current.ReferenceData.uniquePeopleDatabase, tweet.who.criteria[0]);
         switch (who)
         {
@@ -104,7 +104,7 @@ public sealed class TweetManager
     {
         if (!mSeenTweets.TryGetValue((int)tweet_source, out var seenIndices)) mSeenTweets[(int)tweet_source] = seenIndices = [];
         seenIndices.Add(tweet_index);
-        if (seenIndices.Count == Database.GetNumberOfTweetsForSource(tweet_source)) ResetSeenTweets(tweet_source);
+        if (seenIndices.Count == CurrentTweetsDatabase.GetNumberOfTweetsForSource(tweet_source)) ResetSeenTweets(tweet_source);
     }
 
     public void ResetSeenTweets(Source tweet_source) => mSeenTweets.GetValueOrDefault((int)tweet_source)?.Clear();

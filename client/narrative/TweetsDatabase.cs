@@ -46,9 +46,9 @@ public sealed class TweetsDatabase
 
         if (mTweetCache.Count > 0)
         {
-            var chosenEntry = mTweetCache[mTweetCache.Count > 1 ? RandomUtility.GetRandom(0, mTweetCache.Count - 1) : 0];
-            tweet_manager.MarkTweetAsSeen(inSource, chosenEntry.index);
-            return chosenEntry.tweet;
+            var chosenTweetEntry = mTweetCache[mTweetCache.Count > 1 ? RandomUtility.GetRandom(0, mTweetCache.Count - 1) : 0];
+            tweet_manager.MarkTweetAsSeen(inSource, chosenTweetEntry.index);
+            return chosenTweetEntry.tweet;
         }
         if (!allow_reset) return null;
         tweet_manager.ResetSeenTweets(inSource);

@@ -16,7 +16,7 @@ public sealed class DeadReckoning
     /// </summary>
     private const int MaxGatesBetweenUpdates = 40;
 
-    private const float MinPaceFactor = 0.2f, MaxPaceFactor = 3, StandstillSpeed = 1;
+    private const float MinPaceFactor = 0.2f, MaxPaceFactor = 3, MaxStandstillSpeed = 1;
 
     /// <summary>How long a car usually stands in its pit box, in seconds of race time, which passes faster than real time.</summary>
     private const float PitStopSeconds = 4;
@@ -42,7 +42,7 @@ public sealed class DeadReckoning
     /// <summary>The car's predicted path after its last update. Each frame follows it a little further.</summary>
     private IEnumerator<PredictedPosition>? mPredictedPath;
     private PredictedPosition mPrevious;
-    private FrequentNetworkState? mPathStartUpdate;
+    private FrequentNetworkState? mPredictionStartState;
 
     private static TrackPace Field => MultiplayerGame.instance.pace;
 
@@ -59,18 +59,18 @@ public sealed class DeadReckoning
 
         var pace = Vector2.Distance(new(from.positionX, from.positionZ), new(to.positionX, to.positionZ)) / seconds;
         // Don't learn from a car that has just started, or from the safety car: neither drives at the usual speed.
-        mSecondsMoving = pace < StandstillSpeed ? 0 : mSecondsMoving + seconds;
+        mSecondsMoving = pace < MaxStandstillSpeed ? 0 : mSecondsMoving + seconds;
         if (mSecondsMoving < SecondsToUsualSpeed || car is not RacingVehicle) return;
         if (passedGateCount > 0 && Field.At((float)to.previousGateID / gates) is { } usualPace) mPaceFactor = float.Lerp(mPaceFactor, Math.Clamp(pace / usualPace, MinPaceFactor, MaxPaceFactor), 0.3f);
         Field.RecordPace(from.previousGateID, passedGateCount, gates, pace);
     }
 
     /// <returns>The car's predicted position at this many seconds after the update.</returns>
-    public PredictedPosition Predict(Vehicle car, FrequentNetworkState last, float pace, float seconds)
+    public PredictedPosition PredictMovement(Vehicle car, FrequentNetworkState last, float pace, float seconds)
     {
-        if (mPredictedPath == null || last != mPathStartUpdate || seconds < mPrevious.Time)
+        if (mPredictedPath == null || last != mPredictionStartState || seconds < mPrevious.Time)
         {
-            (mPredictedPath, mPathStartUpdate) = (Predict(car, last, pace).GetEnumerator(), last);
+            (mPredictedPath, mPredictionStartState) = (PredictMovement(car, last, pace).GetEnumerator(), last);
             mPredictedPath.MoveNext();
             mPrevious = mPredictedPath.Current;
         }
@@ -85,7 +85,7 @@ public sealed class DeadReckoning
 
     /// <param name="pace">The car's speed at its last update, in metres a second. The prediction starts with this speed.</param>
     /// <returns>The car's path after the update. It has no end unless the car comes to a stop.</returns>
-    public IEnumerable<PredictedPosition> Predict(Vehicle car, FrequentNetworkState last, float pace)
+    public IEnumerable<PredictedPosition> PredictMovement(Vehicle car, FrequentNetworkState last, float pace)
     {
         var (type, from) = ((PathType)last.currentPathType, new SimVector3(last.positionX, 0, last.positionZ));
         var isCalledToPits = last.currentStrategyState is (int)SessionStrategy.Status.Pitting or (int)SessionStrategy.Status.WaitingForSetupCompletion;
@@ -124,7 +124,7 @@ public sealed class DeadReckoning
             var distance = Math.Max(0, (points[ahead].position - points[point].position).magnitude - forwardOffset);
             // A car brakes at once, but takes time to speed up.
             var reachedSpeed = Math.Min(expectedSpeed, MathF.Sqrt(speed * speed + 2 * Acceleration * TimeScale * TimeScale * distance));
-            time += distance / Math.Max(StandstillSpeed, (Math.Min(speed, reachedSpeed) + reachedSpeed) / 2);
+            time += distance / Math.Max(MaxStandstillSpeed, (Math.Min(speed, reachedSpeed) + reachedSpeed) / 2);
             (point, speed, forwardOffset) = (ahead, reachedSpeed, 0);
 
             PredictedPosition GetPosition() =>
@@ -146,21 +146,21 @@ public sealed class DeadReckoning
     /// </summary>
     private static PathType? Next(Vehicle car, PathType type, int point, int points, bool isCalledToPits)
     {
-        var isAtEnd = point == points - 1;
+        var isAtPathEnd = point == points - 1;
         switch (type)
         {
             case PathType.Track when isCalledToPits:
                 var gates = car.pathController.GetPathData(type).gates.Count;
                 return point * gates / points == Game.instance.sessionManager.circuit!.pitlaneEntryTrackPathID ? PathType.PitlaneEntry : null;
-            case PathType.PitlaneEntry when isAtEnd: return PathType.Pitlane;
+            case PathType.PitlaneEntry when isAtPathEnd: return PathType.Pitlane;
             case PathType.Pitlane when isCalledToPits:
                 var pitLane = car.pathController.GetPathData(type).centerLineSpline;
                 var pitBoxEntrance = car.pathController.GetPathData(PathType.PitboxEntry).centerLineSpline.splinePositions[0].position;
                 return point >= pitLane.FindClosestPointIDToPosition(pitBoxEntrance, -1) ? PathType.PitboxEntry : null;
-            case PathType.Pitlane when isAtEnd: return PathType.PitlaneExit;
-            case PathType.PitboxEntry when isAtEnd && isCalledToPits: return PathType.PitboxExit;
-            case PathType.PitboxExit when isAtEnd: return PathType.Pitlane;
-            case PathType.PitlaneExit when isAtEnd: return PathType.Track;
+            case PathType.Pitlane when isAtPathEnd: return PathType.PitlaneExit;
+            case PathType.PitboxEntry when isAtPathEnd && isCalledToPits: return PathType.PitboxExit;
+            case PathType.PitboxExit when isAtPathEnd: return PathType.Pitlane;
+            case PathType.PitlaneExit when isAtPathEnd: return PathType.Track;
             default: return null;
         }
     }

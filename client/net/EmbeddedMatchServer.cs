@@ -117,7 +117,7 @@ public sealed partial class Services
     /// Whether the game runs in real time, so that work on other cores is finished within a few frames.
     /// Otherwise, for example while a script of test steps runs, frames can pass much faster.
     /// </summary>
-    public bool HasRealTimeFrames { get => field || HasWindow; set; }
+    public bool IsRunningInRealTime { get => field || HasWindow; set; }
 
     /// <summary>Whether a new team starts in the second series, with the tutorial completed.</summary>
     public bool ShouldStartInSecondSeries { get; init; }

@@ -10,12 +10,12 @@ public class FrequentStateController : NetworkStateController
     /// <summary>
     /// <c>MinPredictedGapSeconds</c>: if two updates are this many seconds apart, the path between them has to
     /// be guessed. <c>UpdateIntervalSeconds</c>: the usual seconds between updates on a good connection.
-    /// <c>StandstillSpeed</c>: a car that is slower than this, in metres a second, counts as standing.
+    /// <c>MaxStandstillSpeed</c>: a car that is slower than this, in metres a second, counts as standing.
     /// </summary>
-    private const double MinPredictedGapSeconds = 0.5, UpdateIntervalSeconds = 0.15, StandstillSpeed = 1;
+    private const double MinPredictedGapSeconds = 0.5, UpdateIntervalSeconds = 0.15, MaxStandstillSpeed = 1;
 
     /// <summary>The number of sections into which the path between two updates is divided.</summary>
-    private const int SectionCountBetweenUpdates = 5;
+    private const int PathSectionCountBetweenUpdates = 5;
 
     /// <summary>
     /// After a wrong prediction, a car can be some seconds ahead of the other cars on screen, or behind them. It then drives slower or
@@ -103,7 +103,7 @@ public class FrequentStateController : NetworkStateController
         var elapsedSeconds = Math.Clamp(currentTime - mLastDisplayedRaceTime, 0, 1);
         // Only measure the speed in the first step of a frame, because further steps in the same frame don't move the car.
         if (elapsedSeconds > 0) (mPace, mShownPosition) = (Flatten(inVehicle.position - mShownPosition).magnitude / elapsedSeconds, inVehicle.position);
-        if (Fade.ShouldPlaceCars) ResetPositionCorrection(inVehicle);
+        if (Fade.ShouldRepositionCars) ResetPositionCorrection(inVehicle);
         else if (mUnknownPathStartTime == null && networkStates[^1].serverTime > mNewestUpdateTime) ProcessNewUpdates(inVehicle);
 
         mLastDisplayedRaceTime = currentTime;
@@ -147,7 +147,7 @@ public class FrequentStateController : NetworkStateController
         (mSecondsAheadOfOtherCars, mLateralOffset) = (time - mLastDisplayedRaceTime, Flatten(car.position) - position);
         var next = pathPoints.Find(point => point.Time > time + UpdateIntervalSeconds);
         var pace = (next.Place - position).magnitude / (next.Time - time);
-        if (next.Time > 0 && pace > StandstillSpeed) mSlowdownRate = Math.Clamp(1 - mPace / pace, -MaxCatchUpRate, MaxInitialSlowdownRate);
+        if (next.Time > 0 && pace > MaxStandstillSpeed) mSlowdownRate = Math.Clamp(1 - mPace / pace, -MaxCatchUpRate, MaxInitialSlowdownRate);
         return mLateralOffset.magnitude < MaxLateralOffset && Math.Abs(mSecondsAheadOfOtherCars) < MaxSecondsAheadOrBehind;
     }
 
@@ -156,9 +156,9 @@ public class FrequentStateController : NetworkStateController
     {
         yield return (networkStates[0].serverTime, GetStatePosition(GetState(networkStates[0])));
         for (var i = 1; i < count; i++)
-            for (var step = 1; step <= SectionCountBetweenUpdates; step++)
+            for (var step = 1; step <= PathSectionCountBetweenUpdates; step++)
             {
-                var t = (float)step / SectionCountBetweenUpdates;
+                var t = (float)step / PathSectionCountBetweenUpdates;
                 yield return (networkStates[i - 1].serverTime + GetSecondsSincePreviousUpdate(i) * t, GetPosition(i, t));
             }
     }
@@ -185,20 +185,20 @@ public class FrequentStateController : NetworkStateController
     /// <summary>The car's velocity at the time of an update, calculated from the updates before and after it.</summary>
     private SimVector3 GetVelocity(int updateIndex)
     {
-        var (velocityBeforeUpdate, velocityAfterUpdate) = (GetVelocityBefore(updateIndex), GetVelocityBefore(updateIndex + 1));
+        var (velocityBeforeUpdate, velocityAfterUpdate) = (GetVelocityBeforeUpdate(updateIndex), GetVelocityBeforeUpdate(updateIndex + 1));
         if (velocityBeforeUpdate is not { } incomingVelocity || velocityAfterUpdate is not { } outgoingVelocity) return velocityBeforeUpdate ?? velocityAfterUpdate ?? default;
         var (last, next) = (GetSecondsBetweenUpdates(networkStates[updateIndex - 1], networkStates[updateIndex]), GetSecondsBetweenUpdates(networkStates[updateIndex], networkStates[updateIndex + 1]));
         var velocity = SimVector3.Lerp(incomingVelocity, outgoingVelocity, last / (last + next));
         // Limit the velocity, because a car that comes to a stop would otherwise be seen rolling forwards and back.
-        return velocity * Math.Min(1, 3 * Math.Min(incomingVelocity.magnitude, outgoingVelocity.magnitude) / Math.Max((float)StandstillSpeed, velocity.magnitude));
+        return velocity * Math.Min(1, 3 * Math.Min(incomingVelocity.magnitude, outgoingVelocity.magnitude) / Math.Max((float)MaxStandstillSpeed, velocity.magnitude));
     }
 
-    private SimVector3? GetVelocityBefore(int updateIndex) => updateIndex < 1 || updateIndex >= networkStates.Count || WasMovedToGarage(updateIndex) ? null
+    private SimVector3? GetVelocityBeforeUpdate(int updateIndex) => updateIndex < 1 || updateIndex >= networkStates.Count || WasMovedToGarage(updateIndex) ? null
         : (GetStatePosition(GetState(networkStates[updateIndex])) - GetStatePosition(GetState(networkStates[updateIndex - 1]))) * (1 / GetSecondsBetweenUpdates(networkStates[updateIndex - 1], networkStates[updateIndex]));
 
     /// <summary>Predicts the car's path after an update, if it drives on as before.</summary>
     private IEnumerable<(double Time, SimVector3 Place)> PredictPath(Vehicle car, int updateIndex, double duration) =>
-        mDeadReckoning.Predict(car, GetState(networkStates[updateIndex]), GetPace(updateIndex)).TakeWhile(point => point.Time < duration).Select(point => (networkStates[updateIndex].serverTime + point.Time, point.Position));
+        mDeadReckoning.PredictMovement(car, GetState(networkStates[updateIndex]), GetPace(updateIndex)).TakeWhile(point => point.Time < duration).Select(point => (networkStates[updateIndex].serverTime + point.Time, point.Position));
 
     /// <summary>
     /// Whether to predict that the car keeps moving. A car that stands still is only expected to start again at the
@@ -208,7 +208,7 @@ public class FrequentStateController : NetworkStateController
         pace > 0 || last.currentStrategyState == (int)SessionStrategy.Status.WaitingForSetupCompletion;
 
     /// <summary>The car's speed before this update, in metres a second; 0 if it is unknown.</summary>
-    private float GetPace(int updateIndex) => GetVelocityBefore(updateIndex)?.magnitude ?? 0;
+    private float GetPace(int updateIndex) => GetVelocityBeforeUpdate(updateIndex)?.magnitude ?? 0;
 
     /// <summary>
     /// Seconds between two updates, but at least one step of the simulation: if
@@ -243,12 +243,12 @@ public class FrequentStateController : NetworkStateController
         var (arrivalTime, nearestPosition) = FindNearestPoint([(last.serverTime, GetStatePosition(from)), .. PredictPath(car, updateIndex - 1, gapSeconds * 2)], GetStatePosition(to), newUpdate.serverTime);
         if ((GetStatePosition(to) - nearestPosition).magnitude > MaxLateralOffset || Math.Abs(arrivalTime - newUpdate.serverTime) > MaxSecondsAheadOrBehind) return false;
         var (driveSeconds, pace) = ((float)(arrivalTime - last.serverTime), GetPace(updateIndex - 1));
-        var offsetAtArrival = GetStatePosition(to) - mDeadReckoning.Predict(car, from, pace, driveSeconds).Position;
+        var offsetAtArrival = GetStatePosition(to) - mDeadReckoning.PredictMovement(car, from, pace, driveSeconds).Position;
         var count = (int)(gapSeconds / UpdateIntervalSeconds);
         for (var i = 1; i < count; i++)
         {
             var t = (float)i / count;
-            var predictedPosition = mDeadReckoning.Predict(car, from, pace, driveSeconds * t);
+            var predictedPosition = mDeadReckoning.PredictMovement(car, from, pace, driveSeconds * t);
             var state = NetworkStatePool<FrequentNetworkState>.Get();
             state.Clone(from);
             (state.positionX, state.positionZ, state.heading) = (predictedPosition.Position.x + offsetAtArrival.x * t, predictedPosition.Position.z + offsetAtArrival.z * t, GetHeading(predictedPosition.Forward));
@@ -275,7 +275,7 @@ public class FrequentStateController : NetworkStateController
         var (position, heading, path) = (GetStatePosition(last), last.heading, GetPathAndGate(last));
         if (IsStillDriving(last, pace))
         {
-            var predictedPosition = mDeadReckoning.Predict(inVehicle, last, pace, (float)inTimeSinceLastPacket);
+            var predictedPosition = mDeadReckoning.PredictMovement(inVehicle, last, pace, (float)inTimeSinceLastPacket);
             (position, heading, path) = (predictedPosition.Position, GetHeading(predictedPosition.Forward), (predictedPosition.Path, predictedPosition.Gate));
         }
         mIsPositionGuessed = true;

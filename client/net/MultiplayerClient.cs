@@ -61,7 +61,7 @@ public sealed class MultiplayerManager : Component
 public sealed class MultiplayerClient
 {
     /// <summary>The client. It also exists in runs without the MultiplayerManager component, such as tests and tools.</summary>
-    public static MultiplayerClient instance => Services.Current.Multiplayer?.mClient ?? (Services.Current.MultiplayerClientWithoutManager ??= new());
+    public static MultiplayerClient instance => Services.Current.Multiplayer?.mClient ?? (Services.Current.FallbackMultiplayerClient ??= new());
     public static MultiplayerClient sInstance => instance;
 
     public readonly MultiplayerNetwork network;
@@ -252,5 +252,5 @@ public enum PlayWithFriendsError
 public sealed partial class Services
 {
     public MultiplayerManager? Multiplayer { get; set; }
-    internal MultiplayerClient? MultiplayerClientWithoutManager { get; set; }
+    internal MultiplayerClient? FallbackMultiplayerClient { get; set; }
 }

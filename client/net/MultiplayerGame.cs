@@ -52,7 +52,7 @@ public sealed class MultiplayerGame
         var time = client.time.sync.raceStart;
         // If the race has already started, use the time at which the updates arrived, because the cars have moved on since.
         // This happens if the player joins a running race, or if he lost his connection on the grid.
-        if (client.time.time >= time) time = Math.Min(Game.instance.vehicleManager.vehicles[0].frequentStateController.GetCurrentClientTimeStamp(), client.data.mFrequentUpdateTime);
+        if (client.time.time >= time) time = Math.Min(Game.instance.vehicleManager.vehicles[0].frequentStateController.GetCurrentClientTimeStamp(), client.data.mLastFrequentUpdateTime);
         ProcessNetworkStates(client.data.mFrequentUpdateData, NetworkStateType.FrequentData, time);
         ProcessNetworkStates(client.data.mRegularUpdateData, NetworkStateType.RegularData, client.time.time);
     });

@@ -11,7 +11,7 @@ public sealed class MultiplayerNetwork
 {
     private const int targetPort = 8000, socketBufferSize = 1 << 20, socketTimeOutMS = 500, socketTimeToLive = 255, MaxQueuedPackets = 2000, MaxDatagramBytes = 2048;
 
-    private readonly MultiplayerClient mOwner;
+    private readonly MultiplayerClient mMultiplayerClient;
     private readonly MultiplayerMessagesProcessor messagesProcessor;
     private readonly ConcurrentQueue<(ServerPacket Packet, double Arrived)> mPacketQueue = [];
 
@@ -39,10 +39,10 @@ public sealed class MultiplayerNetwork
     /// <summary>Whether packets are processed. What arrives while this is false is dropped.</summary>
     public volatile bool mProcessPackets;
 
-    public MultiplayerNetwork(MultiplayerClient inOwner)
+    public MultiplayerNetwork(MultiplayerClient inMultiplayerClient)
     {
-        mOwner = inOwner;
-        messagesProcessor = new(inOwner);
+        mMultiplayerClient = inMultiplayerClient;
+        messagesProcessor = new(inMultiplayerClient);
         orders = new((type, body) => SendMessage(type, new NetworkMessage(body)));
     }
 
@@ -143,7 +143,7 @@ public sealed class MultiplayerNetwork
     {
         if (mListenerThread == null && mClient is { } socket) ReceiveAllPackets(socket);
         if (Interlocked.Exchange(ref mRejectionReason, null) is { } fault) PacketValidator.Report(fault);
-        if (mOwner.data.isSessionValid && mProcessPackets) orders.OnUpdate();
+        if (mMultiplayerClient.data.isSessionValid && mProcessPackets) orders.OnUpdate();
         // Usually one packet per frame is enough. Process more after a long frame or a pause, because the game would otherwise never catch up.
         for (var count = Math.Max(1, (int)(Clock.RealDelta * 30)) + mPacketQueue.Count / 4; count > 0 && mPacketQueue.TryDequeue(out var next); count--)
         {
@@ -164,7 +164,7 @@ public sealed class MultiplayerNetwork
     /// <returns>False without a server or a login. True only means that the message was sent, not that it arrives.</returns>
     public bool SendMessage(MessageType inType, NetworkPacketMessage? inMessage = null)
     {
-        var data = mOwner.data;
+        var data = mMultiplayerClient.data;
         inMessage ??= new NetworkMessage(NetworkMessage.empty);
         if (TrafficLogger.Enabled) trafficLogger.LogMessageSent(inType, Serializer.Serialize(inMessage));
         if (inType == MessageType.PING_LoginQueue)

@@ -12,7 +12,7 @@ public sealed class MultiplayerNetworkResolver(MultiplayerClient client)
     private Action? mSuccessHandler, mTimeoutHandler;
     private MultiplayerMessageLoop? mLoop;
     private IPAddress? mLastIPServerUsed;
-    private int mAttemptNumber;
+    private int mServerSearchNumber;
     private bool mHasRequestTimedOut;
 
     public bool isRunning => mSuccessHandler != null;
@@ -24,7 +24,7 @@ public sealed class MultiplayerNetworkResolver(MultiplayerClient client)
     {
         if (isRunning) return;
         (mSuccessHandler, mTimeoutHandler) = (inSuccess, inTimeout);
-        var run = ++mAttemptNumber;
+        var run = ++mServerSearchNumber;
         // Use the server that holds the player's room. It is already known from the room's code.
         if (client.data.mGameMode == GameModes.PlayWithFriends && client.playWithFriends.loginManager.TargetServer is { } roomServer)
         {
@@ -34,14 +34,14 @@ public sealed class MultiplayerNetworkResolver(MultiplayerClient client)
         }
         PlayFabUtils.SendRequest(new GetTitleDataRequest(["VersionData"]), reply =>
         {
-            if (run != mAttemptNumber) return;
+            if (run != mServerSearchNumber) return;
             var versions = reply.Data.TryGetValue("VersionData", out var text) ? Json.Read<Dictionary<string, VersionData?>>(text) : [];
             if (versions.GetValueOrDefault(PlayFabUtils.GetClientFullVersion()) is { ServerDns.Length: > 0 } server && client.network.security.SetCertificate(server.ServerCertificate))
                 ResolveAddress(run, server);
             else FinishSearch(false);
         }, _ =>
         {
-            if (run == mAttemptNumber) FinishSearch(false);
+            if (run == mServerSearchNumber) FinishSearch(false);
         });
     }
 
@@ -57,7 +57,7 @@ public sealed class MultiplayerNetworkResolver(MultiplayerClient client)
         new Thread(() =>
         {
             // Also try the address of the backend. Many routers don't let players reach a server in their own home by its public name.
-            var addresses = LookUpAddresses(server.ServerDns, server).Concat(backendHost == null ? [] : LookUpAddresses(backendHost, server).Where(IsInHomeNetwork)).Distinct().ToArray();
+            var addresses = LookUpAddresses(server.ServerDns, server).Concat(backendHost == null ? [] : LookUpAddresses(backendHost, server).Where(IsLocalNetworkAddress)).Distinct().ToArray();
             lock (this) mFoundAddresses = (run, addresses);
         })
         { Name = "NetworkResolver", IsBackground = true }.Start();
@@ -90,7 +90,7 @@ public sealed class MultiplayerNetworkResolver(MultiplayerClient client)
             ?? (server.FallbackClusterName != "" && IPAddress.TryParse(fallbackAddress, out var other) ? other : null);
     }
 
-    private static bool IsInHomeNetwork(IPAddress address) => IPAddress.IsLoopback(address) || address.IsIPv6UniqueLocal
+    private static bool IsLocalNetworkAddress(IPAddress address) => IPAddress.IsLoopback(address) || address.IsIPv6UniqueLocal
         || address.GetAddressBytes() is [10, _, _, _] or [172, >= 16 and < 32, _, _] or [192, 168, _, _];
 
     /// <summary>Asks the addresses in turn until one answers.</summary>
@@ -140,7 +140,7 @@ public sealed class MultiplayerNetworkResolver(MultiplayerClient client)
 
     public void Stop()
     {
-        mAttemptNumber++;
+        mServerSearchNumber++;
         (mLoop, mSuccessHandler, mTimeoutHandler) = (null, null, null);
     }
 
@@ -148,7 +148,7 @@ public sealed class MultiplayerNetworkResolver(MultiplayerClient client)
     {
         (int Run, IPAddress[] Addresses)? foundAddresses;
         lock (this) (foundAddresses, mFoundAddresses) = (mFoundAddresses, null);
-        if (foundAddresses is { } result && result.Run == mAttemptNumber) ProbeServers(result.Addresses);
+        if (foundAddresses is { } result && result.Run == mServerSearchNumber) ProbeServers(result.Addresses);
         mLoop?.OnUpdate(Clock.RealDelta);
     }
 

@@ -121,12 +121,12 @@ public sealed class MultiplayerRaceEndManager : MatchStage
                 break;
             case MessageType.MATCH_response_SyncRaceData:
                 var envelope = inPacket.Read(MessagePooling.GetNetworkMessage());
-                var history = BitSerializer.Deserialize(new MSG_Update_RaceHistory(), envelope.message)!;
+                var raceHistory = BitSerializer.Deserialize(new MSG_Update_RaceHistory(), envelope.message)!;
                 MessagePooling.ReturnNetworkMessage(envelope);
-                Game.instance.raceDataManager.OnTyreHistory(history);
+                Game.instance.raceDataManager.OnTyreHistory(raceHistory);
                 // Correct the number of pit stops: updates only contain a car's
                 // last stop, so a player who was away has missed earlier ones.
-                foreach (var car in history.vehicleRaceHistory.OfType<VehicleRaceHistory>())
+                foreach (var car in raceHistory.vehicleRaceHistory.OfType<VehicleRaceHistory>())
                     if (Game.instance.vehicleManager.GetVehicle(car.vehicleID)?.vehicleData is { } data) data.stops = Math.Max(data.stops, car.tyreHistory.Length - 1);
                 SetStatus(RaceEndStatus.InPostRace);
                 break;

@@ -21,7 +21,7 @@ public sealed class MultiplayerTime
     /// </summary>
     private const double ExtraDelayChangeRate = 0.1, LongestUpdateGapDecayRate = 0.01;
 
-    private double mSecondsBehindServer, mLongestUpdateGap;
+    private double mSecondsBehindServer, mLongestUpdateGapSeconds;
 
     public static MultiplayerTime instance => MultiplayerClient.instance.time;
 
@@ -40,14 +40,14 @@ public sealed class MultiplayerTime
     /// <param name="inSecondsSincePreviousUpdate">How many seconds have passed since the previous update.</param>
     public void OnRaceUpdate(double inSecondsSincePreviousUpdate)
     {
-        if (inSecondsSincePreviousUpdate < LostConnectionSeconds) mLongestUpdateGap = Math.Max(mLongestUpdateGap, inSecondsSincePreviousUpdate);
+        if (inSecondsSincePreviousUpdate < LostConnectionSeconds) mLongestUpdateGapSeconds = Math.Max(mLongestUpdateGapSeconds, inSecondsSincePreviousUpdate);
     }
 
     private void UpdateExtraDisplayDelay()
     {
-        mLongestUpdateGap -= Clock.RealDelta * LongestUpdateGapDecayRate;
+        mLongestUpdateGapSeconds -= Clock.RealDelta * LongestUpdateGapDecayRate;
         var max = Clock.RealDelta * ExtraDelayChangeRate;
-        extraDisplayDelaySeconds += Math.Clamp(Math.Max(0, mLongestUpdateGap + UpdateGapMarginSeconds - UsualUpdateGapSeconds) - extraDisplayDelaySeconds, -max, max);
+        extraDisplayDelaySeconds += Math.Clamp(Math.Max(0, mLongestUpdateGapSeconds + UpdateGapMarginSeconds - UsualUpdateGapSeconds) - extraDisplayDelaySeconds, -max, max);
     }
 
     /// <summary>Advances the clock by the real length of the frame, even if the frame was long because something was loading.</summary>
@@ -55,9 +55,9 @@ public sealed class MultiplayerTime
     {
         UpdateExtraDisplayDelay();
         var max = Clock.RealDelta * ClockCorrectionRate;
-        var correction = Math.Clamp(mSecondsBehindServer, -max, max);
-        mSecondsBehindServer -= correction;
-        time += Clock.RealDelta + correction;
+        var correctionSeconds = Math.Clamp(mSecondsBehindServer, -max, max);
+        mSecondsBehindServer -= correctionSeconds;
+        time += Clock.RealDelta + correctionSeconds;
     }
 
     public void UpdateNetworkTime(double inServerTimeMS) => (time, mSecondsBehindServer) = (inServerTimeMS / 1000, 0);

@@ -109,7 +109,7 @@ public sealed class RegularStateController : NetworkStateController
     protected override float networkDelay => 2;
 
     /// <summary>The car's lap in its last update. On screen, laps are also counted while no updates come.</summary>
-    private int mReportedLap;
+    private int mLapNumberInLastUpdate;
 
     private static RegularNetworkState GetState(NetworkStateEntry entry) => (RegularNetworkState)entry.networkState;
 
@@ -150,8 +150,8 @@ public sealed class RegularStateController : NetworkStateController
         data.SetERSMode(time, (ERSController.Mode)state.ERSMode);
         data.SetAttackMode(time, (AttackModeController.Mode)state.attackMode);
         data.SetFanBoostMode(time, (FanBoostController.Mode)state.fanBoostMode);
-        if (state.currentLap > mReportedLap + 1) Game.instance.sessionManager.ClearFastestLap();
-        mReportedLap = state.currentLap;
+        if (state.currentLap > mLapNumberInLastUpdate + 1) Game.instance.sessionManager.ClearFastestLap();
+        mLapNumberInLastUpdate = state.currentLap;
         data.UpdateLaps(state);
         inVehicle.timer.gapToLeader = state.gapToLeader;
     }
@@ -196,7 +196,7 @@ public sealed class SafetyCarStateController : FrequentStateController
         var pace = last.speed * DesignData.instance.sessionData.timeScale;
         state.Clone(last);
         (state.currentPathType, state.previousGateID) = ((int)PathController.PathType.GarageEntry, 0);
-        var predictedPosition = new DeadReckoning().Predict(car, state, pace, seconds);
+        var predictedPosition = new DeadReckoning().PredictMovement(car, state, pace, seconds);
         (state.positionX, state.positionZ, state.heading) = (predictedPosition.Position.x, predictedPosition.Position.z, GetHeading(predictedPosition.Forward));
         state.currentPathType = last.currentPathType;
         return predictedPosition.Position;

@@ -34,10 +34,10 @@ public sealed class NetworkStatusManager
 
     public void Start() => (mActive, mLastPacketReceivedTime) = (true, Now);
 
-    public void Stop(bool inReset)
+    public void Stop(bool inShouldReset)
     {
         mActive = false;
-        if (!inReset) return;
+        if (!inShouldReset) return;
         mOperations.Clear();
         (clientStatus, mLastPacketReceivedTime, mPingCounter) = (NetworkClientStatusType.Connected, -1, -1);
     }
@@ -94,8 +94,8 @@ public sealed class NetworkStatusManager
         var latencies = GetLatencies(window);
         if (latencies.Count < 2) return 0;
         var average = Math.Round(latencies.Average());
-        var deviation = Math.Round(Math.Sqrt(latencies.Average(latency => (latency - average) * (latency - average))));
-        var usualLatencies = latencies.FindAll(latency => Math.Abs(latency - average) <= deviation);
+        var standardDeviation = Math.Round(Math.Sqrt(latencies.Average(latency => (latency - average) * (latency - average))));
+        var usualLatencies = latencies.FindAll(latency => Math.Abs(latency - average) <= standardDeviation);
         return usualLatencies.Count < 3 ? 0 : (int)Math.Round((usualLatencies.Sum() - usualLatencies.Max()) / (usualLatencies.Count - 1));
     }
 

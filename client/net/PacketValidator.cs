@@ -39,10 +39,10 @@ public static class PacketValidator
 
         // Each message begins with a list of the fields that are null. Check the length of this list, and skip it.
         if (unreadBytes.Length < 4) return "ValidateNullOccurrences - Null Counter - Underflow Exception";
-        var nullListLength = Math.Max(0L, BinaryPrimitives.ReadInt32LittleEndian(unreadBytes)) * 2;
+        var nullFieldListLength = Math.Max(0L, BinaryPrimitives.ReadInt32LittleEndian(unreadBytes)) * 2;
         unreadBytes = unreadBytes[4..];
-        if (nullListLength > unreadBytes.Length) return "ValidateNullOccurrences - Null Counter Array - Length is Too Big";
-        unreadBytes = unreadBytes[(int)nullListLength..];
+        if (nullFieldListLength > unreadBytes.Length) return "ValidateNullOccurrences - Null Counter Array - Length is Too Big";
+        unreadBytes = unreadBytes[(int)nullFieldListLength..];
         return envelopeType switch
         {
             MessageTypeHeader.Ping => ValidatePong(unreadBytes),

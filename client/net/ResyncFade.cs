@@ -12,24 +12,24 @@ public sealed class ResyncFade
 
     /// <summary>
     /// Both in seconds by the match server's clock. <c>mFullyCoveredTime</c>: when the scene is completely
-    /// covered. <c>mCarPlacementTime</c>: when the cars are moved to their right positions behind the cover.
+    /// covered. <c>mCarRepositioningTime</c>: when the cars are moved to their right positions behind the cover.
     /// </summary>
-    private double mFullyCoveredTime = double.MinValue, mCarPlacementTime = double.MinValue;
+    private double mFullyCoveredTime = double.MinValue, mCarRepositioningTime = double.MinValue;
     private double mLastStepTime = double.MaxValue;
 
     private static double Now => MultiplayerTime.instance.time;
 
     /// <summary>Whether all cars have to be moved to their right positions in this step, while the scene is covered.</summary>
-    public bool ShouldPlaceCars { get; private set; }
+    public bool ShouldRepositionCars { get; private set; }
 
     /// <summary>How opaque the cover over the scene is, from 0 to 1.</summary>
-    public float CoverOpacity => (float)Math.Clamp(1 - Math.Max(mFullyCoveredTime - Now, Now - mCarPlacementTime - SceneCoveredSeconds) / FadeSeconds, 0, 1);
+    public float CoverOpacity => (float)Math.Clamp(1 - Math.Max(mFullyCoveredTime - Now, Now - mCarRepositioningTime - SceneCoveredSeconds) / FadeSeconds, 0, 1);
 
     /// <summary>
     /// Call when the cars have been placed for a race. The scene is covered at first and then
     /// fades in, because a player who joins a running race still waits for the first updates.
     /// </summary>
-    public void StartWithCoveredScene() => (mFullyCoveredTime, mCarPlacementTime, mLastStepTime, ShouldPlaceCars) = (Now, Now, double.MaxValue, false);
+    public void StartWithCoveredScene() => (mFullyCoveredTime, mCarRepositioningTime, mLastStepTime, ShouldRepositionCars) = (Now, Now, double.MaxValue, false);
 
     /// <param name="time">
     /// The earliest time at which the cars can be moved to their right positions, in seconds by the match server's clock.
@@ -37,11 +37,11 @@ public sealed class ResyncFade
     public void Request(double time)
     {
         var (coverOpacity, soonestCoveredTime) = (CoverOpacity, Now + (1 - CoverOpacity) * FadeSeconds);
-        mCarPlacementTime = Math.Max(Now > mCarPlacementTime ? soonestCoveredTime + SceneCoveredSeconds : mCarPlacementTime, time);
+        mCarRepositioningTime = Math.Max(Now > mCarRepositioningTime ? soonestCoveredTime + SceneCoveredSeconds : mCarRepositioningTime, time);
         // If the scene is already covered, keep it covered. Otherwise cars would be seen in the wrong places for a moment.
-        mFullyCoveredTime = coverOpacity > 0 ? soonestCoveredTime : mCarPlacementTime - SceneCoveredSeconds;
+        mFullyCoveredTime = coverOpacity > 0 ? soonestCoveredTime : mCarRepositioningTime - SceneCoveredSeconds;
     }
 
     /// <summary>Call in each step before the cars move.</summary>
-    public void Step() => (ShouldPlaceCars, mLastStepTime) = (mLastStepTime < mCarPlacementTime && mCarPlacementTime <= Now, Now);
+    public void Step() => (ShouldRepositionCars, mLastStepTime) = (mLastStepTime < mCarRepositioningTime && mCarRepositioningTime <= Now, Now);
 }

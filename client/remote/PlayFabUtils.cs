@@ -18,7 +18,7 @@ public static class PlayFabUtils
     }
 
     /// <summary>The state of <see cref="PlayFabUtils"/> in one run of the game.</summary>
-    public sealed class BackendCallState
+    public sealed class BackendCallTracker
     {
         public readonly Queue<CloudScriptCallRequest> mRequestQueue = [], mRequestQueueLowPriority = [];
         public readonly Queue<double> mRequestTimeLogs = [];
@@ -29,13 +29,13 @@ public static class PlayFabUtils
         /// previous one has been answered: on a bad connection, a later one could otherwise arrive first. Logins wait here
         /// as well. Otherwise the changes before a login would be made to the career that the login opens.
         /// </summary>
-        public readonly Queue<Action> OrderedRequests = [];
+        public readonly Queue<Action> SequentialRequests = [];
 
-        /// <summary>How many requests from <see cref="OrderedRequests"/> have been sent and not answered yet.</summary>
+        /// <summary>How many requests from <see cref="SequentialRequests"/> have been sent and not answered yet.</summary>
         public int Underway;
 
         /// <summary>When <see cref="FlushQueuedRequests"/> was last called, in seconds of <see cref="Clock.RealTime"/>.</summary>
-        public double LastFlushTime;
+        public double LastRequestFlushTime;
 
         /// <summary>The number of restarts. Replies to requests from before the last restart are dropped.</summary>
         public int Game;
@@ -55,7 +55,7 @@ public static class PlayFabUtils
     private const double RateLimitPeriodSeconds = 15;
     private const int MaxCallsPerPeriod = 7, MaxCallsPerPeriodDuringBoot = 10;
 
-    private static BackendCallState State => Services.Current.BackendCallState;
+    private static BackendCallTracker State => Services.Current.BackendCallTracker;
 
     public static string contentUpdateKey => "ContentUpdateSeen_" + GetClientVersion();
 
@@ -117,8 +117,8 @@ public static class PlayFabUtils
         var game = State.Game;
         if (mustKeepOrder)
         {
-            State.OrderedRequests.Enqueue(Start);
-            SendNextOrderedRequest();
+            State.SequentialRequests.Enqueue(Start);
+            SendNextSequentialRequest();
         }
         else Start();
 
@@ -155,9 +155,9 @@ public static class PlayFabUtils
             if (mustKeepOrder)
             {
                 State.Underway--;
-                SendNextOrderedRequest();
+                SendNextSequentialRequest();
             }
-            if (App.IsLeavingGame) return;
+            if (App.IsClosingGameForLogin) return;
             State.IsHandlingStaleReply = isFromHomeScreens && !IsOnHomeScreens;
             try
             {
@@ -175,10 +175,10 @@ public static class PlayFabUtils
     /// Doesn't wait for replies if the backend keeps the order itself, or if the game has been closing for a second.
     /// </summary>
     /// <param name="shouldSendAll">Whether to send all these requests now, without waiting for replies.</param>
-    private static void SendNextOrderedRequest(bool shouldSendAll = false)
+    private static void SendNextSequentialRequest(bool shouldSendAll = false)
     {
-        var canSendAll = shouldSendAll || Backend.IsOrderedAndReliable || World.Current.Quitting && Clock.RealTime - State.LastFlushTime > 1;
-        while ((State.Underway == 0 || canSendAll) && State.OrderedRequests.TryDequeue(out var next))
+        var canSendAll = shouldSendAll || Backend.HasReliableOrderedDelivery || World.Current.Quitting && Clock.RealTime - State.LastRequestFlushTime > 1;
+        while ((State.Underway == 0 || canSendAll) && State.SequentialRequests.TryDequeue(out var next))
         {
             State.Underway++;
             next();
@@ -214,10 +214,10 @@ public static class PlayFabUtils
     /// </param>
     public static void FlushQueuedRequests(bool shouldKeepOrder = true)
     {
-        State.LastFlushTime = Clock.RealTime;
+        State.LastRequestFlushTime = Clock.RealTime;
         State.mRequestQueueLowPriority.Clear();
         while (State.mRequestQueue.TryDequeue(out var request)) SendCloudScriptRequestToServer(request);
-        SendNextOrderedRequest(shouldSendAll: !shouldKeepOrder);
+        SendNextSequentialRequest(shouldSendAll: !shouldKeepOrder);
         State.mRequestTimeLogs.Clear();
     }
 
@@ -225,7 +225,7 @@ public static class PlayFabUtils
     /// <returns>Whether all replies have arrived.</returns>
     public static bool SendRemainingRequests()
     {
-        SendNextOrderedRequest();
+        SendNextSequentialRequest();
         return State.Open <= 0;
     }
 
@@ -234,14 +234,14 @@ public static class PlayFabUtils
     {
         State.Game++;
         State.Open = State.Underway = 0;
-        State.OrderedRequests.Clear();
+        State.SequentialRequests.Clear();
         State.mRequestQueue.Clear();
         State.mRequestQueueLowPriority.Clear();
         State.mRequestTimeLogs.Clear();
     }
 
     /// <summary>Ends the player's session at the backend. Requests that are still waiting for a reply are dropped.</summary>
-    public static void ForgetSession()
+    public static void EndBackendSession()
     {
         ClearQueuedRequests();
         Backend.ForgetSession();
@@ -282,7 +282,7 @@ public static class PlayFabUtils
     }
 
     /// <summary>Why the function refused or failed; null if it succeeded.</summary>
-    public static string? GetErrorMessage(FunctionReply response) => response.FunctionResult != null ? response.GetRefusal()
+    public static string? GetErrorMessage(FunctionReply response) => response.FunctionResult != null ? response.GetRefusalReason()
         : response.Error?.StackTrace is { Length: > 0 } trace ? trace : "No Function Result";
 
     // ---- Failures ----
@@ -384,5 +384,5 @@ public sealed partial class Services
     /// <summary>The connection to the backend; set before the game starts.</summary>
     public IGameBackend? Backend { get; set; }
 
-    public PlayFabUtils.BackendCallState BackendCallState { get; } = new();
+    public PlayFabUtils.BackendCallTracker BackendCallTracker { get; } = new();
 }

@@ -10,7 +10,7 @@ public static class PreferenceKeys
     /// <summary>The window's last position and size.</summary>
     public const string WindowPlacement = "Window";
 
-    public const string LastSeenLiveryStoreDay = "LastLiveryStoreIndex", LastSeenDealsDay = "DEALS_DAY", LastLiveryId = "LastLiveryId", LastReadNewsID = "ReadNewsID",
+    public const string LastSeenLiveryStoreDay = "LastLiveryStoreIndex", LastSeenDealsDay = "DEALS_DAY", LastSeenTournamentLiveryId = "LastLiveryId", LastReadNewsID = "ReadNewsID",
         RateUsVersion = "RateUs_Version", LastUpsellData = "lastUpsellData",
         LastFreezeTimestamp = "LastANRTimeStamp", TargetedAdsNoticeVersion = "TARGETED_ADS_NOTICE_VERSION";
 
@@ -36,7 +36,7 @@ public static class PreferenceKeys
 
     // ---- Keys of the career that is open; each career on this machine has its own ----
 
-    public static string WasProjectRunning => GetCareerKey("HasProj");
+    public static string WasFactoryProjectRunning => GetCareerKey("HasProj");
     public static string ShouldShowEndGameDialog => GetCareerKey("ShowEndGame");
     public static string HasShownEndGameDialog => GetCareerKey("HasShownEndGame");
     public static string StoredRaceNotificationTime => GetCareerKey("StoredRaceNotificationTime");

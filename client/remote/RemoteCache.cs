@@ -16,10 +16,10 @@ public abstract class RemoteCache
     /// The key that is tried next if the cache doesn't have the given one, for example the same
     /// key with the game's version. By default, this is the given key, so nothing else is tried.
     /// </summary>
-    protected virtual string GetAlternativeKey(string key) => key;
+    protected virtual string GetFallbackKey(string key) => key;
 
     private bool TryFindText(string key, out string text) =>
-        _texts.TryGetValue(key, out text!) || _texts.TryGetValue(GetAlternativeKey(key), out text!);
+        _texts.TryGetValue(key, out text!) || _texts.TryGetValue(GetFallbackKey(key), out text!);
 
     public bool HasCachedKey(string inKey) => TryFindText(inKey, out _);
 

@@ -31,7 +31,7 @@ public static partial class ServerTime
     /// <param name="onFailed">Called if there will be no reply; the next login asks again.</param>
     private static void RequestTime(Action onDone, Action<BackendError> onFailed)
     {
-        var (callState, game) = (Services.Current.BackendCallState, Services.Current.BackendCallState.Game);
+        var (callTracker, game) = (Services.Current.BackendCallTracker, Services.Current.BackendCallTracker.Game);
         (Services.Current.IsServerTimeKnown, Services.Current.ClockSettingAtLastTimeRequest) = (false, Set);
         var requestTime = Now;
         PlayFabUtils.SendRequest(new GetServerTimeRequest(), reply =>
@@ -53,7 +53,7 @@ public static partial class ServerTime
         IEnumerator<Wait> RequestAgain()
         {
             yield return Wait.Seconds(PlayFabUtils.RETRY_WAIT);
-            if (game == callState.Game) RequestTime(onDone, onFailed);
+            if (game == callTracker.Game) RequestTime(onDone, onFailed);
         }
     }
 }

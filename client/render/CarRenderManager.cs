@@ -84,7 +84,7 @@ public sealed class CarRenderManager
     public bool AreCarMeshesReady(string body, bool inIsUrgent = false)
     {
         if (!World.Current.HasWindow) return true;
-        if (!mMeshTasks.TryGetValue((body, inIsUrgent), out var meshTask)) mMeshTasks[(body, inIsUrgent)] = meshTask = BackgroundWork.Start(() => Parallel.For(0, 4, BackgroundWork.LoopOptions, level =>
+        if (!mMeshTasks.TryGetValue((body, inIsUrgent), out var meshTask)) mMeshTasks[(body, inIsUrgent)] = meshTask = BackgroundWork.Start(() => Parallel.For(0, 4, BackgroundWork.ParallelLoopOptions, level =>
         {
             if (level != CarMeshes.BlurredWheelLevel)
             {
@@ -249,7 +249,7 @@ public sealed class CarRenderManager
         var design = entry.name[(entry.name.IndexOf('_') + 1)..];
         var paint = new CarPaint(design, variation.primary.ToColour(), variation.secondary.ToColour(), variation.tertiary.ToColour(), inNumber, inSponsor)
         {
-            PartnerSponsor = partnerSponsor, Finish = new(variation.roughness, variation.secondRoughness, variation.overrideMetallic ? variation.metallicness : 0),
+            PartnerSponsor = partnerSponsor, SurfaceFinish = new(variation.roughness, variation.secondRoughness, variation.overrideMetallic ? variation.metallicness : 0),
         };
         return inLivery!.Colours is { } team
             ? paint with { Primary = team.primaryColor, Secondary = team.secondaryColor, Tertiary = team.tertiaryColor }

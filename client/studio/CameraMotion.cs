@@ -18,7 +18,7 @@ public sealed class CameraMotion
     public float TurnDegrees { get; private set; }
 
     /// <summary>How far the camera has turned within the last second, in degrees.</summary>
-    public float DegreesInLastSecond { get; private set; }
+    public float TurnDegreesInLastSecond { get; private set; }
 
     /// <summary>How fast the camera has turned one way and immediately back, in degrees per second; 0 if it hasn't.</summary>
     public float YawJitter { get; private set; }
@@ -57,7 +57,7 @@ public sealed class CameraMotion
         JumpDistance = (cameraPosition - _cameraPosition - (carPosition - _carPosition)).Length();
         YawJitter = _yawJitter.Update(MathF.IEEERemainder(yaw - _previousYaw, 360) / seconds, time);
         while (_recentYaws.TryPeek(out var oldestYaw) && time - oldestYaw.Time > 1) _recentYaws.Dequeue();
-        DegreesInLastSecond = _recentYaws.Count == 0 ? 0 : _recentYaws.Max(then => MathF.Abs(MathF.IEEERemainder(yaw - then.Yaw, 360)));
+        TurnDegreesInLastSecond = _recentYaws.Count == 0 ? 0 : _recentYaws.Max(then => MathF.Abs(MathF.IEEERemainder(yaw - then.Yaw, 360)));
         _recentYaws.Enqueue((time, yaw));
         IsCarInView = camera.ToViewport(car.modelPosition) is { X: > 0 and < 1, Y: > 0 and < 1, Z: > 0 };
         IsCarBehindWall = IsBehindWall(carPosition with { Y = 0.9f }, cameraPosition);
@@ -89,10 +89,10 @@ public sealed class CameraMotion
         var perpendicular = Vector3.Cross(direction, other);
         var size = Vector3.Dot(one, perpendicular);
         if (MathF.Abs(size) < 1e-9f) return false;
-        var fromCorner = from - a;
-        var u = Vector3.Dot(fromCorner, perpendicular) / size;
+        var offsetFromCorner = from - a;
+        var u = Vector3.Dot(offsetFromCorner, perpendicular) / size;
         if (u is < 0 or > 1) return false;
-        var up = Vector3.Cross(fromCorner, one);
+        var up = Vector3.Cross(offsetFromCorner, one);
         var v = Vector3.Dot(direction, up) / size;
         return v >= 0 && u + v <= 1 && Vector3.Dot(other, up) / size is > 0 and < 1;
     }

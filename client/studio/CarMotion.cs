@@ -85,15 +85,15 @@ public sealed class CarMotion(VisualVehicle car)
     /// </summary>
     private float GetRacingLineBend(TrackProfile track, float distance)
     {
-        track.Distance(At, out var nearestIndex);
-        if (nearestIndex < 0) return 0;
+        track.Distance(At, out var nearestPointIndex);
+        if (nearestPointIndex < 0) return 0;
         var stepCount = Math.Max(1, (int)MathF.Round(distance / track.Spacing));
         var (currentPoint, share) = (Line(0), distance / (stepCount * track.Spacing));
         return GetSidewaysMovement(Line(stepCount) - currentPoint, currentPoint - Line(-stepCount)) * share * share;
 
         Vector2 Line(int ahead)
         {
-            var i = track.Wrap(nearestIndex + ahead);
+            var i = track.Wrap(nearestPointIndex + ahead);
             var (right, _, lineOffset, pitLaneOffset) = track.GetOffsetsAcrossRoad(track.RoadMiddle[i], i);
             return track.RoadMiddle[i] + right * (IsInPits ? pitLaneOffset : lineOffset);
         }
@@ -122,9 +122,9 @@ public sealed class CarMotion(VisualVehicle car)
     public float GetDistanceOffRoad(TrackProfile track)
     {
         if (IsInPits) return 0;
-        var distance = track.Distance(At, out var nearestIndex);
-        if (nearestIndex < 0) return distance;
-        var sideOffset = Vector2.Dot(At - track.RoadMiddle[nearestIndex], track.Right[nearestIndex]);
-        return sideOffset * track.Venue.Pits.Sign > 0 && track.GetPitLaneOffset(nearestIndex) != null ? 0 : MathF.Abs(sideOffset) + _halfSize.X - TrackProfile.HalfRoadWidth;
+        var distance = track.Distance(At, out var nearestPointIndex);
+        if (nearestPointIndex < 0) return distance;
+        var sideOffset = Vector2.Dot(At - track.RoadMiddle[nearestPointIndex], track.Right[nearestPointIndex]);
+        return sideOffset * track.Venue.Pits.Sign > 0 && track.GetPitLaneOffset(nearestPointIndex) != null ? 0 : MathF.Abs(sideOffset) + _halfSize.X - TrackProfile.HalfRoadWidth;
     }
 }

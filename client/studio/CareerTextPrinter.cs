@@ -39,16 +39,16 @@ public static class CareerTextPrinter
 
             void PrintText(string who, string text, string key)
             {
-                var isRepeated = lastRaceByText.TryGetValue(key, out var previousRace) && race - previousRace < MinRacesBetweenRepeats;
+                var isRepeated = lastRaceByText.TryGetValue(key, out var previousRaceNumber) && race - previousRaceNumber < MinRacesBetweenRepeats;
                 if (isRepeated) repeatedTextCount++;
                 lastRaceByText[key] = race;
-                Console.WriteLine($"{race,3}  {who}: {text}{(isRepeated ? $"  << as after race {previousRace}" : "")}");
+                Console.WriteLine($"{race,3}  {who}: {text}{(isRepeated ? $"  << as after race {previousRaceNumber}" : "")}");
             }
 
             void SendEvent(Source source)
             {
                 Send(source);
-                PrintAndClosePosts(PrintText);
+                PrintAndCloseSocialMediaPosts(PrintText);
                 if (source is Source.ChampionshipPromotion or Source.TierPromotion && championshipIds.TryDequeue(out var newChampionshipId)) AnswerInterview(newChampionshipId);
             }
 
@@ -82,7 +82,7 @@ public static class CareerTextPrinter
                 dialog.continueButton!.Clicked.Raise();
                 world.RunUntil(() => !dialog.IsActive(), 300);
                 world.RunFrames(10);
-                PrintAndClosePosts(PrintText);
+                PrintAndCloseSocialMediaPosts(PrintText);
             }
         }
         return repeatedTextCount;
@@ -95,12 +95,12 @@ public static class CareerTextPrinter
     {
         var (team, tweetManager) = (Game.instance.player.team, Game.instance.tweetManager);
         var driver = RandomUtility.GetRandomInc(0, 1) == 0 ? team.driver1 : team.driver2;
-        if (source is Source.PartBuilding or Source.PartFinished) TeamNews.ShowPartPost(source, (PartType)RandomUtility.GetRandom(0, (int)PartType.Count));
-        else if (source is Source.DriverHired or Source.DriverRenegotiatedSuccess or Source.DriverNegotiationFailed) TeamNews.ShowPost(source, driver);
+        if (source is Source.PartBuilding or Source.PartFinished) TeamNews.ShowPartTweet(source, (PartType)RandomUtility.GetRandom(0, (int)PartType.Count));
+        else if (source is Source.DriverHired or Source.DriverRenegotiatedSuccess or Source.DriverNegotiationFailed) TeamNews.ShowTweet(source, driver);
         else tweetManager.SendTweet(source, source is >= Source.TraitHappy and <= Source.TraitOpentoOffers ? driver : null);
     }
 
-    private static void PrintAndClosePosts(Action<string, string, string> printText)
+    private static void PrintAndCloseSocialMediaPosts(Action<string, string, string> printText)
     {
         var dialog = UIManager.instance.dialogBoxManager.GetDialog<TweetDialogBox>()!;
         while (dialog.IsActive())

@@ -4,7 +4,7 @@ using Career;
 
 /// <summary>
 /// Plays the game as a script says, and saves a picture after each step. Each line of the script is
-/// one of the <see cref="Steps"/>; # starts a comment. If the script is <c>-</c>, a developer types
+/// one of the <see cref="KnownSteps"/>; # starts a comment. If the script is <c>-</c>, a developer types
 /// the steps on the console. Each typed step gets a reply, and a wrong one doesn't end the program.
 /// </summary>
 /// <param name="first">The game in which the script begins. A step of the script can start more games, which join this one.</param>
@@ -17,7 +17,7 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string f
     // Each game has its own thread. This is the world of the game whose thread runs the current step.
     private static World world => World.Current;
 
-    private const int Timeout = 300, MaxPlayFrames = 30 * 3600 * 10, TierCount = 7;
+    private const int Timeout = 300, MaxNovicePlayFrames = 30 * 3600 * 10, TierCount = 7;
     private readonly HashSet<(World, string)> _alreadyReadDialogs = [];
     private readonly Dictionary<World, InvariantChecker> _checkersByGame = [];
     private int _stepNumber;
@@ -42,7 +42,7 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string f
             var (game, _) = ParseGameNumber(step);
             var failure = Step(step);
             var picture = Path.Combine(folder, $"{++_stepNumber:000}-{GetFileName(step)}.png");
-            Games.In(game, () => SavePicture(picture));
+            Games.In(game, () => SaveScreenshot(picture));
             if (isTypedOnConsole) Console.WriteLine(failure ?? picture);
             if (isTypedOnConsole || failure == null) continue;
             failures.Add($"{Path.GetFileName(script)}:{number}: {step}: {failure}");
@@ -71,7 +71,7 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string f
             else if (hasWindow || window is { HasReceivedQuitSignal: true }) world.RunFrames(1);
     }
 
-    private void SavePicture(string file)
+    private void SaveScreenshot(string file)
     {
         if (window == null || !world.HasWindow)
         {
@@ -95,14 +95,14 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string f
             // that the checker doesn't see them, and would otherwise report that the player was never told.
             if (command is "alone" or "read" or "home" || command.StartsWith("home or ", StringComparison.Ordinal)) Checker?.UnshownGains.Clear();
             return failure;
-        }) ?? CheckGames();
+        }) ?? FindViolationInAnyGame();
     }
 
     /// <summary>
     /// Checks every game that the step "watch" has been used for, because one player's action can
     /// cause a fault in another player's game. Returns the first fault; null if there is none.
     /// </summary>
-    private string? CheckGames()
+    private string? FindViolationInAnyGame()
     {
         for (var game = 1; game <= Games.Count; game++)
             if (Games.In(game, () => Checker?.FindViolation()) is { } fault) return Games.Count == 1 ? fault : $"Game {game}: {fault}";
@@ -132,13 +132,13 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string f
 
     private string? RunStep(string step)
     {
-        foreach (var knownStep in Steps)
+        foreach (var knownStep in KnownSteps)
         {
             var patternWords = knownStep.Pattern.Split(' ');
             var typedWords = step.Split(' ', patternWords.Length, StringSplitOptions.RemoveEmptyEntries | StringSplitOptions.TrimEntries);
-            if (typedWords.Length == patternWords.Length && patternWords.Zip(typedWords).All(pair => char.IsUpper(pair.First[0]) || pair.First == pair.Second)) return knownStep.Run(typedWords);
+            if (typedWords.Length == patternWords.Length && patternWords.Zip(typedWords).All(patternAndTypedWord => char.IsUpper(patternAndTypedWord.First[0]) || patternAndTypedWord.First == patternAndTypedWord.Second)) return knownStep.Run(typedWords);
         }
-        return $"These are the steps:\n{string.Join('\n', Steps.Select(knownStep => $"{knownStep.Pattern,-24}{knownStep.Help}"))}";
+        return $"These are the steps:\n{string.Join('\n', KnownSteps.Select(knownStep => $"{knownStep.Pattern,-24}{knownStep.Help}"))}";
     }
 
     /// <param name="Pattern">
@@ -151,7 +151,7 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string f
     }
 
     /// <summary>All steps that a script can use. If a line matches several of them, the first one is run.</summary>
-    private KnownStep[] Steps => field ??=
+    private KnownStep[] KnownSteps => field ??=
     [
         new("open PAGE", "opens a screen directly", a => open(a[1])),
         new("click CONTROL", "clicks a control, found by its \"text\", its name in the code, or its path: /HomeScreen/Button#2 is the third one with that name", a => Click(a[1])),
@@ -213,7 +213,7 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string f
             call.CareerProgress.HasJoinedSeries = true;
             call.GiveUnlockedCards();
         })),
-        new("tier TIER SEED", "the same, with money, staff and materials, and with some kind of trouble", a => MoveCareerToTier(Number(a[1], 1, TierCount), call => SampleProblems.CauseProblems(call, new(int.Parse(a[2]))))),
+        new("tier TIER SEED", "the same, with money, staff and materials, and with some kind of trouble", a => MoveCareerToTier(Number(a[1], 1, TierCount), call => SampleProblems.AddCareerProblems(call, new(int.Parse(a[2]))))),
         new("tier TIER", "the same without trouble", a => MoveCareerToTier(Number(a[1], 1, TierCount))),
         new("veteran", "the same in the top tier, with everything unlocked, bought and learnt", _ => MoveCareerToTier(TierCount, SampleCompletedCareer.CompleteCareer)),
         new("play free", "plays the introduction to its end, by pressing what the game suggests", _ => Play(() => NovicePlayer.IsTutorialOver)),
@@ -223,7 +223,7 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string f
             return Play(() => Game.instance.playerRank.numTotalRaces >= last && UIManager.instance.currentScreen is HomeScreen);
         }),
         new("play series SERIES", "plays on like this until the team reaches this series", a => Play(() => UIManager.instance.currentScreen is HomeScreen && Game.instance.player.playerChampionshipData.currentSeriesID >= int.Parse(a[2]))),
-        new("survive", "plays the introduction, with the game killed once", _ => new NovicePlayer(world, moment => SurvivalTest.KillProcessOnce(folder, moment)).PlayUntil(() => NovicePlayer.IsTutorialOver, MaxPlayFrames)),
+        new("survive", "plays the introduction, with the game killed once", _ => new NovicePlayer(world, moment => RepeatedKillTest.KillProcessOnce(folder, moment)).PlayUntil(() => NovicePlayer.IsTutorialOver, MaxNovicePlayFrames)),
         new("read", "collects and closes all dialogs on the home screen, and checks that none comes twice", _ => ReadAndCloseDialogs()),
         new("home", "finishes the current race, then presses on until the home screen", _ => ContinueToHomeScreen(world) ? null : NotFoundMessage),
         new("home or PAGE", "the same, but stops at this screen if it comes first", a => ContinueToHomeScreen(world, a[2]) ? null : NotFoundMessage),
@@ -255,7 +255,7 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string f
     private static TimeSpan GetTimeUntilEvent(string name)
     {
         var now = Services.Current.Clock.UtcNow;
-        var then = Calendar.WeekStart(Calendar.WeekIndex(now) + 1).AddDays(1).AddHours(6);
+        var then = Calendar.GetWeekStart(Calendar.WeekIndex(now) + 1).AddDays(1).AddHours(6);
         while (FaultyBackend.Server.TitleData.Event(then).data.name != name) then = then.AddDays(7);
         return then - now;
     }
@@ -264,7 +264,7 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string f
     {
         Games.RunInAllGames(() => world.Pause(true));
         world.RunFrames(3);
-        Games.RunInAllGames(() => Services.Current.Clock.Move(time));
+        Games.RunInAllGames(() => Services.Current.Clock.ShiftTime(time));
         Games.RunInAllGames(() => world.Pause(false));
         world.RunFrames(3);
     }
@@ -279,11 +279,11 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string f
     private string? Close()
     {
         if (run == null || window != null) return "only a whole game without a window can be closed and opened again";
-        var isWatched = _checkersByGame.Remove(world);
+        var hadChecker = _checkersByGame.Remove(world);
         run.Restart();
         FrameDrivenClock.Start();
         if (!ContinueToHomeScreen(world)) return $"not on the home screen; the screen shows {Seen()}";
-        if (isWatched) _checkersByGame[world] = new(world, Games);
+        if (hadChecker) _checkersByGame[world] = new(world, Games);
         return null;
     }
 
@@ -314,12 +314,12 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string f
         var day = Calendar.DayIndex(clock.UtcNow);
         if (target == "work" && Game.IsActiveAndComplete())
         {
-            StartProject();
+            StartFactoryProject();
             notifications.PlanReminders();
         }
         IEnumerable<DateTime> endTimes = target switch
         {
-            "day" => [Calendar.DayStart(Calendar.DayIndex(clock.UtcNow) + 1)],
+            "day" => [Calendar.GetDayStart(Calendar.DayIndex(clock.UtcNow) + 1)],
             // Ignores the reminder to collect money. It comes every few hours, so it would always be the next one.
             "work" => notifications.PlannedReminders.Where(entry => entry.Id != AppNotifications.MONEY_TO_COLLET_3_HOURS).Select(entry => entry.Reminder.Due),
             ['/', ..] => ScreenInspector.FindNode(target)?.Get<UITextCountdown>() is { } countdown ? [countdown.targetTime] : [],
@@ -328,8 +328,8 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string f
         var left = endTimes.Select(end => end - clock.UtcNow).Where(left => left > TimeSpan.Zero).DefaultIfEmpty(TimeSpan.FromMinutes(1)).Min();
         var end = clock.UtcNow + left;
         // Moves the clock by one week at a time, and lets the game call the backend in between. Otherwise, its login would expire.
-        for (var week = TimeSpan.FromDays(7); end - clock.UtcNow > week; world.RunFrames(20 * 30)) clock.Move(week);
-        if (end - clock.UtcNow is var timeLeft && timeLeft > TimeSpan.FromSeconds(4)) clock.Move(timeLeft - TimeSpan.FromSeconds(4));
+        for (var week = TimeSpan.FromDays(7); end - clock.UtcNow > week; world.RunFrames(20 * 30)) clock.ShiftTime(week);
+        if (end - clock.UtcNow is var timeLeft && timeLeft > TimeSpan.FromSeconds(4)) clock.ShiftTime(timeLeft - TimeSpan.FromSeconds(4));
         world.RunFrames(8 * 30);
         // If a new day has begun, waits 20 more seconds, because the game loads the new day's content a little later.
         if (Calendar.DayIndex(clock.UtcNow) != day) world.RunFrames(20 * 30);
@@ -339,10 +339,10 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string f
     /// Starts a project in the factory and refreshes the current page. After
     /// that, the page changes only once more: when the project ends.
     /// </summary>
-    private static void StartProject()
+    private static void StartFactoryProject()
     {
         if (Game.instance.headquarters.projects.IsBuilding() || FaultyBackend.Current.IsFaulty) return;
-        var headquartersJson = FaultyBackend.Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call => Json.Write(SampleProblems.StartNextProject(call)));
+        var headquartersJson = FaultyBackend.Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call => Json.Write(SampleProblems.StartNextFactoryProject(call)));
         Game.instance.headquarters.Setup(Json.Read<HeadquartersData>(headquartersJson));
         UIManager.instance.RefreshCurrentPage();
         world.RunFrames(30);
@@ -392,7 +392,7 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string f
             var dialog = manager.openDialogs[^1];
             world.RunFrames(45);
             var (name, dialogText) = (dialog.GetType().Name, GetText(dialog));
-            SavePicture(Path.Combine(folder, $"{++_stepNumber:000}-{name}.png"));
+            SaveScreenshot(Path.Combine(folder, $"{++_stepNumber:000}-{name}.png"));
             // Fails if a dialog opens a second time with the same text. Offers may come again, and so may daily presents on another day.
             if (name != nameof(OpenAppBundleDialogBox) && !_alreadyReadDialogs.Add((world, $"{name} {(dialog is DailyLoginDialogBox ? Calendar.DayIndex(Services.Current.Clock.UtcNow) : dialogText)}"))) return $"{name} came twice: {dialogText}";
 
@@ -412,7 +412,7 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string f
     }
 
     /// <summary>Lets a <see cref="NovicePlayer"/> play, and saves a picture of everything that he sees for the first time.</summary>
-    private string? Play(Func<bool> isFinished) => PlayAsNovice(novice => novice.PlayUntil(() => Game.IsActive() && isFinished(), MaxPlayFrames));
+    private string? Play(Func<bool> isFinished) => PlayAsNovice(novice => novice.PlayUntil(() => Game.IsActive() && isFinished(), MaxNovicePlayFrames));
 
     private string? PlayAsNovice(Func<NovicePlayer, string?> play)
     {
@@ -420,7 +420,7 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string f
         return play(new(world, pageDescription =>
         {
             Console.WriteLine(pageDescription);
-            SavePicture(Path.Combine(folder, $"{_stepNumber + 1:000}-{++pictureNumber:000}-{GetFileName(pageDescription)}.png"));
+            SaveScreenshot(Path.Combine(folder, $"{_stepNumber + 1:000}-{++pictureNumber:000}-{GetFileName(pageDescription)}.png"));
         }));
     }
 
@@ -517,14 +517,14 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string f
     {
         var race = Game.instance.localSimManager.localSimulation.raceManager;
         if (race?.vehicleManager.safetyVehicle is not { } safetyCar) throw new InvalidDataException("No race is running on this machine.");
-        var director = race.sessionManager.raceDirector.safetyCarDirector;
+        var safetyCarDirector = race.sessionManager.raceDirector.safetyCarDirector;
         switch (flag)
         {
-            case RaceFlag.Yellow: director.SetState(SafetyCarDirector.State.DebrisOnTrack); break;
-            case RaceFlag.VirtualSafetyCar: director.SetState(SafetyCarDirector.State.VirtualSafetyCar_Active); break;
+            case RaceFlag.Yellow: safetyCarDirector.SetState(SafetyCarDirector.State.DebrisOnTrack); break;
+            case RaceFlag.VirtualSafetyCar: safetyCarDirector.SetState(SafetyCarDirector.State.VirtualSafetyCar_Active); break;
             case RaceFlag.SafetyCar:
                 // Ends any debris phase before the safety car phase begins, because ending it later could also end the safety car phase.
-                director.SetState(SafetyCarDirector.State.InActive);
+                safetyCarDirector.SetState(SafetyCarDirector.State.InActive);
                 race.sessionManager.SetDesiredFlag(flag);
                 safetyCar.SendOut();
                 Game.instance.RunRoutine(ShowGreenFlagAfterSafetyCar());
@@ -619,8 +619,8 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string f
         if (query.StartsWith('/')) return ScreenInspector.FindNode(query);
         if (query.StartsWith('"')) return FindByText(query).FirstOrDefault();
         var manager = UIManager.instance;
-        var bar = manager.navigationBars is { } navBars ? navBars.GetTopBar(navBars.GetActiveTopBar()) : null;
-        foreach (var place in new Component?[] { NovicePlayer.Lesson, manager.dialogBoxManager?.openDialogs.LastOrDefault(), manager.currentScreen, bar })
+        var topBar = manager.navigationBars is { } navBars ? navBars.GetTopBar(navBars.GetActiveTopBar()) : null;
+        foreach (var place in new Component?[] { NovicePlayer.CurrentLesson, manager.dialogBoxManager?.openDialogs.LastOrDefault(), manager.currentScreen, topBar })
             if (place != null && Field(place, query) is { } fieldNode) return fieldNode;
         return null;
     }

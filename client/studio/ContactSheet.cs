@@ -21,7 +21,7 @@ public static class ContactSheet
         foreach (var name in PageNames)
         {
             run.Open(name);
-            pages.Add(new(name, run.World.CaptureImage(), [.. FindFaults(name), .. FindUnreadableTexts(name), .. Invariants.FindMisplacedData().Append(LegibilityChecker.FindOverlap(PageRoot)).OfType<string>().Select(fault => $"{name}: {fault}")]));
+            pages.Add(new(name, run.World.CaptureImage(), [.. FindFaults(name), .. FindUnreadableTexts(name), .. Invariants.FindDetailsBesideWrongName().Append(LegibilityChecker.FindOverlappingTexts(PageRoot)).OfType<string>().Select(fault => $"{name}: {fault}")]));
             UIManager.instance.dialogBoxManager.HideAll(true);
         }
         return pages;
@@ -54,6 +54,6 @@ public static class ContactSheet
             canvas.DrawImage(pages[i].Image, SKRect.Create(x, y, Width, Height), new SKSamplingOptions(SKFilterMode.Linear, SKMipmapMode.Linear));
             Lettering.Left(canvas, pages[i].Name, x, y + Height + CaptionHeight / 2f, 700, 15, pages[i].Faults.Count == 0 ? Theme.Bone2 : Theme.Bad);
         }
-        InterfaceRun.Save(surface.Snapshot(), file);
+        InterfaceRun.SaveImage(surface.Snapshot(), file);
     }
 }

@@ -17,7 +17,7 @@ public sealed class FaultyNetwork : IDisposable
     private readonly List<Socket> _abandonedSockets = [];
     private readonly PriorityQueue<Action, (double Time, long Number)> _delayedDatagrams = new();
     private readonly byte[] _buffer = new byte[2048];
-    private double _now, _lastFaultTime = -RecoverySeconds;
+    private double _elapsedSeconds, _lastFaultTime = -RecoverySeconds;
     private long _datagramCount;
 
     public FaultyNetwork(IPAddress server)
@@ -39,7 +39,7 @@ public sealed class FaultyNetwork : IDisposable
     /// <summary>
     /// Whether the connection was bad within the last ten seconds, so that some lost messages may not have been sent again yet.
     /// </summary>
-    public bool IsUnstable => _now - _lastFaultTime < RecoverySeconds;
+    public bool IsUnstable => _elapsedSeconds - _lastFaultTime < RecoverySeconds;
 
     /// <summary>Whether all datagrams are held back. When this ends, they all arrive at once.</summary>
     public bool IsHoldingDatagrams { get; set; }
@@ -73,8 +73,8 @@ public sealed class FaultyNetwork : IDisposable
 
     public void Step(double seconds)
     {
-        _now += seconds;
-        if (!IsFaultless || IsHoldingDatagrams) _lastFaultTime = _now;
+        _elapsedSeconds += seconds;
+        if (!IsFaultless || IsHoldingDatagrams) _lastFaultTime = _elapsedSeconds;
         while (_listeningSocket.Available > 0)
         {
             EndPoint from = new IPEndPoint(IPAddress.Any, 0);
@@ -88,7 +88,7 @@ public sealed class FaultyNetwork : IDisposable
                 var bytes = _buffer[..playerSocket.Receive(_buffer)];
                 ForwardDatagram(() => _listeningSocket.SendTo(bytes, player));
             }
-        while (!IsHoldingDatagrams && _delayedDatagrams.TryPeek(out var sendDatagram, out var sendingOrder) && sendingOrder.Time <= _now)
+        while (!IsHoldingDatagrams && _delayedDatagrams.TryPeek(out var sendDatagram, out var sendingOrder) && sendingOrder.Time <= _elapsedSeconds)
         {
             _delayedDatagrams.Dequeue();
             sendDatagram();
@@ -99,7 +99,7 @@ public sealed class FaultyNetwork : IDisposable
     {
         for (var copiesToSend = !IsFaultless && _random.NextDouble() < DuplicateShare ? 2 : 1; copiesToSend > 0; copiesToSend--)
             if (_random.NextDouble() < LossShare) LostDatagramCount++;
-            else _delayedDatagrams.Enqueue(sendDatagram, (_now + DelaySeconds * (0.8 + 0.4 * _random.NextDouble()), ++_datagramCount));
+            else _delayedDatagrams.Enqueue(sendDatagram, (_elapsedSeconds + DelaySeconds * (0.8 + 0.4 * _random.NextDouble()), ++_datagramCount));
     }
 
     public void Dispose()

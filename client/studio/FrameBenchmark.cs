@@ -24,9 +24,9 @@ public sealed class FrameBenchmark : IDisposable
 
     private FrameBenchmark()
     {
-        _run = new(new() { Profile = _profileFolder.FullName, Seed = 1, HasExperiencedTeam = true });
+        _run = new(new() { Profile = _profileFolder.FullName, RandomSeed = 1, HasExperiencedTeam = true });
         _window = GameWindow.Open(_run.World, "Undercut", hidden: true);
-        _window.ShouldAdaptQuality = Services.Current.HasRealTimeFrames = true;
+        _window.ShouldAdaptQuality = Services.Current.IsRunningInRealTime = true;
         FrameDrivenClock.Start();
     }
 
@@ -112,9 +112,9 @@ public sealed class FrameBenchmark : IDisposable
         RunUntil(() => RaceDisplay.Race != null && IsOnScreen(UIScreenType.SessionHUD));
         RunUntil(() => RaceDisplay.Race!.Cars[0].Speed > 3);
         Measure(45);
-        var car = RaceDisplay.Race!.PlayersCars().First();
+        var car = RaceDisplay.Race!.GetPlayersCars().First();
         car.FollowWithCamera();
-        car.Orders!.Pit(TyreSet.Compound.Medium, repair: true, fuelLaps: null);
+        car.Orders!.Pit(TyreSet.Compound.Medium, shouldRepair: true, fuelLaps: null);
         for (var lapPart = 1; lapPart < 7; lapPart++)
         {
             RunUntil(() => car.LapProgress > lapPart / 7f || car.IsInPitLane);

@@ -16,7 +16,7 @@ public sealed class FrameDrivenClock : Component
         new Node("Film clock").Add<FrameDrivenClock>();
     }
 
-    protected override void OnFrame() => Services.Current.Clock.Move(TimeSpan.FromSeconds(Clock.RealDelta));
+    protected override void OnFrame() => Services.Current.Clock.ShiftTime(TimeSpan.FromSeconds(Clock.RealDelta));
 }
 
 /// <summary>Makes the frames run in real time, for test scripts in which other players take part.</summary>

@@ -20,7 +20,7 @@ public sealed class GameGroup : IDisposable
 
     private readonly List<Member> _games = [new()];
     private FaultyNetwork? _network;
-    private int _activeGame = 1;
+    private int _activeGameNumber = 1;
     private bool _shouldSkipOtherGames;
 
     /// <param name="first">The first game. All others use its backend and match server. It runs on the current thread.</param>
@@ -62,7 +62,7 @@ public sealed class GameGroup : IDisposable
     public T In<T>(int game, Func<T> function)
     {
         if (game < 1 || game > Count) throw new InvalidDataException($"There is no game {game}: join opens the next one.");
-        if (game == _activeGame) return function();
+        if (game == _activeGameNumber) return function();
         // The games share a clipboard, as if they ran on one machine.
         var (result, clipboardText) = (default(T), Clipboard.Text);
         RunInGame(game, () =>
@@ -88,7 +88,7 @@ public sealed class GameGroup : IDisposable
 
     private void RunInGame(int game, Action action)
     {
-        var own = _activeGame;
+        var own = _activeGameNumber;
         if (game == own)
         {
             action();
@@ -97,7 +97,7 @@ public sealed class GameGroup : IDisposable
         var (error, isDone) = ((Exception?)null, false);
         _games[game - 1].PendingActions.Add(() =>
         {
-            _activeGame = game;
+            _activeGameNumber = game;
             try
             {
                 action();
@@ -106,7 +106,7 @@ public sealed class GameGroup : IDisposable
             {
                 error = exception;
             }
-            _activeGame = own;
+            _activeGameNumber = own;
             _games[own - 1].PendingActions.Add(() => isDone = true);
         });
         // While this game waits, it runs the actions that the other game sends it, such as its next frame.
@@ -145,7 +145,7 @@ public sealed class GameGroup : IDisposable
             throw new InvalidDataException("Other games can only join with --film-game, without --backend and without --live.");
         return (new()
         {
-            Profile = Path.Combine(profile, $"game-{Count + 1}"), OtherGameProfile = profile, Seed = world.Options.Seed + Count,
+            Profile = Path.Combine(profile, $"game-{Count + 1}"), OtherGameProfile = profile, RandomSeed = world.Options.Seed + Count,
             Language = $"{Localisation.currentLanguage}", Width = world.Width, Height = world.Height,
         }, FaultyBackend.Server, run.EmbeddedMatchServer.Hub, run.Clock.GetUtcNow());
     }
@@ -179,9 +179,9 @@ public sealed class GameGroup : IDisposable
         try
         {
             _network?.Step(seconds);
-            var activeGame = _activeGame;
+            var activeGameNumber = _activeGameNumber;
             for (var game = 1; game <= Count; game++)
-                if (game != activeGame) RunInGame(game, () => World.Current.RunFrame(seconds));
+                if (game != activeGameNumber) RunInGame(game, () => World.Current.RunFrame(seconds));
         }
         finally
         {

@@ -5,7 +5,7 @@ public sealed class InterfaceRun : IDisposable
     private readonly SampleGame _game;
 
     /// <summary>The player's account and its backend.</summary>
-    public SampleGame Account => _game;
+    public SampleGame SampleAccount => _game;
 
     public InterfaceRun(int width = 1280, int height = 720, string? language = null, int seed = 1, string? folder = null, bool shouldRunInRealTime = false)
     {
@@ -48,7 +48,7 @@ public sealed class InterfaceRun : IDisposable
         }
         else if (UIScenes.IsPageWithoutType(name)) OpenUnreachablePage(name);
         else if (name == "tutorial") SampleMessages.OpenTutorialStep(this);
-        else if (Gallery.PageNames.Contains(name)) Gallery.Open(name);
+        else if (ComponentGallery.PageNames.Contains(name)) ComponentGallery.Open(name);
         else throw new InvalidDataException($"There is no screen or dialog {name}.");
         World.RunFrames(40);
     }
@@ -62,7 +62,7 @@ public sealed class InterfaceRun : IDisposable
         UIManager.instance.Show(UIScenes.BuildPageWithoutType(name));
     }
 
-    public static void Save(SkiaSharp.SKImage picture, string file)
+    public static void SaveImage(SkiaSharp.SKImage picture, string file)
     {
         Directory.CreateDirectory(Path.GetDirectoryName(Path.GetFullPath(file))!);
         using var data = picture.Encode(SkiaSharp.SKEncodedImageFormat.Png, 100);

@@ -69,7 +69,7 @@ public sealed class LegibilityChecker
     /// Two texts that overlap; null if there are none. Two equal texts
     /// may overlap, because some are drawn twice in different colours.
     /// </returns>
-    public static string? FindOverlap(Node root)
+    public static string? FindOverlappingTexts(Node root)
     {
         // Checks only the tooltip that explains the page, if it is open, because it covers all other texts.
         var front = root.GetAllBelow<FullScreenTooltip>(shouldIncludeInactive: false).FirstOrDefault()?.Node ?? root;
@@ -113,13 +113,13 @@ public sealed class LegibilityChecker
     private static float?[] MeasureContrasts(List<Label> labels)
     {
         if (labels.Count == 0) return [];
-        var (background, page, scenePicture, places) = (UIManager.instance.background, UIManager.instance.currentScreen, ScenePicture, labels.ConvertAll(GetBounds));
-        var sceneColours = scenePicture == null ? RaceSceneColours : TeamPageSceneColours;
-        if (scenePicture != null) background.SetBackground(UIBackground.Type.Scene);
+        var (background, page, sceneReplacementImage, places) = (UIManager.instance.background, UIManager.instance.currentScreen, SceneReplacementImage, labels.ConvertAll(GetBounds));
+        var sceneColours = sceneReplacementImage == null ? RaceSceneColours : TeamPageSceneColours;
+        if (sceneReplacementImage != null) background.SetBackground(UIBackground.Type.Scene);
         // Hides pictures that no text overlaps, because painting them takes the most time.
         var hidden = ScreenInspector.RootNodes.SelectMany(root => root.GetAllBelow<CachedGraphic>(shouldIncludeInactive: false)).Select(graphic => graphic.Node)
             .Where(picture => picture.Children.Count == 0 && GetBounds(picture) is var bounds && !places.Exists(place => place.IntersectsWith(bounds)))
-            .Concat(scenePicture == null ? [] : [scenePicture]).Distinct().Select(node => (node.Rect, node.Rect.Opacity)).ToList();
+            .Concat(sceneReplacementImage == null ? [] : [sceneReplacementImage]).Distinct().Select(node => (node.Rect, node.Rect.Opacity)).ToList();
         foreach (var (rect, _) in hidden) rect.Opacity = 0;
 
         using var imageWithTexts = DrawScreen(places);
@@ -136,7 +136,7 @@ public sealed class LegibilityChecker
 
         for (var i = 0; i < labels.Count; i++) labels[i].Color = colours[i];
         foreach (var (rect, fade) in hidden) rect.Opacity = fade;
-        if (scenePicture != null) background.SetBackground(page!.backgroundType);
+        if (sceneReplacementImage != null) background.SetBackground(page!.backgroundType);
         return contrasts;
     }
 
@@ -144,10 +144,10 @@ public sealed class LegibilityChecker
     /// The picture that replaces the 3D view of the team's car or factory
     /// when there is no window; null on pages without such a view.
     /// </summary>
-    private static Node? ScenePicture => UIManager.instance.currentScreen switch
+    private static Node? SceneReplacementImage => UIManager.instance.currentScreen switch
     {
         HomeScreen homeScreen => homeScreen.carImage.Node,
-        HQScreen factory => factory.picture.Node,
+        HQScreen hqScreen => hqScreen.picture.Node,
         HQProjectsScreen => UIManager.instance.background.frontEnd,
         var page => page?.Node.GetFirstBelow<CarStage>()?.Node,
     };

@@ -10,10 +10,10 @@ public sealed class MotionFault(string name, string unit, float limit)
     private bool _isReported;
 
     public float Amount { get; private set; }
-    public bool IsOverLimit => IsOverMultipliedLimit(1);
+    public bool IsOverLimit => IsAboveMultipleOfLimit(1);
 
     /// <param name="share">The factor by which the limit is multiplied.</param>
-    public bool IsOverMultipliedLimit(float share) => Amount > limit * share;
+    public bool IsAboveMultipleOfLimit(float share) => Amount > limit * share;
 
     /// <param name="size">
     /// How large this single movement is, in <paramref name="sizeUnit"/>. The report describes only the largest one.
@@ -28,7 +28,7 @@ public sealed class MotionFault(string name, string unit, float limit)
     /// <returns>Whether the limit is exceeded. Returns true only the first time.</returns>
     public bool ShouldReport(float share)
     {
-        if (_isReported || !IsOverMultipliedLimit(share)) return false;
+        if (_isReported || !IsAboveMultipleOfLimit(share)) return false;
         return _isReported = true;
     }
 

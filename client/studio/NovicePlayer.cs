@@ -34,7 +34,7 @@ public sealed class NovicePlayer(World world, Action<string> onNewPage)
             if (_frameNumber % 15 != 0) continue;
 
             var dialog = ui.dialogBoxManager?.openDialogs.LastOrDefault();
-            var lesson = Lesson;
+            var lesson = CurrentLesson;
             UpdateCurrentPage($"{screen.GetType().Name}{(dialog == null ? "" : $" {dialog.GetType().Name}")}{(lesson == null ? "" : $" {lesson.Node.Name}")}");
             if (_frameNumber - _lastChangeFrame < FramesUntilFirstClick) continue;
             if (ScreenInspector.CutOffText is { } text) return $"no room for {text}";
@@ -46,12 +46,12 @@ public sealed class NovicePlayer(World world, Action<string> onNewPage)
     }
 
     /// <summary>The tutorial lesson or tutorial dialog that is on screen and tells the player what to click; null if there is none.</summary>
-    public static Component? Lesson => Game.IsActive() && Game.instance.tutorialManager is { } tutorial
+    public static Component? CurrentLesson => Game.IsActive() && Game.instance.tutorialManager is { } tutorial
         ? tutorial.currentTutorial ?? (Component?)tutorial.tutorialHolder?.GetCurrentScreen()?.openQuestion
         : null;
 
     /// <returns>Whether a lesson covers the page, so that nothing else can be clicked.</returns>
-    public bool FollowLesson() => Lesson is { } lesson && (FollowLessonStep(lesson.Node) || lesson.Node.GetAllBelow<Button>(shouldIncludeInactive: false).Any());
+    public bool FollowLesson() => CurrentLesson is { } lesson && (FollowLessonStep(lesson.Node) || lesson.Node.GetAllBelow<Button>(shouldIncludeInactive: false).Any());
 
     /// <summary>Whether the player has finished the tutorial, and is on the home screen without an open dialog.</summary>
     public static bool IsTutorialOver => UIManager.instance is { currentScreen: HomeScreen } ui && ui.dialogBoxManager?.IsDialogOpen() == false

@@ -15,7 +15,7 @@ public sealed class PhotographedRace : IDisposable
     /// <param name="light">The time of day; null for the usual one of the circuit.</param>
     public PhotographedRace(QuickRace race, int width, int height, TimeOfDay? light = null)
     {
-        _run = new GameRun(new() { Profile = _profileFolder.FullName, Seed = 1, Width = width, Height = height });
+        _run = new GameRun(new() { Profile = _profileFolder.FullName, RandomSeed = 1, Width = width, Height = height });
         _window = GameWindow.Open(_run.World, "Undercut", hidden: true);
         FrameDrivenClock.Start();
         if (light is { } hour) CircuitBuilder.GetVenue((ECircuit)race.Circuit).Light.Time = hour;
@@ -57,15 +57,15 @@ public sealed class PhotographedRace : IDisposable
                 Run(1);
                 break;
             case "stands":
-                LookFromGrandstand();
+                MoveCameraToGrandstand();
                 break;
             case "start":
                 Run(() => RaceDisplay.Race!.Cars[0].Speed > 30);
                 break;
             case "pits":
-                foreach (var car in RaceDisplay.Race!.PlayersCars()) car.Orders!.Pit(TyreSet.Compound.Medium, true, null);
-                Run(() => RaceDisplay.Race!.PlayersCars().Any(car => car.IsBeingServiced));
-                RaceDisplay.Race!.PlayersCars().First(car => car.IsBeingServiced).FollowWithCamera();
+                foreach (var car in RaceDisplay.Race!.GetPlayersCars()) car.Orders!.Pit(TyreSet.Compound.Medium, true, null);
+                Run(() => RaceDisplay.Race!.GetPlayersCars().Any(car => car.IsBeingServiced));
+                RaceDisplay.Race!.GetPlayersCars().First(car => car.IsBeingServiced).FollowWithCamera();
                 Run(1.5f);
                 break;
             case "above":
@@ -77,7 +77,7 @@ public sealed class PhotographedRace : IDisposable
                 Run(4);
                 break;
             case "corner":
-                LookIntoCorner();
+                MoveCameraToCorner();
                 break;
             default:
                 Controller.SetBehaviour(SessionCameraController.Behaviour.CarLock, false, 0);
@@ -88,7 +88,7 @@ public sealed class PhotographedRace : IDisposable
     }
 
     /// <summary>Puts the camera at the front of a grandstand, so that it looks over the crowd to the starting grid.</summary>
-    private void LookFromGrandstand()
+    private void MoveCameraToGrandstand()
     {
         var grid = Track.GetPositionAlongLap(-45, 0, 0);
         var grandstands = Game.instance.sessionManager.circuit!.Node.GetAllBelow<InstancedRenderer>().First(renderer => renderer.Node.Name == "Crowd").Instances;
@@ -102,13 +102,13 @@ public sealed class PhotographedRace : IDisposable
     }
 
     /// <summary>Puts the camera on the inside of the first sharp corner, so that it looks back at the approaching cars.</summary>
-    private void LookIntoCorner()
+    private void MoveCameraToCorner()
     {
         var corner = Enumerable.Range(50, Track.Count - 50).FirstOrDefault(i => MathF.Abs(Track.Curvature[i]) > .009f) + 6;
         Run(() => RaceDisplay.Race!.Standings[2].LapProgress * Track.Count is var position && position > corner && position < Track.Count * .8f);
-        Track.Distance(new(FollowedCar.modelPosition.X, FollowedCar.modelPosition.Z), out var nearestIndex);
+        Track.Distance(new(FollowedCar.modelPosition.X, FollowedCar.modelPosition.Z), out var nearestPointIndex);
         var insideDirection = MathF.Sign(Track.Curvature[corner]);
-        PointCamera(Track.At(corner + 4, insideDirection * 6.2f, 3.4f), Track.At(Math.Min(nearestIndex, corner - 9), insideDirection * -1.5f, .6f));
+        PointCamera(Track.At(corner + 4, insideDirection * 6.2f, 3.4f), Track.At(Math.Min(nearestPointIndex, corner - 9), insideDirection * -1.5f, .6f));
     }
 
     private void PointCamera(Vector3 from, Vector3 to)
@@ -121,16 +121,16 @@ public sealed class PhotographedRace : IDisposable
         Effects.Camera = _freeCamera;
     }
 
-    public void SavePicture(string file)
+    public void SaveScreenshot(string file)
     {
         for (var i = 0; i < 3; i++) _window.Step(1 / 30f);
         _window.SavePng(file);
     }
 
-    public SKBitmap TakePicture()
+    public SKBitmap TakeScreenshot()
     {
         var file = Path.Combine(_profileFolder.FullName, "picture.png");
-        SavePicture(file);
+        SaveScreenshot(file);
         return SKBitmap.Decode(file);
     }
 

@@ -24,7 +24,7 @@ public sealed class RaceBenchmark
             foreach (var weather in new[] { QuickRaceWeather.Dry, QuickRaceWeather.Rain })
             {
                 var profile = Directory.CreateTempSubdirectory("undercut");
-                using (var run = new GameRun(new() { Profile = profile.FullName, Seed = 1 }))
+                using (var run = new GameRun(new() { Profile = profile.FullName, RandomSeed = 1 }))
                 using (var window = GameWindow.Open(run.World, "Undercut", hidden: true))
                 {
                     Console.WriteLine($"{circuit}, {weather}: ms a frame");
@@ -50,9 +50,9 @@ public sealed class RaceBenchmark
         MeasureFrames("turning", 90, Key.Right);
         MeasureFrames("from above", 90, Key.PageDown);
         MeasureFrames("and back", 90, Key.PageUp);
-        var car = RaceDisplay.Race!.PlayersCars().First();
+        var car = RaceDisplay.Race!.GetPlayersCars().First();
         car.FollowWithCamera();
-        car.Orders!.Pit(Compound.Medium, repair: true, fuelLaps: null);
+        car.Orders!.Pit(Compound.Medium, shouldRepair: true, fuelLaps: null);
         RunWithoutDrawing(() => car.IsInPitLane);
         MeasureFrames("pit stop", 240);
         RunWithoutDrawing(() => RaceDisplay.Race is not { } currentRace || currentRace.LeaderLap >= LapCount);

@@ -10,7 +10,7 @@ public static class RaceMemoryBenchmark
     {
         var profile = Directory.CreateTempSubdirectory("undercut");
         var (max, first, last) = (0L, (GpuMemoryUse.Count?)null, default(GpuMemoryUse.Count));
-        using (var run = new GameRun(new() { Profile = profile.FullName, Seed = 1, HasExperiencedTeam = true }))
+        using (var run = new GameRun(new() { Profile = profile.FullName, RandomSeed = 1, HasExperiencedTeam = true }))
         using (var window = GameWindow.Open(run.World, "Undercut", hidden: true))
         {
             FrameDrivenClock.Start();

@@ -13,7 +13,7 @@ public sealed class RaceMotion
     /// Doubles the limits for unnatural movements, because they were set for races at 60 frames per second.
     /// At 30 frames, cars make room for each other only half as often, so more such movements happen.
     /// </summary>
-    private const float LimitFactor = 2;
+    private const float MotionFaultLimitFactor = 2;
 
     /// <summary>
     /// For how many seconds after the start the camera isn't checked. During
@@ -40,7 +40,7 @@ public sealed class RaceMotion
     /// low frame rates and for long races. Overlaps in the pits are ignored, because the simulation
     /// keeps no distance there: when many cars stop at once, they drive through each other.
     /// </summary>
-    public IEnumerable<MotionFault> News => Faults.Where(fault => fault != _overlapsInPits && fault.ShouldReport(LimitFactor * Math.Max(1, (float)_raceTime / UsualRaceSeconds)));
+    public IEnumerable<MotionFault> News => Faults.Where(fault => fault != _overlapsInPits && fault.ShouldReport(MotionFaultLimitFactor * Math.Max(1, (float)_raceTime / UsualRaceSeconds)));
 
     /// <summary>Call after each frame.</summary>
     /// <param name="seconds">Seconds since the last frame.</param>
@@ -78,7 +78,7 @@ public sealed class RaceMotion
     /// <summary>
     /// Whether the race is running and visible. It isn't while a dialog pauses or covers it, or after the player has left it.
     /// </summary>
-    private static bool IsRaceVisible => App.instance.stateManager.IsCurrentState(AppState.StateType.Playing) && Game.instance.stateManager is { isChangingState: false, currentState: IRaceState or TutorialSessionState } && !LocalSimRaceState.IsRaceCoveredByDialog
+    private static bool IsRaceVisible => App.instance.stateManager.IsCurrentState(AppState.StateType.Playing) && Game.instance.stateManager is { isChangingState: false, currentState: IRaceGameState or TutorialSessionState } && !LocalSimRaceState.IsRaceCoveredByDialog
         && RaceDisplay.UnpausedDeltaTime > 0 && SessionCameraController.instance.GetCamera().Enabled;
 
     private void CheckMotion(CarMotion car, float seconds, bool arePositionsGuessed)
@@ -97,11 +97,11 @@ public sealed class RaceMotion
 
     private void CheckMotion(CameraMotion camera, float seconds)
     {
-        const float usualFrameTime = 1 / 60f;
+        const float usualFrameSeconds = 1 / 60f;
         var situation = DescribeSituation(_cars.Find(car => car.Car == SessionCameraController.instance.vehicle!.visualVehicle)!);
-        if (camera.DegreesInLastSecond > 100) _fastCameraTurns.Add(seconds, camera.DegreesInLastSecond, "°", situation);
+        if (camera.TurnDegreesInLastSecond > 100) _fastCameraTurns.Add(seconds, camera.TurnDegreesInLastSecond, "°", situation);
         if (camera.YawJitter > 0) _cameraJitter.Add(1, camera.YawJitter, "°/s", situation);
-        if (camera.TurnDegrees > 3 * Math.Max(1, seconds / usualFrameTime)) _suddenCameraTurns.Add(1, camera.TurnDegrees, "°", situation);
+        if (camera.TurnDegrees > 3 * Math.Max(1, seconds / usualFrameSeconds)) _suddenCameraTurns.Add(1, camera.TurnDegrees, "°", situation);
         if (camera.JumpDistance > 2) _cameraJumps.Add(1, camera.JumpDistance, "m", situation);
         if (!camera.IsCarInView) _carOutOfView.Add(seconds, seconds, "s", situation);
         if (camera.IsCarBehindWall) _carBehindWall.Add(seconds, seconds, "s", situation);

@@ -7,7 +7,7 @@ using Career;
 /// </summary>
 public sealed class RaceMotionTest
 {
-    private const int Laps = 6;
+    private const int RaceLapCount = 6;
 
     private sealed record MotionRaceSetup(bool IsOnlineMatch, bool IsWet, string FrameRate, string Circuit, int Seed);
 
@@ -38,7 +38,7 @@ public sealed class RaceMotionTest
         var profile = Directory.CreateTempSubdirectory("undercut");
         try
         {
-            using var run = new GameRun(new() { Profile = profile.FullName, Seed = kind.Seed, HasExperiencedTeam = true });
+            using var run = new GameRun(new() { Profile = profile.FullName, RandomSeed = kind.Seed, HasExperiencedTeam = true });
             FrameDrivenClock.Start();
             Console.WriteLine($"{(kind.IsOnlineMatch ? "match" : $"alone, circuit {kind.Circuit}")}, {(kind.IsWet ? "wet" : "dry")}, {kind.FrameRate}, seed {kind.Seed}");
             var raceMotion = new RaceMotion();
@@ -59,11 +59,11 @@ public sealed class RaceMotionTest
         var window = new HeadlessWindow(run.World);
         if (kind.IsOnlineMatch)
         {
-            Services.Current.ConfigureMatchServer = options => options with { LapCount = Laps, Backend = Weather.Wrap(options.Backend, kind.IsWet) };
+            Services.Current.ConfigureMatchServer = options => options with { LapCount = RaceLapCount, Backend = Weather.Wrap(options.Backend, kind.IsWet) };
             var scriptRunner = new ClickScriptRunner(run, folder);
             if ((scriptRunner.Step("alone") ?? scriptRunner.Step("race Exhibition")) is { } failure) throw new InvalidDataException(failure);
         }
-        else run.StartRaceAtOnce(QuickRace.At(kind.Circuit, Laps, kind.IsWet ? QuickRaceWeather.Rain : QuickRaceWeather.Dry));
+        else run.StartRaceAtOnce(QuickRace.At(kind.Circuit, RaceLapCount, kind.IsWet ? QuickRaceWeather.Rain : QuickRaceWeather.Dry));
         for (var frame = 0; !IsRacing; frame++)
         {
             if (frame > 20_000) throw new InvalidDataException($"The race didn't begin. The current screen is {UIManager.instance.currentScreenName}.");
@@ -86,8 +86,8 @@ public sealed class RaceMotionTest
             raceMotion.Update(seconds);
             // Calls the player's two cars into the pits in different laps, so that both stops are checked.
             if (pitStopCount < 2 && race.LeaderLap > pitStopCount + 1)
-                race.PlayersCars().ElementAt(pitStopCount++).Orders!.Pit(kind.IsWet ? Compound.Wet : Compound.Medium, repair: true, fuelLaps: null);
-            if (hasShownFlag || race.LeaderLap < Laps - 2) continue;
+                race.GetPlayersCars().ElementAt(pitStopCount++).Orders!.Pit(kind.IsWet ? Compound.Wet : Compound.Medium, shouldRepair: true, fuelLaps: null);
+            if (hasShownFlag || race.LeaderLap < RaceLapCount - 2) continue;
             hasShownFlag = true;
             ClickScriptRunner.ShowFlag(RaceFlag.SafetyCar);
         }
@@ -102,7 +102,7 @@ public sealed class RaceMotionTest
         public static IMatchBackend Wrap(IMatchBackend backend, bool isWet)
         {
             var wrappedBackend = Create<IMatchBackend, Weather>();
-            (((Weather)wrappedBackend)._backend, ((Weather)wrappedBackend)._weatherCurveIndex) = (backend, isWet ? new QuickRace(0).WettestWeatherCurve : -1);
+            (((Weather)wrappedBackend)._backend, ((Weather)wrappedBackend)._weatherCurveIndex) = (backend, isWet ? new QuickRace(0).WettestWeatherCurveIndex : -1);
             return wrappedBackend;
         }
 

@@ -65,7 +65,7 @@ public static class RacePictures
         var layout = Array.Find(options, option => option.StartsWith("layout")) is { } number ? int.Parse(number["layout".Length..]) - 1 : 0;
         using var race = new PhotographedRace(QuickRace.At(circuit, 3, weather) with { Layout = layout }, width, height, light == null ? null : Enum.Parse<Daylight.TimeOfDay>(light, true));
         race.GoToMoment(moment ?? "");
-        race.SavePicture(file);
+        race.SaveScreenshot(file);
     }
 
     /// <summary>Draws each circuit three times: from the stands, close to a car, and from above.</summary>
@@ -82,14 +82,14 @@ public static class RacePictures
             for (var k = 0; k < cameraViews.Length; k++)
             {
                 race.GoToMoment(cameraViews[k]);
-                using var picture = race.TakePicture();
+                using var picture = race.TakeScreenshot();
                 var (x, y) = ((i % circuitsPerRow * cameraViews.Length + k) * width, i / circuitsPerRow * height);
                 canvas.DrawBitmap(picture, new SKRect(x, y, x + width, y + height), new SKSamplingOptions(SKFilterMode.Linear, SKMipmapMode.Linear));
                 if (k == 0) CircuitTexturePainter.DrawFittedText(canvas, $"{(int)venues[i]} {venues[i]}", SKColors.White, new(x + 8, y + 8, x + 130, y + 26));
             }
             // Saves the picture after each circuit, because all circuits together
             // take minutes, and a developer can look at the first ones earlier.
-            InterfaceRun.Save(SKImage.FromBitmap(sheet), file);
+            InterfaceRun.SaveImage(SKImage.FromBitmap(sheet), file);
         }
     }
 
@@ -130,7 +130,7 @@ public static class RacePictures
             camera.Target.Dispose();
             root.Destroy();
         }
-        InterfaceRun.Save(SKImage.FromBitmap(sheet), file);
+        InterfaceRun.SaveImage(SKImage.FromBitmap(sheet), file);
     }
 
     /// <summary>Draws a car in this livery and its shadow as separate pictures, so that the car can be placed on any background.</summary>
@@ -141,12 +141,12 @@ public static class RacePictures
         var livery = carRenderManager.GetLivery(id) ?? throw new InvalidDataException($"There is no livery {id}.");
         var (root, paint) = (new Node("Studio", null), carRenderManager.GetPaint(livery));
         var carModel = new CarModel(root, carRenderManager.GetBodyClass(livery));
-        carModel.SetLivery(carRenderManager.GetLiveryTexture(paint, carModel.Body, FrontendCustomizedCar.LargeTextureSize), paint.Finish);
+        carModel.SetLivery(carRenderManager.GetLiveryTexture(paint, carModel.Body, FrontendCustomizedCar.LargeTextureSize), paint.SurfaceFinish);
         carModel.SetRimColour(paint.Tertiary);
         carModel.RollWheels(0, 0);
         var camera = new Node("Camera", root).Add<Camera>();
         (camera.Target, camera.FieldOfView, camera.Atmosphere, camera.Clear, camera.ClearColor, camera.ReflectingFloorHeight) =
-            (new RenderTexture(width, height, 2), 26, Atmosphere.Showroom, CameraClear.Color, SKColors.Transparent, null);
+            (new RenderTexture(width, height, 2), 26, Atmosphere.Showroom, CameraBackground.Color, SKColors.Transparent, null);
         camera.Node.Transform.Position = new(-5.6f, 2.1f, 7.2f);
         camera.Node.Transform.LookAt(new(0, 0.45f, 0));
         foreach (var isShadowOnly in new[] { false, true })
@@ -156,7 +156,7 @@ public static class RacePictures
             window.Step(1 / 30f);
             window.Step(1 / 30f);
             using var picture = camera.Target.Read();
-            if (picture != null) InterfaceRun.Save(SKImage.FromBitmap(picture), isShadowOnly ? Path.ChangeExtension(file, null) + "_shadow.png" : file);
+            if (picture != null) InterfaceRun.SaveImage(SKImage.FromBitmap(picture), isShadowOnly ? Path.ChangeExtension(file, null) + "_shadow.png" : file);
         }
         camera.Target.Dispose();
         root.Destroy();

@@ -16,7 +16,7 @@ public static class SampleCareer
     public static void MarkNewsAsRead(ServerCall call)
     {
         Preferences.SetText(NewsManager.READ_NEWS_PREF, $"{call.Now:O}");
-        call.Player.Get<GMAPlayerData>("GMAData").LastObservedPublicBanEnd = Calendar.ToMilliseconds(Calendar.WeekStart(call.Week + 1));
+        call.Player.Get<GMAPlayerData>("GMAData").LastObservedPublicBanEnd = Calendar.ToMilliseconds(Calendar.GetWeekStart(call.Week + 1));
         (call.Player.Get<RewardFunctions.DailyLogin>("$dailyLogin").LastDay, call.Player.Get<RewardFunctions.DailyLogin>("$dailyLogin").Index) = (call.Day, 1);
     }
 
@@ -77,11 +77,11 @@ public static class SampleCareer
         // Starts an event that lends teams to the players, whatever day it is, so that both pages for events have something to show.
         Game.instance.eventManager.SetSchedule(new() { state = EventData.State.Running, daysUntilEnd = 4, raceIndex = 2, data = new() { id = 2, enabled = true } });
         if (type == UIScreenType.CarUnlockedScreen) Game.instance.playerRank.DebugVehicleUnlocked();
-        if (type == UIScreenType.ContractNegotiationScreen) ContractNegotiationScreen.OpenWithDriver(FindBestCandidate());
+        if (type == UIScreenType.ContractNegotiationScreen) ContractNegotiationScreen.OpenWithDriver(FindBestDriverToHire());
         else if (type == UIScreenType.ReplaceStaffScreen)
         {
             DriverContracts.SetContractOptions(1, 2, 1, 2);
-            ReplaceStaffScreen.OpenWithDriver(FindBestCandidate());
+            ReplaceStaffScreen.OpenWithDriver(FindBestDriverToHire());
         }
         else if (SampleFactory.HasWorkingStaff && type == UIScreenType.PartRevealScreen) PartRevealScreen.Open(PartType.Gearbox);
         else if (SampleFactory.HasWorkingStaff && type == UIScreenType.PartLevelUpScreen) PartLevelUpScreen.Open(PartType.Brakes, 5);
@@ -93,7 +93,7 @@ public static class SampleCareer
         }
     }
 
-    private static DriverInventoryItem FindBestCandidate()
+    private static DriverInventoryItem FindBestDriverToHire()
     {
         var drivers = new List<DriverInventoryItem>();
         Game.instance.inventoryManager.GetAllValidUnhiredDrivers(drivers);
@@ -123,7 +123,7 @@ public static class SampleCareer
                 start.Show();
                 return true;
             case ContractNegotiationDialogBox negotiationDialog:
-                var candidate = FindBestCandidate();
+                var candidate = FindBestDriverToHire();
                 candidate.UpdateContractData(new() { Patience = 4, DealPoint = 45, DealOffer = [52, 1, 2, 2, 2] });
                 negotiationDialog.Show(candidate, $"{ContractFormat.FormatMoney(450)}   {ContractFormat.FormatStaff(4)}   {ContractFormat.FormatRaceCount(14)}");
                 negotiationDialog.AcceptedOffer();
@@ -153,17 +153,17 @@ public static class SampleCareer
             case DoubleSponsorDialogBox doubleSponsorDialog: doubleSponsorDialog.Show(game.titleDataManager.careerContent.Sponsors.Objectives[0].GetSeriesReward(2)); return true;
             case PartUnlockedDialogBox part: return part.Show();
             case RecyclePartsDialogBox recycled: recycled.Show(new() { DevItem = 1, Amount = 4 }, true); return true;
-            case CustomEngineColourDialogBox colours: SampleFactory.GiveOwnEngine(); colours.Show(); return true;
-            case CustomEngineNameDialogBox name: SampleFactory.GiveOwnEngine(); name.Show(); return true;
-            case CustomEngineSwapDialogBox swap: SampleFactory.GiveOwnEngine(); swap.Show(1, 0, CustomEngineSwapDialogBox.Mode.Modes); return true;
-            case CustomEngineUpgradeFinishedDialogBox finished: SampleFactory.GiveOwnEngine(); return finished.Show();
+            case CustomEngineColourDialogBox colours: SampleFactory.GiveCustomEngine(); colours.Show(); return true;
+            case CustomEngineNameDialogBox name: SampleFactory.GiveCustomEngine(); name.Show(); return true;
+            case CustomEngineSwapDialogBox swap: SampleFactory.GiveCustomEngine(); swap.Show(1, 0, CustomEngineSwapDialogBox.Mode.Modes); return true;
+            case CustomEngineUpgradeFinishedDialogBox finished: SampleFactory.GiveCustomEngine(); return finished.Show();
             case InstantResearchDialogBox research: research.Show(); return true;
             case SponsorSelectDialogBox sponsors:
                 var sponsorObjectives = game.titleDataManager.careerContent.Sponsors.Objectives;
                 sponsors.Show(new() { A = sponsorObjectives[0], B = sponsorObjectives[1] });
                 return true;
             case StaffDialogBox staffDialog: staffDialog.Show(StaffDialogBox.State.InsufficientStaff); return true;
-            case StaffWarningDialogBox staff: staff.Show(FindBestCandidate(), 6, 1, 2, 5, () => { }); return true;
+            case StaffWarningDialogBox staff: staff.Show(FindBestDriverToHire(), 6, 1, 2, 5, () => { }); return true;
             case RenewContractDialogBox renew:
                 game.player.team.driver1!.SetContractRaceCount(0);
                 renew.Show();

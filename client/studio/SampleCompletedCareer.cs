@@ -6,13 +6,13 @@ using Career;
 /// </summary>
 public static class SampleCompletedCareer
 {
-    private const int HighAmount = 1_000_000_000;
+    private const int HighStatisticValue = 1_000_000_000;
 
     public static void CompleteCareer(ServerCall call)
     {
         var (content, player) = (call.Content, call.Player);
         player.Set("RankPoints", call.Number("MaxRankPoints"));
-        player.Set("HoFPoints", HighAmount);
+        player.Set("HoFPoints", HighStatisticValue);
         call.CareerProgress.Championship = call.CareerProgress.ChampInterview = call.Series.Championships[^1];
         player.Get<League>("$league").Tier = LeaderboardTier.Platinum;
 
@@ -37,7 +37,7 @@ public static class SampleCompletedCareer
         call.Garage.vehicles = [.. content.Vehicles.vehicleData.Select(vehicle => vehicle.id)];
         call.Garage.liveries = [.. content.Vehicles.liveryData.Select(livery => livery.ID)];
         foreach (var statistic in new[] { "Wins", "Podiums", "Pole Positions", "Points", PlayerStatistics.MoneySpent, "Pitstops", "PartsBuilt", "Races" })
-            player.Statistics.Set(statistic, HighAmount);
+            player.Statistics.Set(statistic, HighStatisticValue);
         new CosmeticFunctions(call).CosmeticRewards_CollectAllAchievements();
 
         var seasonPass = SeasonPassFunctions.GetCurrentProgress(call);

@@ -62,7 +62,7 @@ public static class SampleDialogs
             case StandingsDriverDialogBox result:
                 SampleRaceResults.DriveRace(World.Current);
                 result.Show(Game.instance.sessionManager.eventResultsManager.driverResults[0]);
-                SampleFactory.GiveOwnEngine();
+                SampleFactory.GiveCustomEngine();
                 result.OnTitleDataResponse(new() { Data = { [nameof(CustomEngine)] = VLTShared.Json.Write(Game.instance.customEngineManager.customEngine) } });
                 break;
             case MyDriversDialogBox drivers:

@@ -55,12 +55,12 @@ public static class SampleFactory
         game.financeManager.SetMoney(84_200, true);
         GameUIFacade.Current.BalancesByCurrency[CurrencyType.Money] = 84_200;
         if (game.userDataManager.GetDevelopmentItems() is { } items) Array.Fill(items, 150);
-        GiveOwnEngine();
+        GiveCustomEngine();
         Game.instance.tutorialManager.OnTooltipSeen(CustomEngineIntroduction.Number);
     }
 
     /// <summary>Gives the player an engine of his own that he has been developing for some days.</summary>
-    public static void GiveOwnEngine() => Game.instance.customEngineManager.SetCustomEngine(new()
+    public static void GiveCustomEngine() => Game.instance.customEngineManager.SetCustomEngine(new()
     {
         Name = "Halcyon", Mark = 3, Colour1 = 3, Colour2 = 1, Colours = [0, 1, 2, 3, 5, 8],
         Data = new()

@@ -15,7 +15,7 @@ public sealed class SampleGame : IDisposable
     /// <param name="changeAccount">Changes the account before the game reads it.</param>
     public SampleGame(Action<ServerCall>? changeAccount = null)
     {
-        AssetBundleManager.OpenSourceBundles();
+        AssetBundleManager.OpenBundlesFromSourceFolder();
         Services.Current.Backend = Backend = new(new BackendOptions(_folder)
         {
             Clock = Services.Current.Clock, ClientVersion = PlayFabUtils.GetClientFullVersion(), Seed = 7,

@@ -7,7 +7,7 @@ public static class SampleGameData
     {
         var game = new GameUIFacade
         {
-            IsActive = true, IsPlaying = true, State = EGameState.Frontend, SeriesId = 2, StaffUnlockTier = 1, OnlinePlayerCount = 840,
+            IsActive = true, IsPlaying = true, State = EGameState.Frontend, PlayerSeriesId = 2, StaffUnlockTier = 1, OnlinePlayerCount = 840,
             AvailableStaffCount = 4, BusyStaffCount = 2, PlayerName = "Ines", TeamName = "Corvane", PlayerId = "7C41-88A0",
             Race = new("Porto Vale", "Portugal", 12),
         };
@@ -33,7 +33,7 @@ public static class SampleGameData
         new("Long first stint", "Old tyres lose a third less grip.", "Stop after your rival", 3, 1),
     ];
 
-    public static readonly PortraitLook[] Faces =
+    public static readonly PortraitLook[] SamplePortraits =
     [
         new() { Female = true, Head = 2, SkinTone = 2, Hair = 4, HairColour = 1 }, new() { Female = true, Head = 1, SkinTone = 1, Hair = 3, HairColour = 4 },
         new() { Head = 4, SkinTone = 3, Hair = 5, HairColour = 1, Beard = 1 }, new() { Head = 1, SkinTone = 1, Hair = 2, HairColour = 1 },
@@ -58,10 +58,10 @@ public static class SampleGameData
     {
         var (first, last, country, stats) = DriverTemplates[i % DriverTemplates.Length];
         var again = i / DriverTemplates.Length;
-        var face = Faces[i % Faces.Length];
+        var face = SamplePortraits[i % SamplePortraits.Length];
         return new DriverBalanceData
         {
-            FirstName = first, LastName = again == 0 ? last : last[..^2] + "aeiouy"[again % 6] + "nrls"[again % 4], mNationality = Countries.Index(country),
+            FirstName = first, LastName = again == 0 ? last : last[..^2] + "aeiouy"[again % 6] + "nrls"[again % 4], mNationality = CountryList.Index(country),
             Stats = [.. stats.Select(stat => Math.Max(30, stat - again * 3))], Portrait = PortraitCodeConverter.Encode(face, (i + again) % 10), TraitIds = [1],
             SigningCost = i == 1 ? 38 : 30 + stats[0] % 7 * 9, UnlockSeries = i < 12 ? 2 : i % 6 / 3, UnlockClass = 0,
         };

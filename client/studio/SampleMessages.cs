@@ -4,11 +4,11 @@ using Career;
 public static class SampleMessages
 {
     private static LogoLook CreateLogo(string colours, string field, string charge, string division = "plain") =>
-        TeamLooks.GetLogo(colours) with { Field = field, Charge = charge, FieldDivision = division };
+        TeamLooks.GetLogo(colours) with { Field = field, Charge = charge, BackgroundDivision = division };
 
     private static readonly LogoLook
-        TinHareLogo = CreateLogo("Solmare", "round", "bolt", "half"), LanternLogo = CreateLogo("Kestrel Nord", "shield", "sun"), BreakfastLogo = CreateLogo("Greywick", "hex", "drop", "band"),
-        KiteLogo = CreateLogo("Vesterholm", "lozenge", "kestrel"), ApexLogo = CreateLogo("Thistlow", "lean", "chev", "half");
+        TinHareLogo = CreateLogo("Solmare", "round", "bolt", "half"), LanternRowLogo = CreateLogo("Kestrel Nord", "shield", "sun"), SecondBreakfastLogo = CreateLogo("Greywick", "hex", "drop", "band"),
+        KiteAndAnchorLogo = CreateLogo("Vesterholm", "lozenge", "kestrel"), LateApexLogo = CreateLogo("Thistlow", "lean", "chev", "half");
 
     private static LogoLook PlayersLogo => UICharacterPortraitBody.GetPlayersLogo();
 
@@ -21,16 +21,16 @@ public static class SampleMessages
     {
         LobbyScreen.Lobby = () => new("K7PXQ9MA", Game.instance.circuitManager.circuits.First(circuit => circuit.Name == Texts.CircuitTondela), Localisation.Localise(Texts.LayoutA), Localisation.Localise(Texts.Dry), LobbyTexts.Length(PlayWithFriends_RaceDetails.RaceLength.Medium), LobbyTexts.Field(new() { performanceNormalized = .25f }, 0), true, false,
         [
-            new(LobbySlotState.Player, "Corvane", PlayersLogo, Ready: true, IsHost: true, IsOwn: true), new(LobbySlotState.Player, "Tin Hare", TinHareLogo, Ready: true),
-            new(LobbySlotState.Player, "Lantern Row", LanternLogo, Ready: true, ChatMessage: Texts.Chat2), new(LobbySlotState.Player, "Second Breakfast", BreakfastLogo, ChatMessage: Texts.Chat3),
-            new(LobbySlotState.Player, "Late Apex", ApexLogo, Ready: true), new(LobbySlotState.Invited, "Kite and Anchor", KiteLogo),
+            new(LobbySlotState.Player, "Corvane", PlayersLogo, Ready: true, IsHost: true, IsPlayersSlot: true), new(LobbySlotState.Player, "Tin Hare", TinHareLogo, Ready: true),
+            new(LobbySlotState.Player, "Lantern Row", LanternRowLogo, Ready: true, ChatMessage: Texts.Chat2), new(LobbySlotState.Player, "Second Breakfast", SecondBreakfastLogo, ChatMessage: Texts.Chat3),
+            new(LobbySlotState.Player, "Late Apex", LateApexLogo, Ready: true), new(LobbySlotState.Invited, "Kite and Anchor", KiteAndAnchorLogo),
             new(LobbySlotState.Bot), new(LobbySlotState.Bot), new(LobbySlotState.Bot), new(LobbySlotState.Bot),
         ]) { RainChance = 0 };
         RaceWithFriendsResultsScreen.Result = () => (
         [
-            Team("Lantern Row", LanternLogo, 42, 2), new("Corvane", PlayersLogo, 41, true, false), Team("Tin Hare", TinHareLogo, 32, 4),
-            new("Pelagos", TeamLooks.GetLogo("Pelagos"), 29, false, true), Team("Late Apex", ApexLogo, 26, 6), new("Arrowden", TeamLooks.GetLogo("Arrowden"), 23, false, true),
-            Team("Second Breakfast", BreakfastLogo, 15, 8), new("Tarnhollow", TeamLooks.GetLogo("Tarnhollow"), 15, false, true),
+            Team("Lantern Row", LanternRowLogo, 42, 2), new("Corvane", PlayersLogo, 41, true, false), Team("Tin Hare", TinHareLogo, 32, 4),
+            new("Pelagos", TeamLooks.GetLogo("Pelagos"), 29, false, true), Team("Late Apex", LateApexLogo, 26, 6), new("Arrowden", TeamLooks.GetLogo("Arrowden"), 23, false, true),
+            Team("Second Breakfast", SecondBreakfastLogo, 15, 8), new("Tarnhollow", TeamLooks.GetLogo("Tarnhollow"), 15, false, true),
             new("Ostrand", TeamLooks.GetLogo("Ostrand"), 9, false, true), new("Vesterholm", TeamLooks.GetLogo("Vesterholm"), 5, false, true),
         ], [.. new[] { (Game.instance.player.team.driver1!, 1, 25), (Game.instance.player.team.driver2!, 6, 16) }.Select(one =>
         {

@@ -11,12 +11,12 @@ public static class SampleRace
         RaceDisplay.RaceWithoutGame = new SimulatedRaceView(race, number =>
         {
             var driver = SampleGameData.Drivers[number % SampleGameData.Drivers.Length];
-            return (driver.FirstName, driver.LastName, SampleGameData.Faces[number % SampleGameData.Faces.Length]);
+            return (driver.FirstName, driver.LastName, SampleGameData.SamplePortraits[number % SampleGameData.SamplePortraits.Length]);
         })
         {
             Traits = [Trait(TraitSource.Driver, "DS1"), Trait(TraitSource.Strategy, "MR10"), Trait(TraitSource.Engine, "ER1"), Trait(TraitSource.Driver, "DS20")],
         };
-        RaceDisplay.RaceWithoutGame.PlayersCars().First().FollowWithCamera();
+        RaceDisplay.RaceWithoutGame.GetPlayersCars().First().FollowWithCamera();
         new Node("SampleRace").Add<RaceRunner>().Race = race;
     }
 

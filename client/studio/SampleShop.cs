@@ -6,7 +6,7 @@ public static class SampleShop
     public static void Fill()
     {
         Game.instance.userDataManager.vehicleOwnership.liveries.Add(86);
-        LeaderboardPanel.GetRows = CreateLeaderboard;
+        LeaderboardPanel.GetLeaderboardRows = CreateLeaderboard;
         LeaderboardLastSeasonWinner.FindLastWinner = type => type == LeaderboardType.HallOfFame ? null : (new(0, "Thistlow", TeamLooks.GetLogo("Thistlow"), 11_320), Livery(86));
         var levels = new PlayerAchievementLevels();
         foreach (var (stat, level) in levels.achievements.Zip([4, 5, 3, 4, 5, 4, 4, 4])) stat.level = level;
@@ -50,7 +50,7 @@ public static class SampleShop
             return new LeaderboardTableEntry(i, i < TeamNames.Length ? name : $"{name} {(char)('A' + i % 26)}", logo, 9_840 - i * 213 - i * i * (1 + (int)type), i == 3)
             {
                 PlayerId = $"team-Silver-{i}",
-                Card = i == 3 ? CosmeticLooks.GetPlayersCard() : CosmeticLooks.GetCard($"team-Silver-{i}", name, new() { ["motto"] = $"{i * 5 % 22 + 1}", ["banner"] = $"{i * 7 % 60 + 1}" }, logo)
+                Card = i == 3 ? CosmeticLooks.GetPlayersCard() : CosmeticLooks.GetTeamCard($"team-Silver-{i}", name, new() { ["motto"] = $"{i * 5 % 22 + 1}", ["banner"] = $"{i * 7 % 60 + 1}" }, logo)
                     with { Membership = i % 5 == 1 ? VIPStatus.GoldVIP : i % 7 == 4 ? VIPStatus.SilverVIP : VIPStatus.NotVIP },
             };
         }),

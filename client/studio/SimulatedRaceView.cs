@@ -27,7 +27,7 @@ public sealed class SimulatedRaceView(HeadlessRace race, Func<int, (string First
     public RaceFlag Flag => Session.flag;
     public float SafetyCarPhaseProgress => Session.raceDirector.safetyCarDirector.stateDuration01;
     public RaceRules Rules => Session.raceRules;
-    public bool IsElectric { get; set; }
+    public bool HasElectricCars { get; set; }
     public IReadOnlyList<ICarView> Cars => _cars;
     public IReadOnlyList<ICarView> Standings => [.. Session.standings.Select(car => _cars[car.id])];
     public ICarView? FastestLapCar => Session.fastestLapVehicle is { } car ? _cars[car.id] : null;
@@ -85,7 +85,7 @@ public sealed class SimulatedRaceView(HeadlessRace race, Func<int, (string First
         public float FuelLapsLeft => car.performance.fuel.GetFuelLapsRemainingFloat();
         public float FuelLevel => car.performance.fuel.GetNormalisedFuelLevel();
         public float FuelDelta => In(() => car.performance.fuel.GetTargetFuelLapDelta(1));
-        public bool IsFuelLocked => car.performance.fuel.isEngineModeLocked;
+        public bool IsEngineModeLocked => car.performance.fuel.isEngineModeLocked;
         public EngineMode EngineMode => car.performance.fuel.engineMode;
         public DrivingStyle DrivingStyle => car.performance.drivingStyleMode;
         public bool IsLettingTeamMateBy => car.strategy.teamOrders == TeamOrders.AllowTeamMateThrough;
@@ -116,7 +116,7 @@ public sealed class SimulatedRaceView(HeadlessRace race, Func<int, (string First
         public bool CanCancelPitStop => IsGoingToPit && !IsInPitLane
             && SessionStrategy.HasTimeToCancelPit(car.pathController.GetPreviousGate()?.id ?? 0, race.Race.circuitScene.pitlaneEntryTrackPathID);
 
-        public float PitCallDeadline => race.Race.circuitScene.maxLapShareForPitCall;
+        public float MaxLapProgressForPitCall => race.Race.circuitScene.maxLapShareForPitCall;
 
         public bool HasPassedPitEntry => In(() => !car.pathController.IsOnPitlanePath()
             && (car.pathController.GetPreviousGate()?.id ?? 0) >= race.Race.circuitScene.pitlaneEntryTrackPathID);
@@ -126,7 +126,7 @@ public sealed class SimulatedRaceView(HeadlessRace race, Func<int, (string First
         public bool IsRepairOrdered { get; private set; }
         public int MaxFuelLaps => (int)car.performance.fuel.fuelTankLapCountCapacity;
         public float PitTime => _pitStopSeconds;
-        public float EstimatePitTime(bool tyres, bool repair) => In(() => car.setup.EstimateCrewWorkTime(tyres, repair));
+        public float EstimatePitTime(bool shouldChangeTyres, bool shouldRepair) => In(() => car.setup.EstimateCrewWorkTime(shouldChangeTyres, shouldRepair));
         public (float Tyres, float Fuel, float Repair) PitStepSeconds { get; private set; }
         public float ConditionAfterRepair => Math.Min(1, CarCondition + .5f);
         public IReadOnlyList<DrivingStyle> DrivingStyles { get; } = [DrivingStyle.Attack, DrivingStyle.Neutral, DrivingStyle.Conserve];
@@ -149,19 +149,19 @@ public sealed class SimulatedRaceView(HeadlessRace race, Func<int, (string First
             return [(Compound)offer.firstTyreOption, (Compound)offer.secondTyreOption, (Compound)offer.thirdTyreOption, Compound.Intermediate, Compound.Wet];
         });
 
-        public void Pit(Compound? tyres, bool repair, float? fuelLaps)
+        public void Pit(Compound? tyres, bool shouldRepair, float? fuelLaps)
         {
-            (OrderedTyres, IsRepairOrdered) = (tyres, repair);
-            var reply = In(() => car.strategy.OrderPitStop(tyres != null, GetTyreOption(tyres ?? Tyres), repair, fuelLaps != null, fuelLaps ?? 0));
+            (OrderedTyres, IsRepairOrdered) = (tyres, shouldRepair);
+            var reply = In(() => car.strategy.OrderPitStop(tyres != null, GetTyreOption(tyres ?? Tyres), shouldRepair, fuelLaps != null, fuelLaps ?? 0));
             (_pitStopSeconds, PitStepSeconds) = (reply.TotalSeconds, (reply.TyreChangeSeconds, reply.RefuelSeconds, reply.RepairSeconds));
         }
 
         public void CancelPit() => In(car.strategy.OrderPitCancellation);
 
-        public void SetDrivingOrders(EngineMode engine, DrivingStyle style, bool letTeamMateBy) => In(() =>
+        public void SetDrivingOrders(EngineMode engine, DrivingStyle style, bool shouldLetTeamMateBy) => In(() =>
         {
             car.strategy.OrderStrategy(engine, style,
-                letTeamMateBy ? TeamOrders.AllowTeamMateThrough : TeamOrders.Race);
+                shouldLetTeamMateBy ? TeamOrders.AllowTeamMateThrough : TeamOrders.Race);
             return true;
         });
 

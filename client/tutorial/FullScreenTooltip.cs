@@ -4,8 +4,8 @@
 /// </summary>
 public class FullScreenTooltip : Tooltip
 {
-    [NotBuilt("Introductions that end by themselves have none.")] public Button? continueButton;
-    [NotBuilt("Short ones fit on the page.")] public TutorialStagedScroll? stagedScroll;
+    [IntentionallyNull("Introductions that end by themselves have none.")] public Button? continueButton;
+    [IntentionallyNull("Short ones fit on the page.")] public TutorialStagedScroll? stagedScroll;
 
     private const float FastAnimationSpeed = 5;
     private Animator? mAnimator;

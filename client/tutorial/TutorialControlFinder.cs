@@ -17,17 +17,17 @@ public static class TutorialControlFinder
     public static void Mark(TutorialStepRow row)
     {
         if (row.Highlight.Length > 0) Mark<TutorialMaskTarget>(row.Id, row.Highlight);
-        if (row.Control.Length > 0 && Mark<TutorialButtonMaskTarget>(row.Id, row.Control) is { } marker && row.Presses) FindButtonOfMarker(marker);
+        if (row.Control.Length > 0 && Mark<TutorialButtonMaskTarget>(row.Id, row.Control) is { } marker && row.Presses) AssignButtonToMarker(marker);
     }
 
     /// <summary>Marks what a driver's question in a race is about, and the control that the player should press.</summary>
     public static void Mark(TutorialDilemma.SessionDilemma kind, string controlPath, string subject)
     {
         Mark<DilemmaMaskTarget>((int)kind, subject);
-        if (Mark<DilemmaButtonMaskTarget>((int)kind, controlPath) is { } marker) FindButtonOfMarker(marker);
+        if (Mark<DilemmaButtonMaskTarget>((int)kind, controlPath) is { } marker) AssignButtonToMarker(marker);
     }
 
-    private static void FindButtonOfMarker(TutorialButtonMaskTarget marker)
+    private static void AssignButtonToMarker(TutorialButtonMaskTarget marker)
     {
         marker.buttonToPress = marker.Node.Get<Button>() ?? marker.Node.GetFirstBelow<Button>();
         marker.toggleToPress = marker.buttonToPress == null ? marker.Node.GetFirstBelow<Toggle>() : null;
@@ -47,7 +47,7 @@ public static class TutorialControlFinder
         if (FindControl(path) is not { } node) return null;
         if (node.Components.OfType<T>().FirstOrDefault(marker => marker.tutorialId == id && marker.GetType() == typeof(T)) is { } existingMarker) return existingMarker;
         var marker = node.Add(new T { tutorialId = id, targetTransform = node });
-        if (marker is TutorialButtonMaskTarget button) node.Get<TutorialSessionButtonBlocker>()?.UnlockWhileMarked(button);
+        if (marker is TutorialButtonMaskTarget button) node.Get<TutorialSessionButtonBlocker>()?.UnlockWhileHighlighted(button);
         var ui = UIManager.instance;
         if (path.StartsWith(nameof(UINavigationBars), StringComparison.Ordinal)) ui.navigationBars.SaveTutorialMasks();
         else if (PageTypesByName[path.Split('.')[0]].IsSubclassOf(typeof(UIScreen))) ui.currentScreen?.SaveTutorialMasks();

@@ -31,9 +31,9 @@ public class TutorialDilemma : UIElement
         ui.Add(out highlightMask).Hidden();
         ui.Box(panel =>
         {
-            panel.Put<SurfaceGraphic>("Surface", out var surface).Fill();
-            surface.Kind = Surface.Dialog;
-            panel.Box(frame => frame.Add(out characterPortrait).BottomLeft(0, 0, Person, Person)).Clipped(Theme.PanelCorner).AlongLeft(Person);
+            panel.Put<SurfaceGraphic>("Surface", out var panelSurface).Fill();
+            panelSurface.Kind = Surface.Dialog;
+            panel.Box(frame => frame.Add(out characterPortrait).BottomLeft(0, 0, Person, Person)).Clipped(Theme.PanelCornerRadius).AlongLeft(Person);
             characterPortrait.body.picture.Crop = Crop.Bust;
             panel.Text(out _driverName, "", TextStyles.NameSmall).At(Person + 14, 16, 230, 18);
             panel.Text(out _questionText, "", TextStyles.Text).At(Person + 14, 40, 240, 72);

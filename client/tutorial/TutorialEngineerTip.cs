@@ -27,7 +27,7 @@ public sealed class TutorialEngineerTip : Tooltip
         ui.Node.Add<SurfaceGraphic>().Kind = Surface.Panel;
         ui.Node.Add<Animator>().DefaultState = "Enter";
         engineer = ui.Node.Add<UIEngineer>();
-        ui.Box(frame => frame.Add(out engineer.portrait).Fill()).Clipped(Theme.PanelCorner).AlongLeft(Height);
+        ui.Box(frame => frame.Add(out engineer.portrait).Fill()).Clipped(Theme.PanelCornerRadius).AlongLeft(Height);
         engineer.portrait.body.picture.Crop = Crop.Bust;
         ui.Row(who =>
         {
@@ -48,7 +48,7 @@ public sealed class TutorialEngineerTip : Tooltip
         Setup();
         LayoutTip();
         engineer.SetupLeadEngineer();
-        tip.SetLocalisedText(UITutorialStep.GetTextKey(_tipTextName));
+        tip.SetLocalisedText(UITutorialStep.GetTextKeyByConstantName(_tipTextName));
         gotItButton.Interactable = false;
         Run(EnableButtonLater());
         IEnumerator<Wait> EnableButtonLater()

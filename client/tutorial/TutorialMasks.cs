@@ -230,13 +230,13 @@ public sealed class TutorialHighlight : Graphic
         var bounds = GetTargetBounds();
         bounds.Inflate(bounds.Width * (_scale - 1) / 2, bounds.Height * (_scale - 1) / 2);
         canvas.Save();
-        using (var targetArea = new SKRoundRect(bounds, Theme.PanelCorner)) canvas.ClipRoundRect(targetArea, SKClipOperation.Difference, true);
+        using (var targetArea = new SKRoundRect(bounds, Theme.PanelCornerRadius)) canvas.ClipRoundRect(targetArea, SKClipOperation.Difference, true);
         if (ShouldDarkenPage) canvas.Fill(rect, Theme.Dark0.Alpha(.56f));
         var colour = UIColors.instance.tutorialInfoHighlightColor;
         var pulseStrength = .5f + .5f * MathF.Cos(_pulseSeconds * MathF.Tau);
         using (var glowPaint = new SKPaint { IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = 10, Color = colour.Alpha(.2f + .25f * pulseStrength) })
-            canvas.DrawRoundRect(bounds, Theme.PanelCorner, Theme.PanelCorner, glowPaint);
+            canvas.DrawRoundRect(bounds, Theme.PanelCornerRadius, Theme.PanelCornerRadius, glowPaint);
         canvas.Restore();
-        canvas.Outline(bounds, colour, 3, Theme.PanelCorner);
+        canvas.Outline(bounds, colour, 3, Theme.PanelCornerRadius);
     }
 }

@@ -11,9 +11,9 @@ public sealed class TutorialOptionButton : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Size = new(100, 48);
-        ui.Choice(out toggle, ChoiceFace.ControlKind.Option, choice =>
+        ui.Choice(out toggle, ChoiceFace.ControlKind.Option, optionContent =>
         {
-            choice.Text(out mText, "", TextStyles.NameSmall, alignment: Align.Centre).Fill(6, 0, 6, 0).ShrinkToFit(11);
+            optionContent.Text(out mText, "", TextStyles.NameSmall, alignment: Align.Centre).Fill(6, 0, 6, 0).ShrinkToFit(11);
             mText.Vertical = Align.Centre;
         }).Fill();
         toggle.Changed.AddPermanent(OnClick);
@@ -24,7 +24,7 @@ public sealed class TutorialOptionButton : UIElement
         toggle.Group ??= Node.GetAbove<ToggleGroup>();
         (mOption, onChosenAction) = (inOption, inOnChosen);
         toggle.SetWithoutEvent(false);
-        mText.SetLocalisedText(UITutorialStep.GetTextKey(text));
+        mText.SetLocalisedText(UITutorialStep.GetTextKeyByConstantName(text));
     }
 
     public void OnClick(bool isSelected)

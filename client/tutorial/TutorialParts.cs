@@ -88,7 +88,7 @@ public class TutorialSessionButtonBlocker : Component
     }
 
     /// <summary>Unlocks the control while a step points at it. Call when a marker is added to a control that may already be locked.</summary>
-    public void UnlockWhileMarked(TutorialButtonMaskTarget inMarker)
+    public void UnlockWhileHighlighted(TutorialButtonMaskTarget inMarker)
     {
         inMarker.OnMaskEnabled += () => SetActive(true);
         if (!unblockOnTutorialStepCompletion) inMarker.OnMaskDisabled += () => SetActive(false);

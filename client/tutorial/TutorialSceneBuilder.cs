@@ -6,11 +6,11 @@ public static class TutorialSceneBuilder
 {
     public static void RegisterScenes()
     {
-        Scenes.Register(nameof(UIScreenType.Tutorials), _ => BuildStepLayer());
+        Scenes.Register(nameof(UIScreenType.Tutorials), _ => BuildTutorialStepLayer());
         Scenes.Register(nameof(UIScreenType.TutorialTooltips), _ => BuildTooltipLayer());
     }
 
-    private static void BuildStepLayer()
+    private static void BuildTutorialStepLayer()
     {
         var root = UIScenes.CreateCanvas(nameof(UIScreenType.Tutorials), null, UIScenes.Tutorial);
         var holder = new TutorialScreenHolder { canvas = root.Get<Canvas>() };

@@ -20,7 +20,7 @@ public class TutorialStep : Tutorial
 {
     public List<OnCompleteAction> optionalOnCompleteActions = [];
     public string screenToChangeTo = "";
-    [NotBuilt("Only some steps bring something along.")] public Node? objectToEnable;
+    [IntentionallyNull("Only some steps bring something along.")] public Node? objectToEnable;
     public int animationStepID, minRankIndex;
     public bool mustHaveFinishedRace, mustWaitToCloseDialogBox;
     public TutorialManager.TutorialSessionEventTriggered sessionEvent;
@@ -198,8 +198,8 @@ public class TutorialStep : Tutorial
     /// <summary>Waits until the condition holds, then runs the next action, even if the page under the step has been closed meanwhile.</summary>
     private void RunNextActionWhen(Func<bool> condition, Action? then = null)
     {
-        Game.instance.RunRoutine(WaitAndContinue());
-        IEnumerator<Wait> WaitAndContinue()
+        Game.instance.RunRoutine(WaitForConditionAndContinue());
+        IEnumerator<Wait> WaitForConditionAndContinue()
         {
             yield return Wait.NextFrame;
             yield return Wait.Until(condition);

@@ -154,7 +154,7 @@ public sealed class TutorialTooltip : Tooltip
     {
         if (mCurrentState != State.Closed) return;
         mCurrentState = State.Open;
-        mText.SetLocalisedText(UITutorialStep.GetTextKey(mTooltipRow.Text));
+        mText.SetLocalisedText(UITutorialStep.GetTextKeyByConstantName(mTooltipRow.Text));
         highlightMask.PointAtNode(mControl!);
         mLerp.SetValue(0, 1, AnimatedFloat.Animation.Animate, 0, Fade, EasingUtility.Easing.Linear);
         Show(true);
@@ -227,10 +227,10 @@ public sealed class TutorialButton : UIElement
     {
         ui.ClickableBox(out button, press => press.Text(out buttonText, OPEN_TEXT, TextStyles.NameSmall, TextColour.Bone, Align.Centre).Fill()).Fill();
         ui.Put("Ring", out mRing).Fill();
-        (mRing.CatchesTouches, mRing.Painter) = (false, (canvas, rect) => canvas.Outline(rect, mIsOpen ? Theme.DangerTop : Theme.Amber, 2, rect.Width / 2));
+        (mRing.CatchesTouches, mRing.Painter) = (false, (canvas, rect) => canvas.Outline(rect, mIsOpen ? Theme.DangerTopColour : Theme.Amber, 2, rect.Width / 2));
         new Ui(button.Node).Put("Field", out mBackground).Fill();
         mBackground.Node.MoveToBack();
-        (mBackground.CatchesTouches, mBackground.Painter) = (false, (canvas, rect) => canvas.Fill(rect, mIsOpen ? Theme.DangerBottom : Theme.Dark2, rect.Width / 2));
+        (mBackground.CatchesTouches, mBackground.Painter) = (false, (canvas, rect) => canvas.Fill(rect, mIsOpen ? Theme.DangerBottomColour : Theme.Dark2, rect.Width / 2));
     }
 
     public void Setup() => Show(false);

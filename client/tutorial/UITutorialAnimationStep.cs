@@ -16,7 +16,7 @@ public sealed class UITutorialAnimationStep : TutorialStep
 
     public void Setup(TutorialStepRow row)
     {
-        (mID, DEBUG_LABEL, mText) = (row.Id, row.Label, UITutorialStep.GetTextKey(row.Header));
+        (mID, DEBUG_LABEL, mText) = (row.Id, row.Label, UITutorialStep.GetTextKeyByConstantName(row.Header));
         (mustWaitToCloseDialogBox, optionalOnCompleteActions) = (row.WaitForDialogs, [.. row.Actions]);
     }
 
@@ -27,11 +27,11 @@ public sealed class UITutorialAnimationStep : TutorialStep
         // now, and would only see the remaining steps after that race, which is too late.
         ui.Put<Graphic>("Blocker", out var blocker).Fill();
         blocker.Painter = static (_, _) => { };
-        ui.Box(band =>
+        ui.Box(textBandContent =>
         {
-            band.Put<Graphic>("Band", out var field).Fill();
+            textBandContent.Put<Graphic>("Band", out var field).Fill();
             (field.CatchesTouches, field.Painter) = (false, static (canvas, rect) => canvas.Fill(rect, Theme.Dark0.Alpha(.72f)));
-            band.Text(out mTextLabel, "", TextStyles.Banner, alignment: Align.Centre).Fill();
+            textBandContent.Text(out mTextLabel, "", TextStyles.Banner, alignment: Align.Centre).Fill();
             mTextLabel.CatchesTouches = false;
         }).AlongTop(220, High).GetNode(out var textBand);
         mAnimator = ui.Node.Add<Animator>();

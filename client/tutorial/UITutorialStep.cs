@@ -6,7 +6,7 @@ public class UITutorialStep : TutorialStep
 {
     public enum CompletionMethod { UserInput, PartBuildFinished, UserInputOrWait }
 
-    private const float Width = 560, Low = 152, High = 214, SpeakerWidth = 150, Person = 208, GapToControl = 24, GapToChoice = 8, PageMargin = 16, ConfirmDelaySeconds = 1;
+    private const float Width = 560, Low = 152, High = 214, SpeakerWidth = 150, Person = 208, GapToControl = 24, GapToOtherControl = 8, PageMargin = 16, ConfirmDelaySeconds = 1;
 
     /// <summary>The portrait of race engineer Wanda Ekholm, who speaks in many steps.</summary>
     private static readonly PortraitLook EngineerPortrait = new() { Female = true, Head = 1, SkinTone = 2, Hair = 3, HairColour = 2 };
@@ -43,7 +43,7 @@ public class UITutorialStep : TutorialStep
     {
         TutorialSkipCondition.Joined => Game.instance.player.playerChampionshipData is { data.HasJoinedSeries: true, currentChampionship: { } championship } && !championship.IsTutorialChampionship(),
         TutorialSkipCondition.PartOrdered or TutorialSkipCondition.Built => HasOrderedPart,
-        TutorialSkipCondition.DepartmentLevelled => HasLevelledDepartment || HasOrderedPart,
+        TutorialSkipCondition.DepartmentLevelled => HasLevelledUpDepartment || HasOrderedPart,
         TutorialSkipCondition.Signed => DriverContracts.HasSignedDriver,
         TutorialSkipCondition.Levelled => Game.instance.player.team.driver1 is not { } driver || driver.isAtMaxLevel || driver.XP < driver.xpRequiredToLevelUp,
         TutorialSkipCondition.AtHome => UIManager.instance.currentScreen is HomeScreen,
@@ -51,7 +51,7 @@ public class UITutorialStep : TutorialStep
     };
 
     private static bool HasOrderedPart => Game.instance.partsManager.partsData is { } parts && (parts.Building.Exists(part => part != null) || parts.CarParts.Car1.Concat(parts.CarParts.Car2).Any(part => part.level > 0));
-    private static bool HasLevelledDepartment => Game.instance.partsManager.partsData?.PartBuilder.Exists(department => department.Level > 0) == true;
+    private static bool HasLevelledUpDepartment => Game.instance.partsManager.partsData?.PartBuilder.Exists(department => department.Level > 0) == true;
 
     // ---- Creating the panel ----
 
@@ -63,13 +63,13 @@ public class UITutorialStep : TutorialStep
         (animationStepID, mustHaveFinishedRace, mustWaitToCloseDialogBox) = (row.AnimationStage, row.HaveFinishedRace, row.WaitForDialogs);
         (sessionEvent, sandboxStateRequirement) = (row.SessionEvent, row.Sandbox);
         optionalOnCompleteActions = [.. row.Actions];
-        (mHeaderLocID, mBodyLocID) = (GetTextKey(row.Header), GetTextKey(row.Body));
+        (mHeaderLocID, mBodyLocID) = (GetTextKeyByConstantName(row.Header), GetTextKeyByConstantName(row.Body));
     }
 
     /// <summary>
     /// Returns the key of a text by the name of its constant in <see cref="Texts"/>; empty if there is no such constant.
     /// </summary>
-    public static string GetTextKey(string name) => name.Length == 0 ? "" : (string?)typeof(Texts).GetField(name)?.GetRawConstantValue() ?? "";
+    public static string GetTextKeyByConstantName(string name) => name.Length == 0 ? "" : (string?)typeof(Texts).GetField(name)?.GetRawConstantValue() ?? "";
 
     protected override void Layout(Ui ui)
     {
@@ -81,17 +81,17 @@ public class UITutorialStep : TutorialStep
         ui.Add(out buttonMask).Hidden();
         ui.Box(panel =>
         {
-            panel.Put<SurfaceGraphic>("Surface", out var surface).Fill();
-            surface.Kind = Surface.Dialog;
-            panel.Put<PanelSkyGraphic>("Sky", out var sky).AlongLeft(SpeakerWidth);
-            (sky.Kind, sky.CornerRadius, sky.SunY) = (PanelSkyKind.Dusk, Theme.PanelCorner, .5f);
+            panel.Put<SurfaceGraphic>("Surface", out var panelSurface).Fill();
+            panelSurface.Kind = Surface.Dialog;
+            panel.Put<PanelSkyGraphic>("Sky", out var speakerBackground).AlongLeft(SpeakerWidth);
+            (speakerBackground.Kind, speakerBackground.CornerRadius, speakerBackground.SunY) = (PanelSkyKind.Dusk, Theme.PanelCornerRadius, .5f);
 
             // The speaker's head may stick out above the panel, but his shoulders are cut off at the sides of the picture's background.
             panel.Box(frame =>
             {
                 frame.Add(out talmarImage).BottomLeft((SpeakerWidth - Person) / 2, 0, Person, Person);
                 frame.Add(out driverPortrait).BottomLeft((SpeakerWidth - Person) / 2, 0, Person, Person).Hidden();
-            }).Clipped(Theme.PanelCorner).Part(out ClippingArea? clippingArea);
+            }).Clipped(Theme.PanelCornerRadius).Part(out ClippingArea? clippingArea);
             clippingArea.Node.Rect.PlaceAlongLeft(SpeakerWidth);
             clippingArea.Margins = new(0, Person - Low + 8, 0, 0);
             talmarImage.body.picture.Crop = driverPortrait.body.picture.Crop = Crop.Bust;
@@ -161,7 +161,7 @@ public class UITutorialStep : TutorialStep
     public override bool CanShow(int inID)
     {
         if (!base.CanShow(inID) || Game.instance.playerRank.numTotalRaces - Game.instance.playerRank.numTutorialRaces < mStepRow.AfterRaces) return false;
-        if (mStepRow is { Until: TutorialSkipCondition.Built, Screen: nameof(PartDesignSelectionScreen) } && !HasLevelledDepartment)
+        if (mStepRow is { Until: TutorialSkipCondition.Built, Screen: nameof(PartDesignSelectionScreen) } && !HasLevelledUpDepartment)
         {
             // Skips the step if no department has been levelled up, because the player would pay for a part that is no better.
             Manager.SetTutorialSeen(inID);
@@ -233,7 +233,7 @@ public class UITutorialStep : TutorialStep
         mPanel.SetActive(mBodyLocID.Length > 0);
         mAnimator.SetBool(AnimationHashes.RunOutroAnim, false);
         mRivalPrincipal.SetActive(mStepRow.Rival);
-        mConfirmLabel.SetLocalisedText(mStepRow.Confirm.Length > 0 ? GetTextKey(mStepRow.Confirm) : Texts.TutorialGotIt);
+        mConfirmLabel.SetLocalisedText(mStepRow.Confirm.Length > 0 ? GetTextKeyByConstantName(mStepRow.Confirm) : Texts.TutorialGotIt);
         ShowTexts();
         if (mPanel.IsSwitchedOn) ShowSpeaker();
         LayoutPanel(isNameRequired || options.Count > 0 || gotItButton.Node.IsSwitchedOn);
@@ -307,7 +307,7 @@ public class UITutorialStep : TutorialStep
         var panelTop = Math.Clamp(bounds.MidY - height / 2, PageMargin + head, canvas.Y - height - PageMargin);
         // Place the panel above the control if there is enough room, with a gap for the arrow. A smaller gap is enough
         // if something else above the control must stay visible, because the arrow is then drawn in front of that.
-        if (free.Top - (free == bounds ? GapToControl : GapToChoice) - height - head > 0) PlacePanel(left, Math.Max(head, free.Top - GapToControl - height), bounds.MidX, bounds.Top - GapToControl / 2, 0);
+        if (free.Top - (free == bounds ? GapToControl : GapToOtherControl) - height - head > 0) PlacePanel(left, Math.Max(head, free.Top - GapToControl - height), bounds.MidX, bounds.Top - GapToControl / 2, 0);
         else if (bounds.Top - GapToControl - height - head > 0) PlacePanel(left, bounds.Top - GapToControl - height, bounds.MidX, bounds.Top - GapToControl / 2, 0);
         else if (bounds.Bottom + GapToControl + head + height + PageMargin < canvas.Y) PlacePanel(left, bounds.Bottom + GapToControl + head, bounds.MidX, bounds.Bottom + GapToControl / 2, 180);
         else if (bounds.Left - GapToControl - Width > PageMargin) PlacePanel(bounds.Left - GapToControl - Width, panelTop, bounds.Left - GapToControl / 2, bounds.MidY, -90);
@@ -337,8 +337,8 @@ public class UITutorialStep : TutorialStep
     {
         if (mTutorialData.nextTutorialId is { } next && Manager.GetTutorialByID(next) is UITutorialStep step)
         {
-            if (inOption.nextBodyId.Length > 0) step.SetBodyID(GetTextKey(inOption.nextBodyId));
-            if (inOption.nextHeaderId.Length > 0) step.SetHeaderID(GetTextKey(inOption.nextHeaderId));
+            if (inOption.nextBodyId.Length > 0) step.SetBodyID(GetTextKeyByConstantName(inOption.nextBodyId));
+            if (inOption.nextHeaderId.Length > 0) step.SetHeaderID(GetTextKeyByConstantName(inOption.nextHeaderId));
             if (inOption.optionId < mStepRow.OptionTyres.Length) Manager.GetTutorialData(next)!.recommendedTyres = [mStepRow.OptionTyres[inOption.optionId], mStepRow.OptionTyres[inOption.optionId]];
         }
         SetGotitInteractable(true);
@@ -358,9 +358,9 @@ public class UITutorialStep : TutorialStep
     {
         mCanConfirm = inInteractable;
         gotItButton.Interactable = inInteractable && !Node.Active;
-        if (inInteractable && Node.Active) Run(EnableLater());
+        if (inInteractable && Node.Active) Run(EnableButtonLater());
 
-        IEnumerator<Wait> EnableLater()
+        IEnumerator<Wait> EnableButtonLater()
         {
             yield return Wait.Seconds(ConfirmDelaySeconds);
             gotItButton.Interactable = mCanConfirm && !mIsClosing;

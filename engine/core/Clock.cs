@@ -34,7 +34,7 @@ public static class Clock
 
 internal sealed class FrameClock
 {
-    private const float MaxDelta = .5f;
+    private const float MaxDeltaSeconds = .5f;
 
     public float Delta, RealDelta, Scale = 1, InterpolationFactor = 1;
     public double Time, RealTime;
@@ -43,7 +43,7 @@ internal sealed class FrameClock
     public void Advance(float seconds)
     {
         RealDelta = seconds;
-        Delta = Math.Min(seconds, MaxDelta) * Scale;
+        Delta = Math.Min(seconds, MaxDeltaSeconds) * Scale;
         RealTime += seconds;
         Time += Delta;
         FrameNumber++;

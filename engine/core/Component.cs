@@ -70,7 +70,7 @@ public abstract class Component
     {
         if (Node != null) throw new InvalidOperationException($"{GetType().Name} is already on {Node.Name}.");
         Node = node;
-        Id = World.Current.NextId++;
+        Id = World.Current.NextComponentId++;
         OverriddenCallbacks = FindOverriddenCallbacks(GetType());
     }
 

@@ -23,7 +23,7 @@ public sealed class Node
         Scene = parent?.Scene ?? World.Current.Scenes.Active;
         _layer = parent?._layer ?? 0;
         Parent = parent;
-        (parent?._children ?? Scene.RootList).Add(this);
+        (parent?._children ?? Scene.RootNodeList).Add(this);
         if (active && (parent?.Active ?? true)) Active = true;
         World.Current.Canvases.MarkLayoutChanged();
     }
@@ -52,7 +52,7 @@ public sealed class Node
 
     public int Index => Siblings.IndexOf(this);
 
-    private List<Node> Siblings => Parent?._children ?? Scene.RootList;
+    private List<Node> Siblings => Parent?._children ?? Scene.RootNodeList;
 
     /// <summary>The node's rectangle in the interface, created on first use.</summary>
     public Rect Rect => _rect ??= new Rect(this);
@@ -84,7 +84,7 @@ public sealed class Node
         if (!Exists || IsSwitchedOn == on) return;
         IsSwitchedOn = on;
         World.Current.Canvases.MarkLayoutChanged();
-        Rect.MarkGroupsChanged(Parent);
+        Rect.MarkLayoutGroupsChanged(Parent);
         if (!on) Deactivate();
         else if (Parent?.Active ?? true) Activate();
     }
@@ -201,8 +201,8 @@ public sealed class Node
         siblings.Insert(index < 0 || index > siblings.Count ? siblings.Count : index, this);
         World.Current.Canvases.MarkLayoutChanged();
         if (parent?.Layout == null) _rect?.LeaveGroup();
-        Rect.MarkGroupsChanged(from);
-        Rect.MarkGroupsChanged(parent);
+        Rect.MarkLayoutGroupsChanged(from);
+        Rect.MarkLayoutGroupsChanged(parent);
         if (from == parent) return;
         Transform.MarkChanged(this);
         if (parent?.Active ?? true) Activate();
@@ -226,7 +226,7 @@ public sealed class Node
         SetActive(false);
         Deactivate();
         Siblings.Remove(this);
-        Rect.MarkGroupsChanged(Parent);
+        Rect.MarkLayoutGroupsChanged(Parent);
         MarkDestroyed();
         World.Current.Canvases.MarkLayoutChanged();
         World.Current.Loop.AddDestroyedNode(this);

@@ -8,20 +8,20 @@ namespace Engine;
 public static partial class Platform
 {
     /// <summary>If set, this function is called with a page's address instead of opening a browser, for example in tests.</summary>
-    public static Action<string>? PageOpener { get; set; }
+    public static Action<string>? WebPageOpener { get; set; }
 
     /// <summary>Opens a web page in the player's browser. Addresses that don't begin with http or https are refused.</summary>
-    public static bool OpenPage(string address)
+    public static bool OpenWebPage(string address)
     {
         if (!Uri.TryCreate(address, UriKind.Absolute, out var pageUri) || pageUri.Scheme is not ("https" or "http"))
         {
             Log.Warning($"Not a web page: {address}");
             return false;
         }
-        if (PageOpener != null || World.Current.IsHeadless)
+        if (WebPageOpener != null || World.Current.IsHeadless)
         {
-            PageOpener?.Invoke(pageUri.AbsoluteUri);
-            return PageOpener != null;
+            WebPageOpener?.Invoke(pageUri.AbsoluteUri);
+            return WebPageOpener != null;
         }
         try
         {

@@ -3,12 +3,12 @@ namespace Engine;
 /// <summary>A named set of root nodes that are loaded and unloaded together.</summary>
 public sealed class Scene
 {
-    internal readonly List<Node> RootList = [];
+    internal readonly List<Node> RootNodeList = [];
 
     internal Scene(string name) => Name = name;
 
     public string Name { get; }
-    public IReadOnlyList<Node> Roots => RootList;
+    public IReadOnlyList<Node> Roots => RootNodeList;
 
     /// <summary>The sun, sky and weather of this scene, used while it is the active one.</summary>
     public Atmosphere Atmosphere { get; set; } = Atmosphere.Day;
@@ -29,7 +29,7 @@ public sealed class Scene
 
     public T? First<T>() where T : class
     {
-        foreach (var root in RootList)
+        foreach (var root in RootNodeList)
             if (root.GetFirstBelow<T>() is { } component) return component;
         return null;
     }
@@ -52,9 +52,9 @@ public sealed class SceneOperation
 public static class Scenes
 {
     /// <summary>Registers the function that builds a scene. Nodes that the function creates without a parent become the scene's roots.</summary>
-    public static void Register(string name, Action<Scene> build) => World.Current.Scenes.Builders[name] = build;
+    public static void Register(string name, Action<Scene> build) => World.Current.Scenes.SceneBuildersByName[name] = build;
 
-    public static bool IsRegistered(string name) => World.Current.Scenes.Builders.ContainsKey(name);
+    public static bool IsRegistered(string name) => World.Current.Scenes.SceneBuildersByName.ContainsKey(name);
 
     public static SceneOperation Load(string name) => World.Current.Scenes.Load(name);
 
@@ -96,7 +96,7 @@ internal sealed class SceneTable
 {
     private readonly List<(string Name, SceneOperation Operation, bool Unloads)> _waitingOperations = [];
 
-    public readonly Dictionary<string, Action<Scene>> Builders = [];
+    public readonly Dictionary<string, Action<Scene>> SceneBuildersByName = [];
     public readonly List<Scene> LoadedScenes = [new Scene("Main")];
 
     public SceneTable() => Active = LoadedScenes[0];
@@ -138,7 +138,7 @@ internal sealed class SceneTable
 
     private void Build(string name)
     {
-        if (!Builders.TryGetValue(name, out var build))
+        if (!SceneBuildersByName.TryGetValue(name, out var build))
         {
             Log.Warning($"There is no scene {name}.");
             return;
@@ -155,7 +155,7 @@ internal sealed class SceneTable
     private void Remove(string name)
     {
         if (Find(name) is not { } scene) return;
-        while (scene.RootList.Count > 0) scene.RootList[^1].Destroy();
+        while (scene.RootNodeList.Count > 0) scene.RootNodeList[^1].Destroy();
         LoadedScenes.Remove(scene);
         if (Active == scene) Active = LoadedScenes[0];
     }
@@ -163,6 +163,6 @@ internal sealed class SceneTable
     public void Clear()
     {
         foreach (var scene in LoadedScenes)
-            while (scene.RootList.Count > 0) scene.RootList[^1].Destroy();
+            while (scene.RootNodeList.Count > 0) scene.RootNodeList[^1].Destroy();
     }
 }

@@ -39,7 +39,7 @@ public sealed partial class World : IDisposable
     internal readonly CanvasManager Canvases = new();
     internal readonly SoundState Sound = new();
     internal readonly Random Random;
-    internal long NextId;
+    internal long NextComponentId;
 
     public World(WorldOptions? options = null)
     {
@@ -152,20 +152,20 @@ public sealed partial class World : IDisposable
     }
 
     /// <summary>How long the machine was asleep. Read it when <see cref="Paused"/> is raised with true; at other times it is zero.</summary>
-    public TimeSpan SleepDuration { get; private set; }
+    public TimeSpan MachineSleepDuration { get; private set; }
 
     /// <summary>
     /// How often the machine has been in sleep mode since the game was started. After each time,
     /// textures may have to be drawn again: see <see cref="RenderTexture.MayHaveLostContent"/>.
     /// </summary>
-    public int SleepCount { get; internal set; }
+    public int MachineSleepCount { get; internal set; }
 
     public void ResumeAfterSleep(TimeSpan sleepDuration)
     {
         if (_isPaused) return;
-        SleepDuration = sleepDuration;
+        MachineSleepDuration = sleepDuration;
         Pause(true);
-        SleepDuration = default;
+        MachineSleepDuration = default;
         Pause(false);
     }
 

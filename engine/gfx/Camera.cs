@@ -3,7 +3,7 @@ using SkiaSharp;
 
 namespace Engine;
 
-public enum CameraClear { Sky, Color, Nothing }
+public enum CameraBackground { Sky, Color, Nothing }
 
 /// <summary>
 /// A camera that looks along its node's forward axis. Cameras draw to the window by <see cref="Order"/>,
@@ -19,7 +19,7 @@ public sealed class Camera : Component
     public float FieldOfView { get; set; } = 48;
     public float NearDistance { get; set; } = 0.3f;
     public float FarDistance { get; set; } = 9000;
-    public CameraClear Clear { get; set; }
+    public CameraBackground Clear { get; set; }
 
     /// <summary>The background colour. A transparent one gives a picture of the objects alone.</summary>
     public SKColor ClearColor { get; set; } = SKColors.Black;

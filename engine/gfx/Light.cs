@@ -16,7 +16,7 @@ public sealed class Light : Component
     public uint Mask { get; set; } = uint.MaxValue;
 
     /// <summary>Whether the light reaches only the objects to which it is assigned, instead of everything that a camera sees.</summary>
-    public bool IsLocal { get; set; }
+    public bool IsOnlyForAssignedObjects { get; set; }
 
     protected internal override void OnActivate() => World.Current.ActiveObjects.Lights.Add(this);
     protected internal override void OnDeactivate() => World.Current.ActiveObjects.Lights.Remove(this);

@@ -244,7 +244,7 @@ public sealed class MeshBuilder
         }
         var vertices = _vertices.ToArray();
         var lightLevels = new float[vertices.Length];
-        Parallel.For(0, vertices.Length, BackgroundWork.LoopOptions, i =>
+        Parallel.For(0, vertices.Length, BackgroundWork.ParallelLoopOptions, i =>
         {
             ref readonly var vertex = ref vertices[i];
             var up = vertex.Normal == default ? Vector3.UnitY : vertex.Normal;

@@ -94,7 +94,7 @@ public sealed class InstancedRenderer : Component
     /// The larger mesh that these objects are part of, such as the person who wears
     /// a helmet. If the larger mesh blocks the camera's view, these objects aren't drawn either.
     /// </summary>
-    public Mesh? LargerMesh { get; set; }
+    public Mesh? ParentMesh { get; set; }
 
     protected internal override void OnRemove() => SceneRenderer.Free(ref InstanceBufferId, ref InstanceBufferCapacity);
     protected internal override void OnActivate() => World.Current.ActiveObjects.InstancedRenderers.Add(this);
@@ -111,7 +111,7 @@ public struct SoftParticle
     public Vector4 Color;
 
     /// <summary>The movement since the last logic frame, used to smooth the motion in the pictures between two frames.</summary>
-    public Vector3 Movement;
+    public Vector3 MovementSinceLastFrame;
 }
 
 /// <summary>Draws glows, spray and smoke as soft particles. The particles have to be added again in each frame.</summary>
@@ -126,7 +126,7 @@ public sealed class SoftParticleRenderer : Component
     public bool IsGlowing { get; set; }
 
     /// <summary>Whether the particles lie flat on the ground, like pools of light. Otherwise they face the camera.</summary>
-    public bool IsFlat { get; set; }
+    public bool IsFlatOnGround { get; set; }
 
     /// <summary>The distance from the camera, in metres, within which the particles fade out.</summary>
     public float FadeDistance { get; set; } = 6;
@@ -134,7 +134,7 @@ public sealed class SoftParticleRenderer : Component
     public int Count => List.Count;
     public void Clear() => List.Clear();
 
-    public void Add(Vector3 position, float size, Vector4 color, Vector3 direction = default) => List.Add(new() { Position = position, Size = size, Color = color, Movement = direction });
+    public void Add(Vector3 position, float size, Vector4 color, Vector3 direction = default) => List.Add(new() { Position = position, Size = size, Color = color, MovementSinceLastFrame = direction });
 
     protected internal override void OnRemove() => SceneRenderer.Free(ref InstanceBufferId, ref InstanceBufferCapacity);
     protected internal override void OnActivate() => World.Current.ActiveObjects.ParticleRenderers.Add(this);

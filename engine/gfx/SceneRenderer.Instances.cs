@@ -230,7 +230,7 @@ internal sealed unsafe partial class SceneRenderer
             if (!IsInView(position + mesh.Centre * scale, mesh.Radius * scale)) continue;
             var level = _isPreparingShaders ? i % levels.Length : Level(camera, levels, mesh.Radius * 2 * scale * _pixelsPerUnit * distanceFactor / Math.Max(0.1f, Vector3.Distance(position, _eyePosition)));
             if (level < 0) continue;
-            if (focusOffset != default && IsBlockingView(instance, instancedRenderer.LargerMesh ?? mesh, focusOffset)) continue;
+            if (focusOffset != default && IsBlockingView(instance, instancedRenderer.ParentMesh ?? mesh, focusOffset)) continue;
             chosenDetailLevels[i] = (sbyte)level;
             instanceCounts[level]++;
             isInShadowMap[level] = isInShadowMap[level] || IsInShadowMap(position + mesh.Centre * scale, mesh.Radius * scale);
@@ -396,11 +396,11 @@ internal sealed unsafe partial class SceneRenderer
         program.Set("lightPlaces", _lightPositions);
         program.Set("lightColors", _lightColors);
         program.Set("shadowInfo", _shadowShaderValues);
-        program.Set("shadowMatrix", _shadowMatrix * ToUnitRange);
+        program.Set("shadowMatrix", _shadowMatrix * UnitRangeMatrix);
     }
 
     /// <summary>Converts coordinates from −1…1 to 0…1.</summary>
-    private static readonly Matrix4x4 ToUnitRange = Matrix4x4.CreateScale(0.5f) * Matrix4x4.CreateTranslation(0.5f, 0.5f, 0.5f);
+    private static readonly Matrix4x4 UnitRangeMatrix = Matrix4x4.CreateScale(0.5f) * Matrix4x4.CreateTranslation(0.5f, 0.5f, 0.5f);
 
     private ShaderProgram? Start(string shader, string keywords)
     {

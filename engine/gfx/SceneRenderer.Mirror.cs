@@ -13,8 +13,8 @@ internal sealed unsafe partial class SceneRenderer
     {
         var (mirrorWidth, mirrorHeight) = Quality.GetMirrorSize(width, height);
         if (mirrorWidth == 0 || eye.Y <= floor) return null;
-        var isWet = _atmosphere.RoadWetness > 0.01f;
-        if (!isWet) (mirrorWidth, mirrorHeight) = (2 * BlurredReflectionSize.Width, 2 * BlurredReflectionSize.Height);
+        var isRoadWet = _atmosphere.RoadWetness > 0.01f;
+        if (!isRoadWet) (mirrorWidth, mirrorHeight) = (2 * BlurredReflectionSize.Width, 2 * BlurredReflectionSize.Height);
         if (_mirrorTexture == null || _mirrorTexture.PixelWidth != mirrorWidth || _mirrorTexture.PixelHeight != mirrorHeight)
         {
             _mirrorTexture?.Dispose();
@@ -37,7 +37,7 @@ internal sealed unsafe partial class SceneRenderer
 
         _shaderKeywords = keywords;
         _pixelsPerUnit = pixels;
-        return isWet ? _mirrorTexture : BlurReflection(_mirrorTexture);
+        return isRoadWet ? _mirrorTexture : BlurReflection(_mirrorTexture);
     }
 
     /// <summary>Blurs the reflections in polished floors. Reflections in wet roads stay sharp.</summary>

@@ -31,15 +31,15 @@ internal sealed unsafe partial class SceneRenderer
             for (var i = 0; i < count; i++)
             {
                 var particle = particleRenderer.List[i];
-                particleRenderer.Data[i] = new() { X = new(particle.Position - particle.Movement * behind, particle.Size / 2), Tint = particle.Color };
+                particleRenderer.Data[i] = new() { X = new(particle.Position - particle.MovementSinceLastFrame * behind, particle.Size / 2), Tint = particle.Color };
             }
             if (!particleRenderer.IsGlowing)
                 particleRenderer.Data.AsSpan(0, count).Sort((a, b) => Distance(b).CompareTo(Distance(a)));
             UploadInstances(particleRenderer.Data, count, ref particleRenderer.InstanceBufferId, ref particleRenderer.InstanceBufferCapacity);
             if (Start("Spot", particleRenderer.IsGlowing ? "INSTANCED GLOWS" : "INSTANCED") is not { } program) return;
-            program.Set("acrossDir", particleRenderer.IsFlat ? Vector3.UnitX : _rightDirection);
-            program.Set("upDir", particleRenderer.IsFlat ? Vector3.UnitZ : _upDirection);
-            program.Set("fadeNear", particleRenderer.IsFlat ? 0 : particleRenderer.FadeDistance);
+            program.Set("acrossDir", particleRenderer.IsFlatOnGround ? Vector3.UnitX : _rightDirection);
+            program.Set("upDir", particleRenderer.IsFlatOnGround ? Vector3.UnitZ : _upDirection);
+            program.Set("fadeNear", particleRenderer.IsFlatOnGround ? 0 : particleRenderer.FadeDistance);
             Gl.DepthMask(false);
             Gl.Disable(Gl.CullFace);
             Gl.BlendFunc(particleRenderer.IsGlowing ? Gl.One : Gl.SourceAlpha, particleRenderer.IsGlowing ? Gl.One : Gl.OneMinusSourceAlpha);

@@ -236,7 +236,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
         var cameraArea = new SKRectI((int)(target.PixelWidth * area.X), (int)(target.PixelHeight * area.Y), 0, 0);
         (cameraArea.Right, cameraArea.Bottom) = (cameraArea.Left + width, cameraArea.Top + height);
         var smoothEdgesArea = isFullyMultisampled ? default : FindAreaWithSmoothEdges(cameraArea);
-        StartPicture(camera, multisampleFramebuffer != 0 && isFullyMultisampled ? multisampleFramebuffer : target.Framebuffer, cameraArea);
+        StartDrawing(camera, multisampleFramebuffer != 0 && isFullyMultisampled ? multisampleFramebuffer : target.Framebuffer, cameraArea);
         DrawSolidObjects(camera, projection, smoothEdgesArea.IsEmpty ? null : false);
         if (!smoothEdgesArea.IsEmpty) DrawObjectWithSmoothEdges(world, camera, target, multisampleFramebuffer, cameraArea, smoothEdgesArea);
 
@@ -274,15 +274,15 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
     /// Starts drawing a camera's picture into a framebuffer. The area is in pixels. Its <c>Top</c>
     /// is the lower edge of the picture, because OpenGL counts from the bottom.
     /// </summary>
-    private void StartPicture(Camera camera, uint frame, SKRectI cameraArea)
+    private void StartDrawing(Camera camera, uint frame, SKRectI cameraArea)
     {
         Continue(frame, cameraArea, cameraArea);
-        if (camera.Clear != CameraClear.Nothing)
+        if (camera.Clear != CameraBackground.Nothing)
         {
             var backgroundColor = camera.ClearColor;
             var share = backgroundColor.Alpha / 255f;
             Gl.ClearColor(backgroundColor.Red / 255f * share, backgroundColor.Green / 255f * share, backgroundColor.Blue / 255f * share, share);
-            Gl.Clear(camera.Clear == CameraClear.Color ? Gl.ColorBit | Gl.DepthBit : Gl.DepthBit);
+            Gl.Clear(camera.Clear == CameraBackground.Color ? Gl.ColorBit | Gl.DepthBit : Gl.DepthBit);
         }
         if (camera.Target == null) Hide(cameraArea);
     }
@@ -300,7 +300,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
     private void DrawSolidObjects(Camera camera, in Matrix4x4 projection, bool? hasSmoothEdges)
     {
         DrawObjects(isTransparent: false, hasSmoothEdges);
-        if (camera.Clear == CameraClear.Sky) DrawSky(projection, camera);
+        if (camera.Clear == CameraBackground.Sky) DrawSky(projection, camera);
         Gl.DepthMask(true);
     }
 
@@ -310,7 +310,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
         Gl.Enable(Gl.Blend);
         DrawObjects(isTransparent: true, hasSmoothEdges);
         DrawParticles(world, camera);
-        if (_atmosphere.RainStrength > 0.01f && camera.Clear == CameraClear.Sky) DrawRain();
+        if (_atmosphere.RainStrength > 0.01f && camera.Clear == CameraBackground.Sky) DrawRain();
         Gl.Disable(Gl.Blend);
         Gl.DepthMask(true);
         Gl.Disable(Gl.ScissorTest);
@@ -352,7 +352,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
         var lightCount = 0;
         foreach (var light in world.ActiveObjects.Lights)
         {
-            if (!light.Running || light.IsLocal || (light.Mask & camera.Mask) == 0) continue;
+            if (!light.Running || light.IsOnlyForAssignedObjects || (light.Mask & camera.Mask) == 0) continue;
             if (light.Kind == LightKind.Directional)
             {
                 var sunDirection = -light.Node.Transform.Forward;

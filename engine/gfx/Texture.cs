@@ -130,12 +130,12 @@ public class Texture : Sprite, IDisposable
 
     private protected void Filter(bool hasMipmaps, bool isTiled)
     {
-        const uint linear = 0x2601, trilinear = 0x2703, repeat = 0x2901, clamp = 0x812F;
+        const uint linearFilter = 0x2601, trilinearFilter = 0x2703, repeatWrapping = 0x2901, clampWrapping = 0x812F;
         Gl.BindTexture(GlId);
-        Gl.TexParameter(0x2801, hasMipmaps ? trilinear : linear);
-        Gl.TexParameter(0x2800, linear);
-        Gl.TexParameter(0x2802, isTiled ? repeat : clamp);
-        Gl.TexParameter(0x2803, isTiled ? repeat : clamp);
+        Gl.TexParameter(0x2801, hasMipmaps ? trilinearFilter : linearFilter);
+        Gl.TexParameter(0x2800, linearFilter);
+        Gl.TexParameter(0x2802, isTiled ? repeatWrapping : clampWrapping);
+        Gl.TexParameter(0x2803, isTiled ? repeatWrapping : clampWrapping);
         Gl.BindTexture(0);
     }
 
@@ -165,7 +165,7 @@ public sealed class RenderTexture : Texture
 {
     private readonly bool _isDepthMap;
     private uint _framebuffer;
-    private int _sleepCount;
+    private int _machineSleepCount;
     private SKImage? _interfaceImage;
     private GRBackendTexture? _skiaTexture;
 
@@ -205,7 +205,7 @@ public sealed class RenderTexture : Texture
     /// Whether the machine has slept since a camera last drew into this texture. Some graphics drivers
     /// lose the picture then, so textures that aren't drawn in every frame have to be drawn again.
     /// </summary>
-    public bool MayHaveLostContent => HasContent && _sleepCount != World.Current.SleepCount;
+    public bool MayHaveLostContent => HasContent && _machineSleepCount != World.Current.MachineSleepCount;
 
     /// <summary>The size of the texture and its depth buffer on the graphics card, in bytes.</summary>
     private protected override long SizeInBytes => _isDepthMap || !HasDepth ? base.SizeInBytes : base.SizeInBytes + PixelWidth * PixelHeight * 4L;
@@ -276,7 +276,7 @@ public sealed class RenderTexture : Texture
     internal void Finished()
     {
         HasContent = true;
-        _sleepCount = World.Current.SleepCount;
+        _machineSleepCount = World.Current.MachineSleepCount;
         Image.RepaintImagesOf(this);
         if (!HasMipmaps) return;
         MakeMipmaps();

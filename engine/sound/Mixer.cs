@@ -17,7 +17,7 @@ internal sealed class Mixer
     private readonly Voice?[] _voices = new Voice?[MaxVoices];
     private readonly float[][] _buses = [new float[FramesPerBlock * 2], new float[FramesPerBlock * 2], new float[FramesPerBlock * 2]];
     private readonly float[] _busVolumes = [1, 1, 1];
-    private float _duckingVolume = 1, _limiterVolume = 1, _smoothedDistance, _muffledLeftSample, _muffledRightSample;
+    private float _duckingVolume = 1, _limiterVolume = 1, _smoothedCameraDistance, _muffledLeftSample, _muffledRightSample;
 
     /// <summary>
     /// The car engines that can be heard. To add or remove one, the game's
@@ -202,13 +202,13 @@ internal sealed class Mixer
     /// </summary>
     private void MuffleBackground(float[] bus, int frameCount)
     {
-        _smoothedDistance += (Distance - _smoothedDistance) * Math.Min(1, frameCount / (0.1f * SoundClip.SampleRate));
-        if (_smoothedDistance <= 0.001f)
+        _smoothedCameraDistance += (Distance - _smoothedCameraDistance) * Math.Min(1, frameCount / (0.1f * SoundClip.SampleRate));
+        if (_smoothedCameraDistance <= 0.001f)
         {
             (_muffledLeftSample, _muffledRightSample) = (bus[frameCount * 2 - 2], bus[frameCount * 2 - 1]);
             return;
         }
-        var maxFrequency = 12_000 * MathF.Pow(0.12f, _smoothedDistance);
+        var maxFrequency = 12_000 * MathF.Pow(0.12f, _smoothedCameraDistance);
         var share = 1 - MathF.Exp(-MathF.Tau * maxFrequency / SoundClip.SampleRate);
         for (var i = 0; i < frameCount; i++)
         {

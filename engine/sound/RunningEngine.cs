@@ -38,14 +38,14 @@ public sealed class RunningEngine(EngineSound sound, int seed)
         _airFilter.Set(MaxFrequency, 0.707f);
         // Change the volume gradually, because the game sets it only thirty times a second, and such steps would be audible.
         var share = Math.Min(1, frameCount / (0.03f * SoundClip.SampleRate)) / frameCount;
-        float leftChange = (Left - _leftVolume) * share, rightChange = (Right - _rightVolume) * share;
+        float leftVolumeChange = (Left - _leftVolume) * share, rightVolumeChange = (Right - _rightVolume) * share;
         for (var i = 0; i < frameCount; i++)
         {
             var x = _airFilter.Low(_voice.Next());
             bus[i * 2] += x * _leftVolume;
             bus[i * 2 + 1] += x * _rightVolume;
-            _leftVolume += leftChange;
-            _rightVolume += rightChange;
+            _leftVolume += leftVolumeChange;
+            _rightVolume += rightVolumeChange;
         }
     }
 }

@@ -71,8 +71,8 @@ public sealed class SoundSource
         }
     }
 
-    /// <param name="recording">The recording to play: one of several variants of a sound.</param>
-    public void Play(SoundClip recording)
+    /// <param name="clip">The recording to play: one of several variants of a sound.</param>
+    public void Play(SoundClip clip)
     {
         var now = Clock.RealTime;
         if (now - _lastPlayTime < 0.1 && IsPlaying) return;
@@ -80,10 +80,10 @@ public sealed class SoundSource
 
         var previousVoice = _voices[_nextVoiceIndex];
         var from = 0;
-        if (previousVoice?.Clip == recording && now - _lastStopTime < ResumeWithinSeconds) from = previousVoice.Position;
+        if (previousVoice?.Clip == clip && now - _lastStopTime < ResumeWithinSeconds) from = previousVoice.Position;
         previousVoice?.FadeOut(0.03f);
 
-        var voice = new Mixer.Voice(recording, Group, Loop, ShouldDuckOthers) { Position = from };
+        var voice = new Mixer.Voice(clip, Group, Loop, ShouldDuckOthers) { Position = from };
         Set(voice);
         _voices[_nextVoiceIndex] = voice;
         _nextVoiceIndex = (_nextVoiceIndex + 1) % _voices.Length;

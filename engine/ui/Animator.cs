@@ -55,7 +55,7 @@ public sealed class Animator : Component
     /// <param name="from">The progress at which to start, from 0 to 1. With 1, the end of the animation is shown at once, and no events are raised.</param>
     public void Play(string state, float from = 0)
     {
-        Interrupt();
+        InterruptMotion();
         State = state;
         _progress = from;
         _hasBegun = from > 0;
@@ -93,7 +93,7 @@ public sealed class Animator : Component
     /// <summary>Stops the animation and restores the node's normal look.</summary>
     public void Reset()
     {
-        Interrupt();
+        InterruptMotion();
         State = "";
         _motion = null;
         _progress = 1;
@@ -113,7 +113,7 @@ public sealed class Animator : Component
 
     protected internal override void OnDeactivate()
     {
-        Interrupt();
+        InterruptMotion();
         if (!ShouldKeepStateWhileOff) _pendingTriggers.Clear();
     }
 
@@ -147,7 +147,7 @@ public sealed class Animator : Component
         }
     }
 
-    private void Interrupt()
+    private void InterruptMotion()
     {
         if (State == "" || _progress >= 1) return;
         var state = State;

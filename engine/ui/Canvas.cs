@@ -211,10 +211,10 @@ internal sealed class CanvasManager
     /// </param>
     public void Draw(World world, SKCanvas target, SKRect? part = null)
     {
-        _partToDraw = part;
+        _areaToDraw = part;
         foreach (var canvas in VisibleCanvases)
         {
-            if (part is { } partToDraw && !ChangedAreaFinder.Overlaps(canvas.Node.CoveredArea, partToDraw)) continue;
+            if (part is { } areaToDraw && !ChangedAreaFinder.Overlaps(canvas.Node.CoveredArea, areaToDraw)) continue;
             target.Save();
             if (canvas.IsRoot)
             {
@@ -228,10 +228,10 @@ internal sealed class CanvasManager
             }
             target.Restore();
         }
-        _partToDraw = null;
+        _areaToDraw = null;
     }
 
-    private SKRect? _partToDraw;
+    private SKRect? _areaToDraw;
 
     internal static bool IsHiddenByParent(Node node)
     {
@@ -247,7 +247,7 @@ internal sealed class CanvasManager
     private void DrawNode(World world, SKCanvas target, Node node, Vector2 parentSize)
     {
         if (node.Canvas is { } canvas && (!canvas.Enabled || canvas.HasOwnSortingOrder)) return;
-        if (_partToDraw is { } part && !ChangedAreaFinder.Overlaps(node.CoveredArea, part)) return;
+        if (_areaToDraw is { } part && !ChangedAreaFinder.Overlaps(node.CoveredArea, part)) return;
         var rect = node.Rect;
         var alpha = GetOpacity(node);
         if (alpha <= MaxInvisibleOpacity) return;
@@ -272,7 +272,7 @@ internal sealed class CanvasManager
             {
                 using var paint = new SKPaint { Color = SKColors.White.WithAlpha((byte)(alpha * 255 + 0.5f)) };
                 // Each layer needs a texture of its own on the graphics card, so keep it as small as possible.
-                if (_partToDraw != null) target.SaveLayer(target.TotalMatrix.Invert().MapRect(node.CoveredArea), paint);
+                if (_areaToDraw != null) target.SaveLayer(target.TotalMatrix.Invert().MapRect(node.CoveredArea), paint);
                 else if (isLeaf) target.SaveLayer(areaWithShadows, paint);
                 else target.SaveLayer(paint);
             }

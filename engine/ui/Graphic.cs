@@ -151,7 +151,7 @@ public class Image : Graphic, IHasPreferredSize
             if (_sprite == value) return;
             _sprite = value;
             Repaint();
-            if (Node != null) Rect.MarkGroupsChanged(Node.Parent);
+            if (Node != null) Rect.MarkLayoutGroupsChanged(Node.Parent);
         }
     }
 

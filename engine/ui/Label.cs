@@ -12,7 +12,7 @@ namespace Engine;
 /// </summary>
 public partial class Label : Graphic, IHasPreferredSize
 {
-    private const float MinWidthFactor = 0.85f;
+    private const float MinCondensedWidthFactor = 0.85f;
 
     private string _text = "";
     private TextStyle _style = new(17, 23);
@@ -122,7 +122,7 @@ public partial class Label : Graphic, IHasPreferredSize
         if (Node == null) return;
         Repaint();
         if (Node.Parent?.Layout == null && Node.Layout == null) return;
-        Rect.MarkGroupsChanged(Node.Parent);
+        Rect.MarkLayoutGroupsChanged(Node.Parent);
         World.Current.Canvases.MarkLayoutChanged();
     }
 
@@ -156,14 +156,14 @@ public partial class Label : Graphic, IHasPreferredSize
         const int minWordLength = 4;
         var words = name.Split(' ', StringSplitOptions.RemoveEmptyEntries);
         if (words.Length == 0 || words[^1].Length < minWordLength && !words[^1].Any(char.IsLower)) return null;
-        var isShorter = false;
+        var hasShortenedWord = false;
         for (var i = 0; i + 1 < words.Length; i++)
         {
             if (words[i].Length < minWordLength) continue;
             words[i] = $"{StringInfo.GetNextTextElement(words[i])}.";
-            isShorter = true;
+            hasShortenedWord = true;
         }
-        return isShorter ? string.Join(' ', words) : null;
+        return hasShortenedWord ? string.Join(' ', words) : null;
     }
 
     private float Top(float height) => Vertical switch
@@ -192,7 +192,7 @@ public partial class Label : Graphic, IHasPreferredSize
         private readonly List<TextPiece> _pieces = [];
         private readonly List<float> _lineWidths = [];
         private readonly TextStyle _style;
-        private float _widthFactor = 1;
+        private float _condensedWidthFactor = 1;
 
         private struct TextPiece
         {
@@ -236,7 +236,7 @@ public partial class Label : Graphic, IHasPreferredSize
             if (text.Length == 0) return None;
             if (!text.Contains('<')) return [new Run(text, false, 1, null, null, null)];
             var runs = new List<Run>();
-            var boldDepth = 0;
+            var openBoldTagCount = 0;
             var scales = new Stack<float>();
             var colors = new Stack<SKColor?>();
             string? link = null;
@@ -251,8 +251,8 @@ public partial class Label : Graphic, IHasPreferredSize
                 AddRunUntil(i);
                 from = end + 1;
                 var value = Value(tag);
-                if (tag is "b") boldDepth++;
-                else if (tag is "/b") boldDepth = Math.Max(0, boldDepth - 1);
+                if (tag is "b") openBoldTagCount++;
+                else if (tag is "/b") openBoldTagCount = Math.Max(0, openBoldTagCount - 1);
                 else if (tag is "/color") colors.TryPop(out _);
                 else if (tag is "/size") scales.TryPop(out _);
                 else if (tag is "/link") link = null;
@@ -268,7 +268,7 @@ public partial class Label : Graphic, IHasPreferredSize
 
             void AddRunUntil(int to)
             {
-                if (to > from) runs.Add(new Run(text[from..to], boldDepth > 0, GetCurrentScale(), GetCurrentColor(), link, null));
+                if (to > from) runs.Add(new Run(text[from..to], openBoldTagCount > 0, GetCurrentScale(), GetCurrentColor(), link, null));
             }
 
             float GetCurrentScale() => scales.TryPeek(out var scale) ? scale : 1;
@@ -348,10 +348,10 @@ public partial class Label : Graphic, IHasPreferredSize
             var maxLineWidth = 0f;
             foreach (var own in _lineWidths) maxLineWidth = Math.Max(maxLineWidth, own);
             if (maxLineWidth <= width) return;
-            _widthFactor = Math.Max(MinWidthFactor, width / maxLineWidth);
+            _condensedWidthFactor = Math.Max(MinCondensedWidthFactor, width / maxLineWidth);
             for (var i = 0; i < _lineWidths.Count; i++)
-                if (_lineWidths[i] * _widthFactor > width + 0.01f) AddEllipsis(i, width / _widthFactor, isForced: false);
-            for (var i = 0; i < _lineWidths.Count; i++) _lineWidths[i] *= _widthFactor;
+                if (_lineWidths[i] * _condensedWidthFactor > width + 0.01f) AddEllipsis(i, width / _condensedWidthFactor, isForced: false);
+            for (var i = 0; i < _lineWidths.Count; i++) _lineWidths[i] *= _condensedWidthFactor;
 
             void StartNewLine()
             {
@@ -414,7 +414,7 @@ public partial class Label : Graphic, IHasPreferredSize
             }
             if (best > 0 || !isLineStart) return best;
             var wordEnd = text.IndexOf(' ') is > 0 and var end ? end : text.Length;
-            if ((font.MeasureText(text[..wordEnd]) + kerning.GetKerning(text[..wordEnd], font.Size)) * MinWidthFactor <= width) return wordEnd;
+            if ((font.MeasureText(text[..wordEnd]) + kerning.GetKerning(text[..wordEnd], font.Size)) * MinCondensedWidthFactor <= width) return wordEnd;
             return Math.Clamp(font.BreakText(text, width), 1, text.Length);
         }
 
@@ -476,10 +476,10 @@ public partial class Label : Graphic, IHasPreferredSize
         public void Draw(SKCanvas canvas, float width, float top, Align align, SKColor color, bool shouldTintSprites)
         {
             using var paint = new SKPaint { IsAntialias = true };
-            if (_widthFactor < 1) canvas.Scale(_widthFactor, 1);
+            if (_condensedWidthFactor < 1) canvas.Scale(_condensedWidthFactor, 1);
             foreach (var piece in _pieces)
             {
-                var x = Start(align, width, _lineWidths[piece.Line]) / _widthFactor + piece.X;
+                var x = Start(align, width, _lineWidths[piece.Line]) / _condensedWidthFactor + piece.X;
 
                 // Centre capital letters in the line. In this typeface, their height is 0.711 times the
                 // font size, so the baseline is half of that (0.3555) below the middle.
@@ -503,8 +503,8 @@ public partial class Label : Graphic, IHasPreferredSize
             foreach (var piece in _pieces)
             {
                 if (piece.Line != lineIndex || piece.Link == null) continue;
-                var start = Start(align, width, _lineWidths[lineIndex]) + piece.X * _widthFactor;
-                if (x >= start && x <= start + piece.Width * _widthFactor) return piece.Link;
+                var start = Start(align, width, _lineWidths[lineIndex]) + piece.X * _condensedWidthFactor;
+                if (x >= start && x <= start + piece.Width * _condensedWidthFactor) return piece.Link;
             }
             return null;
         }

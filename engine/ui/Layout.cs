@@ -26,7 +26,7 @@ public sealed class LayoutElement : Component
         field = value;
         if (Node == null) return;
         World.Current.Canvases.MarkLayoutChanged();
-        Rect.MarkGroupsChanged(Node.Parent);
+        Rect.MarkLayoutGroupsChanged(Node.Parent);
     }
 }
 
@@ -71,7 +71,7 @@ public abstract class LayoutGroup : Component
         NeedsArranging = true;
         if (Node == null) return;
         World.Current.Canvases.MarkLayoutChanged();
-        Rect.MarkGroupsChanged(Node.Parent);
+        Rect.MarkLayoutGroupsChanged(Node.Parent);
     }
 
     protected internal override void OnDeactivate()
@@ -198,7 +198,7 @@ public abstract class LinearGroup : LayoutGroup
         var totalWeight = GetTotalWeight(isShrinkingAll: false);
         var isShrinkingAll = totalWeight == 0 && left < 0;
         if (isShrinkingAll) totalWeight = GetTotalWeight(isShrinkingAll: true);
-        for (var round = 0; round < 3 && MathF.Abs(left) > 0.01f && totalWeight > 0; round++)
+        for (var attempt = 0; attempt < 3 && MathF.Abs(left) > 0.01f && totalWeight > 0; attempt++)
         {
             var spacePerWeight = left / totalWeight;
             left = totalWeight = 0;

@@ -134,7 +134,7 @@ public sealed class Rect
     private Rect SetAnchors(float minX, float minY, float maxX, float maxY, float pivotX, float pivotY, float x, float y,
         float width, float height)
     {
-        var (previousValues, hadFixedWidth, hadFixedHeight) = ((_anchorMin, _anchorMax, _pivot, _position, _sizeBeyondAnchors), HasFixedWidth, HasFixedHeight);
+        var (previousLayout, hadFixedWidth, hadFixedHeight) = ((_anchorMin, _anchorMax, _pivot, _position, _sizeBeyondAnchors), HasFixedWidth, HasFixedHeight);
         _anchorMin = new(minX, minY);
         _anchorMax = new(maxX, maxY);
         _pivot = new(pivotX, pivotY);
@@ -142,7 +142,7 @@ public sealed class Rect
         _sizeBeyondAnchors = new(width, height);
         HasFixedWidth = minX == maxX;
         HasFixedHeight = minY == maxY;
-        if (previousValues != (_anchorMin, _anchorMax, _pivot, _position, _sizeBeyondAnchors) || (hadFixedWidth, hadFixedHeight) != (HasFixedWidth, HasFixedHeight)) MarkLayoutChanged();
+        if (previousLayout != (_anchorMin, _anchorMax, _pivot, _position, _sizeBeyondAnchors) || (hadFixedWidth, hadFixedHeight) != (HasFixedWidth, HasFixedHeight)) MarkLayoutChanged();
         return this;
     }
 
@@ -296,14 +296,14 @@ public sealed class Rect
     private void MarkLayoutChanged()
     {
         World.Current.Canvases.MarkLayoutChanged();
-        MarkGroupsChanged(_node.Parent);
+        MarkLayoutGroupsChanged(_node.Parent);
     }
 
     /// <summary>
     /// Marks the layout groups from this node upwards as changed, so that they
     /// place their children again. Call it when the size of a child has changed.
     /// </summary>
-    internal static void MarkGroupsChanged(Node? parent)
+    internal static void MarkLayoutGroupsChanged(Node? parent)
     {
         for (; parent?.Layout is { } group; parent = parent.Parent) group.NeedsArranging = true;
     }

@@ -25,7 +25,7 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
     private readonly GRContext _graphicsContext;
     private readonly ChangedAreaFinder _changedAreaFinder = new();
     private SKSurface? _windowSurface, _interfaceSurface;
-    private GRBackendRenderTarget? _windowTarget;
+    private GRBackendRenderTarget? _windowRenderTarget;
     private static readonly TimeSpan MinFrameGapToAssumeSleep = TimeSpan.FromMinutes(1), MinSleepTime = TimeSpan.FromSeconds(.5);
     private TimeSpan? _lastFrameTime, _lastTotalSleepTime;
     private long _lastStepTimestamp = Stopwatch.GetTimestamp();
@@ -81,7 +81,7 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
         Raylib.SetExitKey(KeyboardKey.Null);
         Raylib.SetWindowMinSize(MinWidth, MinHeight);
         Raylib.SetTargetFPS(MaxFrameRate);
-        MouseButtonEvents.StartRecording();
+        MouseButtonEvents.StartRecordingClicks();
         var window = new GameWindow(world);
         if (!hidden) world.Sound.OpenDevice();
         return window;
@@ -228,19 +228,19 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
         InterfaceDrawMilliseconds = Stopwatch.GetElapsedTime(start).TotalMilliseconds;
     }
 
-    private bool HasSurfaceOfWindowSize => _windowTarget?.Width == _world.Width && _windowTarget.Height == _world.Height;
+    private bool HasSurfaceOfWindowSize => _windowRenderTarget?.Width == _world.Width && _windowRenderTarget.Height == _world.Height;
 
     private SKSurface GetWindowSurface()
     {
         if (HasSurfaceOfWindowSize) return _windowSurface!;
         _windowSurface?.Dispose();
-        _windowTarget?.Dispose();
-        const uint rgba8 = 0x8058;
+        _windowRenderTarget?.Dispose();
+        const uint rgba8Format = 0x8058;
         _interfaceSurface?.Dispose();
         _interfaceSurface = SKSurface.Create(_graphicsContext, false, new SKImageInfo(_world.Width, _world.Height, SKColorType.Rgba8888, SKAlphaType.Premul));
         _changedAreaFinder.Reset();
-        _windowTarget = new GRBackendRenderTarget(_world.Width, _world.Height, 0, 8, new GRGlFramebufferInfo(0, rgba8));
-        return _windowSurface = SKSurface.Create(_graphicsContext, _windowTarget, GRSurfaceOrigin.BottomLeft, SKColorType.Rgba8888);
+        _windowRenderTarget = new GRBackendRenderTarget(_world.Width, _world.Height, 0, 8, new GRGlFramebufferInfo(0, rgba8Format));
+        return _windowSurface = SKSurface.Create(_graphicsContext, _windowRenderTarget, GRSurfaceOrigin.BottomLeft, SKColorType.Rgba8888);
     }
 
     private void UpdateWindowState(bool isRealTime)
@@ -280,7 +280,7 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
         if (_lastTotalSleepTime is { } previousSleepTime && totalSleepTime - previousSleepTime > MinSleepTime)
         {
             // Some graphics drivers lose the contents of video memory while the machine sleeps, so have everything drawn anew.
-            _world.SleepCount++;
+            _world.MachineSleepCount++;
             _changedAreaFinder.Reset();
         }
         (_lastFrameTime, _lastTotalSleepTime) = (now, totalSleepTime);
@@ -314,7 +314,7 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
         _world.SkiaContext = null;
         _interfaceSurface?.Dispose();
         _windowSurface?.Dispose();
-        _windowTarget?.Dispose();
+        _windowRenderTarget?.Dispose();
         _graphicsContext.Dispose();
         _world.Input.Device = null;
         _world.IsHeadless = true;

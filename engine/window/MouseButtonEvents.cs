@@ -16,13 +16,13 @@ internal static unsafe partial class MouseButtonEvents
 
     public readonly record struct ButtonChange(bool IsDown, int X, int Y);
 
-    private static readonly List<ButtonChange> PendingChanges = [];
-    private static delegate* unmanaged[Cdecl]<nint, byte*, byte*, int> _originalX11Reader;
+    private static readonly List<ButtonChange> PendingButtonChanges = [];
+    private static delegate* unmanaged[Cdecl]<nint, byte*, byte*, int> _originalX11EventReader;
 
     /// <summary>Starts recording the clicks in the window of the current thread. Does nothing on Wayland.</summary>
-    public static void StartRecording()
+    public static void StartRecordingClicks()
     {
-        PendingChanges.Clear();
+        PendingButtonChanges.Clear();
         if (OperatingSystem.IsWindows())
             _originalWindowProcedure = SetWindowLongPtrW((nint)Raylib_cs.Raylib.GetWindowHandle(), WindowProcedureIndex, (nint)(delegate* unmanaged<nint, uint, nint, nint, nint>)&ReceiveWindowMessage);
         if (OperatingSystem.IsMacOS()) HookMacView();
@@ -32,23 +32,23 @@ internal static unsafe partial class MouseButtonEvents
         var display = ((delegate* unmanaged[Cdecl]<nint>)current)();
         if (display == 0) return;
         foreach (var kind in new[] { ButtonPressEvent, ButtonReleaseEvent })
-            _originalX11Reader = ((delegate* unmanaged[Cdecl]<nint, int, delegate* unmanaged[Cdecl]<nint, byte*, byte*, int>, delegate* unmanaged[Cdecl]<nint, byte*, byte*, int>>)set)(display, kind, &Read);
+            _originalX11EventReader = ((delegate* unmanaged[Cdecl]<nint, int, delegate* unmanaged[Cdecl]<nint, byte*, byte*, int>, delegate* unmanaged[Cdecl]<nint, byte*, byte*, int>>)set)(display, kind, &Read);
     }
 
     /// <summary>Returns the presses and releases since the last call, in their order.</summary>
     public static ButtonChange[] TakeButtonChanges()
     {
-        if (PendingChanges.Count == 0) return [];
-        ButtonChange[] changes = [.. PendingChanges];
-        PendingChanges.Clear();
+        if (PendingButtonChanges.Count == 0) return [];
+        ButtonChange[] changes = [.. PendingButtonChanges];
+        PendingButtonChanges.Clear();
         return changes;
     }
 
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
     private static int Read(nint display, byte* eventData, byte* wireData)
     {
-        var shouldKeepEvent = _originalX11Reader(display, eventData, wireData);
-        if (*(int*)(eventData + ButtonByteOffset) == LeftButton) PendingChanges.Add(new(*(int*)eventData == ButtonPressEvent, *(int*)(eventData + XByteOffset), *(int*)(eventData + YByteOffset)));
+        var shouldKeepEvent = _originalX11EventReader(display, eventData, wireData);
+        if (*(int*)(eventData + ButtonByteOffset) == LeftButton) PendingButtonChanges.Add(new(*(int*)eventData == ButtonPressEvent, *(int*)(eventData + XByteOffset), *(int*)(eventData + YByteOffset)));
         return shouldKeepEvent;
     }
 
@@ -58,7 +58,7 @@ internal static unsafe partial class MouseButtonEvents
     [UnmanagedCallersOnly]
     private static nint ReceiveWindowMessage(nint window, uint message, nint keys, nint place)
     {
-        if (message is LeftButtonDownMessage or LeftButtonUpMessage) PendingChanges.Add(new(message == LeftButtonDownMessage, (short)place, (short)(place >> 16)));
+        if (message is LeftButtonDownMessage or LeftButtonUpMessage) PendingButtonChanges.Add(new(message == LeftButtonDownMessage, (short)place, (short)(place >> 16)));
         return CallWindowProcW(_originalWindowProcedure, window, message, keys, place);
     }
 
@@ -75,23 +75,23 @@ internal static unsafe partial class MouseButtonEvents
     private static void HookMacView()
     {
         if (_originalMouseDown != null) return;
-        _originalMouseDown = ReplaceMethod("mouseDown:", &Press);
-        _originalMouseUp = ReplaceMethod("mouseUp:", &Release);
+        _originalMouseDown = ReplaceMethod("mouseDown:", &RecordMousePress);
+        _originalMouseUp = ReplaceMethod("mouseUp:", &RecordMouseRelease);
 
         static delegate* unmanaged<nint, nint, nint, void> ReplaceMethod(string methodName, delegate* unmanaged<nint, nint, nint, void> by) =>
             (delegate* unmanaged<nint, nint, nint, void>)SetImplementation(GetMethod(GetClass("GLFWContentView"), GetName(methodName)), (nint)by);
 
         [UnmanagedCallersOnly]
-        static void Press(nint view, nint name, nint eventData)
+        static void RecordMousePress(nint view, nint name, nint eventData)
         {
-            PendingChanges.Add(new(true, Raylib_cs.Raylib.GetMouseX(), Raylib_cs.Raylib.GetMouseY()));
+            PendingButtonChanges.Add(new(true, Raylib_cs.Raylib.GetMouseX(), Raylib_cs.Raylib.GetMouseY()));
             _originalMouseDown(view, name, eventData);
         }
 
         [UnmanagedCallersOnly]
-        static void Release(nint view, nint name, nint eventData)
+        static void RecordMouseRelease(nint view, nint name, nint eventData)
         {
-            PendingChanges.Add(new(false, Raylib_cs.Raylib.GetMouseX(), Raylib_cs.Raylib.GetMouseY()));
+            PendingButtonChanges.Add(new(false, Raylib_cs.Raylib.GetMouseX(), Raylib_cs.Raylib.GetMouseY()));
             _originalMouseUp(view, name, eventData);
         }
     }

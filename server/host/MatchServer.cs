@@ -129,7 +129,7 @@ public sealed class MatchServer : IDisposable
 
     private void RunMatches(List<Match> share)
     {
-        using var neverSetEvent = new ManualResetEventSlim();
+        using var sleepEvent = new ManualResetEventSlim();
         for (var last = Now; !_isClosing;)
         {
             lock (share)
@@ -138,7 +138,7 @@ public sealed class MatchServer : IDisposable
             var (frame, secondsToWait) = (now - last, last + FrameSeconds - now);
             if (secondsToWait > 0.0005)
             {
-                neverSetEvent.Wait(Math.Max(1, (int)(secondsToWait * 1000)));
+                sleepEvent.Wait(Math.Max(1, (int)(secondsToWait * 1000)));
                 continue;
             }
             last = now;
@@ -180,17 +180,17 @@ public sealed class MatchServer : IDisposable
 
         void RunWork()
         {
-            T? reply = default;
+            T? result = default;
             Exception? failure = null;
             try
             {
-                reply = work();
+                result = work();
             }
             catch (Exception error)
             {
                 failure = error;
             }
-            _pendingCallbacks.Enqueue(() => then(reply, failure));
+            _pendingCallbacks.Enqueue(() => then(result, failure));
             _workSignal.Set();
         }
     }

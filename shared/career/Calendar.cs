@@ -9,24 +9,24 @@ public static class Calendar
     /// The start of the Monday from which days and weeks are counted. It lies before 1970, because
     /// a computer's clock returns to 1970 when it is reset, and no count may be negative.
     /// </summary>
-    private static readonly DateTime FirstTick = new(1968, 1, 1, DailyTickHour, 0, 0, DateTimeKind.Utc);
+    private static readonly DateTime FirstWeekStart = new(1968, 1, 1, DailyTickHour, 0, 0, DateTimeKind.Utc);
 
     /// <summary>The number of the current game day. A game day begins at 2 a.m. UTC and not at midnight.</summary>
-    public static int DayIndex(DateTime now) => (int)Math.Floor((now - FirstTick).TotalDays);
+    public static int DayIndex(DateTime now) => (int)Math.Floor((now - FirstWeekStart).TotalDays);
 
-    public static int WeekIndex(DateTime now) => (int)Math.Floor((now - FirstTick).TotalDays / 7);
+    public static int WeekIndex(DateTime now) => (int)Math.Floor((now - FirstWeekStart).TotalDays / 7);
 
-    public static DateTime DayStart(int dayIndex) => FirstTick.AddDays(dayIndex);
-    public static DateTime WeekStart(int weekIndex) => FirstTick.AddDays(7 * weekIndex);
+    public static DateTime GetDayStart(int dayIndex) => FirstWeekStart.AddDays(dayIndex);
+    public static DateTime GetWeekStart(int weekIndex) => FirstWeekStart.AddDays(7 * weekIndex);
 
     /// <summary>
     /// The number of the current leaderboard week. The home screen counts the player's races for the same week.
     /// A leaderboard week ends at midnight between Sunday and Monday, two hours before the weekly tick.
     /// </summary>
-    public static int LeaderboardWeek(DateTime now) => WeekIndex(now.AddHours(DailyTickHour));
+    public static int GetLeaderboardWeekIndex(DateTime now) => WeekIndex(now.AddHours(DailyTickHour));
 
-    public static DateTime LeaderboardWeekStart(int week) => WeekStart(week).AddHours(-DailyTickHour);
-    public static DateTime LeaderboardPrizeTime(int week) => LeaderboardWeekStart(week + 1).AddHours(3);
+    public static DateTime GetLeaderboardWeekStart(int week) => GetWeekStart(week).AddHours(-DailyTickHour);
+    public static DateTime GetLeaderboardPrizeTime(int week) => GetLeaderboardWeekStart(week + 1).AddHours(3);
 
     /// <summary>
     /// The time of the next daily tick, with which a new day begins in

@@ -48,7 +48,7 @@ public sealed class CareerContent
 
     /// <exception cref="FileNotFoundException">A table is missing; the message names it.</exception>
     /// <exception cref="System.Text.Json.JsonException">A table can't be read; the message names the file.</exception>
-    public CareerContent(string? folder = null) : this(new TableFiles(folder ?? ContentFolder.Root)) { }
+    public CareerContent(string? folder = null) : this(new TableFileReader(folder ?? ContentFolder.Root)) { }
 
     public CareerContent(ICareerTableReader tables)
     {
@@ -87,7 +87,7 @@ public sealed class CareerContent
         T Read<T>(string name) where T : class => tables.Read<T>(name);
     }
 
-    private sealed class TableFiles(string folder) : ICareerTableReader
+    private sealed class TableFileReader(string folder) : ICareerTableReader
     {
         public T Read<T>(string name) where T : class => Json.ReadFile<T>(Path.Combine(folder, $"{name}.json"));
     }

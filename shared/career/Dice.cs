@@ -10,7 +10,7 @@ public sealed class Dice(ulong seed)
 
     public Dice(params ReadOnlySpan<object> seed) : this(Hash(string.Join('/', seed.ToArray()))) { }
 
-    public ulong NextBits()
+    public ulong NextUInt64()
     {
         var z = _state += 0x9E3779B97F4A7C15;
         z = (z ^ (z >> 30)) * 0xBF58476D1CE4E5B9;
@@ -19,7 +19,7 @@ public sealed class Dice(ulong seed)
     }
 
     /// <summary>A random number from 0 to less than 1.</summary>
-    public double Next() => (NextBits() >> 11) * (1.0 / (1UL << 53));
+    public double Next() => (NextUInt64() >> 11) * (1.0 / (1UL << 53));
 
     /// <summary>A random whole number from 0 to less than <paramref name="count"/>.</summary>
     public int Next(int count) => (int)(Next() * count);

@@ -6,7 +6,7 @@ public static class Rounding
     public static int Two(double x)
     {
         if (x < 100) return (int)Math.Round(x, MidpointRounding.ToEven);
-        var unit = Math.Pow(10, Math.Floor(Math.Log10(x)) - 1);
-        return (int)(Math.Round(x / unit, MidpointRounding.ToEven) * unit);
+        var roundingStep = Math.Pow(10, Math.Floor(Math.Log10(x)) - 1);
+        return (int)(Math.Round(x / roundingStep, MidpointRounding.ToEven) * roundingStep);
     }
 }

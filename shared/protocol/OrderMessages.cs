@@ -78,11 +78,11 @@ public class MSG_ORDER_SetFanBoost() : MultiplayerOrder(NetworkPacketMessage.Mes
 /// <summary>The player leaves the race for good.</summary>
 public class MSG_ORDER_QuitGame() : MultiplayerOrder(NetworkPacketMessage.MessageType.MATCH_order_QuitGame, Group.QuitGame)
 {
-    private short _noVehicleID = -1;
+    private short _unusedVehicleID = -1;
 
     public short orderID;
     protected override ref short Number => ref orderID;
-    protected override ref short Car => ref _noVehicleID;
+    protected override ref short Car => ref _unusedVehicleID;
 }
 
 /// <summary>Confirms that the match server has carried out an order.</summary>

@@ -22,8 +22,8 @@ public class MSG_Update_RaceHistory
                 tyreHistory =
                 [
                     new() { lapNumber = 0, newTyreCompound = (short)start },
-                    .. car.timer.pitstopData.Where(stop => stop.isChangingTyres).Take(VehicleRaceHistory.MaxTyreSets - 1)
-                        .Select(stop => new TyreHistoryEntry { lapNumber = (short)stop.lapNumber, newTyreCompound = stop.newTyreSet }),
+                    .. car.timer.pitstopData.Where(pitStop => pitStop.isChangingTyres).Take(VehicleRaceHistory.MaxTyreSets - 1)
+                        .Select(pitStop => new TyreHistoryEntry { lapNumber = (short)pitStop.lapNumber, newTyreCompound = pitStop.newTyreSet }),
                 ],
             };
         }

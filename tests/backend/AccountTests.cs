@@ -47,7 +47,7 @@ public class AccountTests
 
         void RemoveConsent()
         {
-            career.ChangeRecord(call => call.Player.Remove("FriendsLinked"));
+            career.ChangeAccount(call => call.Player.Remove("FriendsLinked"));
             career.RestartServer();
         }
     }
@@ -79,7 +79,7 @@ public class AccountTests
         Assert.True(IsReported());
         Assert.False(IsReported());
         var own = SetStrategy(call => call.Content.Cards.Strategies.First(card => !call.CareerProgress.IsUnlocked(call.Content, card)).ID);
-        career.ChangeRecord(call => call.Player.Remove("$cardsVersion"));
+        career.ChangeAccount(call => call.Player.Remove("$cardsVersion"));
         Assert.True(IsReported());
         Assert.True(IsReported());
         SetStrategy(_ => own);
@@ -90,7 +90,7 @@ public class AccountTests
         string SetStrategy(Func<ServerCall, string> strategy)
         {
             var previousStrategy = "";
-            career.ChangeRecord(call =>
+            career.ChangeAccount(call =>
             {
                 var deck = call.CurrentTeam;
                 (previousStrategy, deck.Strategies[0].ItemId) = (deck.Strategies[0].ItemId, strategy(call));
@@ -224,7 +224,7 @@ public class AccountTests
             // Reports of a name by new players don't count.
             career.Call(server => server.Player_ReportName(new() { ReportedPlayfabID = other }));
             Assert.Equal(i, career.Server.RunAs(other, call => call.Player.Statistics[PlayerStatistics.NameReports]));
-            career.ChangeRecord(call => NewAccount.StartInSeries(call, 1));
+            career.ChangeAccount(call => NewAccount.StartInSeries(call, 1));
             career.Call(server => server.Player_ReportName(new() { ReportedPlayfabID = other }));
             career.Call(server => server.ResetProgress());
         }
@@ -245,11 +245,11 @@ public class AccountTests
     public void A_career_reset_keeps_friends_and_a_requested_account_deletion()
     {
         using var career = new TestCareer();
-        career.ChangeRecord(call => MatchBackend.GetFriends(call.Player).Add(new() { Id = "A" }));
+        career.ChangeAccount(call => MatchBackend.GetFriends(call.Player).Add(new() { Id = "A" }));
         career.Call(server => server.GDPR_DeleteAccount());
         career.Call(server => server.ResetProgress());
-        career.ChangeRecord(call => Assert.Single(MatchBackend.GetFriends(call.Player)));
-        career.Clock.Move(TimeSpan.FromDays(31));
+        career.ChangeAccount(call => Assert.Single(MatchBackend.GetFriends(call.Player)));
+        career.Clock.ShiftTime(TimeSpan.FromDays(31));
         career.RestartServer();
         Assert.True(career.Login.NewlyCreated);
     }
@@ -258,7 +258,7 @@ public class AccountTests
     public void Every_kind_of_achievement_can_be_reached()
     {
         using var career = new TestCareer();
-        career.ChangeRecord(call =>
+        career.ChangeAccount(call =>
         {
             foreach (var (statistic, _) in RaceStatisticIncreases.GetIncreases(new() { StoredResults = true }, false)) call.Player.Statistics.Set(statistic, 10_000);
             call.Player[CurrencyType.Money] = 10_000;
@@ -276,7 +276,7 @@ public class AccountTests
     public void An_older_career_gets_missing_cosmetics_and_current_texts()
     {
         using var career = new TestCareer();
-        career.ChangeRecord(call =>
+        career.ChangeAccount(call =>
         {
             call.Player.Statistics.Set("Wins", 2);
             call.Dilemmas.Races = 0;
@@ -284,14 +284,14 @@ public class AccountTests
         var wonCosmetic = career.Call(server => server.CosmeticRewards_CollectAllAchievements()).rewards.Single();
         var questionText = career.Call(server => server.Dilemmas_GetDilemma()).Dilemma.text;
         var interview = "";
-        career.ChangeRecord(call =>
+        career.ChangeAccount(call =>
         {
             interview = DilemmaFunctions.Interview(call)!.Dilemma.text;
             Assert.True(call.Cosmetics((CosmeticType)wonCosmetic.rewardType).Remove($"{wonCosmetic.cosmeticID}"));
             call.Dilemmas.Open!.Dilemma.text = "KRD_Career_10000001";
         });
         career.RestartServer();
-        career.ChangeRecord(call => Assert.Contains($"{wonCosmetic.cosmeticID}", call.Cosmetics((CosmeticType)wonCosmetic.rewardType)));
+        career.ChangeAccount(call => Assert.Contains($"{wonCosmetic.cosmeticID}", call.Cosmetics((CosmeticType)wonCosmetic.rewardType)));
         Assert.Equal((questionText, interview), (career.Call(server => server.Dilemmas_GetDilemma()).Dilemma.text, career.Call(server => server.Championship_GetJoinChampionshipInterview()).Interview?.Dilemma.text));
     }
 }

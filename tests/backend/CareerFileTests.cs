@@ -13,7 +13,7 @@ public class CareerFileTests
     public void A_second_game_with_the_same_profile_is_refused_with_the_reason()
     {
         using var career = new TestCareer();
-        var refused = Assert.Throws<StorageException>(() => new GameServer(new(career.Folder)));
+        var refused = Assert.Throws<StorageException>(() => new GameServer(new(career.CareerFolder)));
         Assert.Contains("already open", refused.Message);
         Assert.Equal(300, career.Money);
     }
@@ -24,7 +24,7 @@ public class CareerFileTests
         using var career = new TestCareer();
         // Simulates a copy that can't be written, as on Windows while a virus scanner reads the file:
         // creates a folder with the file's name, so that no file can be created there.
-        var blockingFolder = Directory.CreateDirectory(Path.Combine(career.Folder, $"{CareerBackups.Name(0)}.new"));
+        var blockingFolder = Directory.CreateDirectory(Path.Combine(career.CareerFolder, $"{CareerBackups.Name(0)}.new"));
         career.RestartServer();
         blockingFolder.Delete();
         Assert.Contains(career.Log, line => line.Contains("couldn't be copied"));
@@ -40,7 +40,7 @@ public class CareerFileTests
         using var career = new TestCareer();
         career.Race(1, 2);
         career.Backend.Dispose();
-        var file = Path.Combine(career.Folder, SqliteStorage.FileName);
+        var file = Path.Combine(career.CareerFolder, SqliteStorage.FileName);
         if (damagedByteCount < 0) File.Delete(file);
         else
             using (var stream = File.OpenWrite(file))
@@ -62,13 +62,13 @@ public class CareerFileTests
         using var career = new TestCareer();
         for (var i = 0; i < 60; i++) LogIn(i);
         career.RestartServer();
-        var (copy, copyBeforePayment) = (Path.Combine(career.Folder, CareerBackups.Name(0)), Path.Combine(career.Folder, "before.db"));
+        var (copy, copyBeforePayment) = (Path.Combine(career.CareerFolder, CareerBackups.Name(0)), Path.Combine(career.CareerFolder, "before.db"));
         File.Copy(copy, copyBeforePayment);
         for (var i = 0; i < 60; i++) career.Server.RunAs(LogIn(i).PlayerId, call => call.Player.Earn(CurrencyType.Money, 500));
         career.Backend.Dispose();
         // A killed process makes no copy when it ends. So the newest copy was made before the players received money.
         File.Move(copyBeforePayment, copy, overwrite: true);
-        using (var file = File.Open(Path.Combine(career.Folder, SqliteStorage.FileName), FileMode.Open))
+        using (var file = File.Open(Path.Combine(career.CareerFolder, SqliteStorage.FileName), FileMode.Open))
             foreach (var part in new[] { 0.3, 0.5, 0.7 })
             {
                 file.Position = (long)(file.Length / 4096 * part) * 4096;
@@ -96,7 +96,7 @@ public class CareerFileTests
         var (folder, clock, log) = (Directory.CreateTempSubdirectory("career-").FullName, new ManualClock(), new List<string>());
         using (var server = new GameServer(new(folder) { OpenStorage = () => new SqliteStorage(folder, clock, log.Add) }))
         {
-            var runTimer = clock.RunTimer;
+            var runTimer = clock.OnTimerElapsed;
             var players = Enumerable.Range(0, 60).Select(LogIn).ToArray();
             runTimer();
             foreach (var player in players) server.RunAs(player.PlayerId, call => call.Player.Earn(CurrencyType.Money, 500));
@@ -128,7 +128,7 @@ public class CareerFileTests
             for (var hour = 0; hour < 6; hour++, clock.Now += TimeSpan.FromHours(1))
             {
                 FileCorruption.DamageSessionTable(server, folder);
-                clock.RunTimer();
+                clock.OnTimerElapsed();
                 // Simulates a damaged file that can't be deleted, as on Windows while another program reads it: creates
                 // a folder with the file's name, which can't be deleted like a file.
                 if (hour == 1) Directory.CreateDirectory(Path.Combine(folder, $"career.db.damaged-{clock.Now:yyyyMMdd-HHmmss}-wal", "held"));
@@ -146,12 +146,12 @@ public class CareerFileTests
         using var career = new TestCareer();
         career.Call(server => server.Championship_PayForRace(new() { GameMode = 1 }));
         var left = Directory.CreateTempSubdirectory("career-").FullName;
-        career.ChangeRecord(call =>
+        career.ChangeAccount(call =>
         {
             call.Player.Earn(CurrencyType.Money, 5000);
             call.Player.Save();
             // Copies the database files during the transaction, as a killed process would leave them.
-            foreach (var file in Directory.GetFiles(career.Folder, SqliteStorage.FileName + "*"))
+            foreach (var file in Directory.GetFiles(career.CareerFolder, SqliteStorage.FileName + "*"))
                 File.Copy(file, Path.Combine(left, Path.GetFileName(file)));
         });
 
@@ -206,7 +206,7 @@ public class CareerFileTests
             TestCareer.SendRequest(friend, new LoginRequest("other-device"));
             TestCareer.SendRequest(friend, new PurchaseItemRequest("money_0_small", "PT", 10));
         }
-        career.ChangeRows(damagingSql);
+        career.ExecuteSql(damagingSql);
 
         // Restarts the server more often than there are copies of the file, because each restart may replace a copy.
         for (var i = 0; i < 4; i++)
@@ -222,21 +222,21 @@ public class CareerFileTests
         }
         using var otherPlayersBackend = new EmbeddedBackend(career.Server);
         Assert.Equal(580, TestCareer.SendRequest(otherPlayersBackend, new LoginRequest("other-device")).Payload.VirtualCurrency["MN"]);
-        Assert.Single(Directory.GetFiles(career.Folder, "career.backup*.db"));
+        Assert.Single(Directory.GetFiles(career.CareerFolder, "career.backup*.db"));
         career.Log.Clear();
     }
 
-    /// <summary>A clock that only moves when the test sets it. Its timer runs when <see cref="RunTimer"/> is called.</summary>
+    /// <summary>A clock that only moves when the test sets it. Its timer runs when <see cref="OnTimerElapsed"/> is called.</summary>
     private sealed class ManualClock : TimeProvider
     {
         public DateTimeOffset Now = TestCareer.Start;
-        public Action RunTimer = () => { };
+        public Action OnTimerElapsed = () => { };
 
         public override DateTimeOffset GetUtcNow() => Now;
 
         public override ITimer CreateTimer(TimerCallback callback, object? state, TimeSpan dueTime, TimeSpan period)
         {
-            RunTimer = () => callback(state);
+            OnTimerElapsed = () => callback(state);
             return new InactiveTimer();
         }
 
@@ -257,7 +257,7 @@ public class CareerFileTests
             for (var hour = 0; hour < 80; hour++)
             {
                 storage.Transaction(session => PlayerRecord.Create(session, $"P{hour}", clock.Now.UtcDateTime));
-                clock.RunTimer();
+                clock.OnTimerElapsed();
                 if (hour is 0 or 5 or 79) Assert.Equal(hour + 1, CountCareers(0));
                 clock.Now += TimeSpan.FromHours(1);
             }
@@ -313,7 +313,7 @@ public class CareerFileTests
         const string DamagedRecordCountSql = "SELECT (SELECT count(*) FROM data WHERE player LIKE 'damaged-%') + (SELECT count(*) FROM items WHERE player LIKE 'damaged-%')";
         using var career = new TestCareer();
         career.SendRequest(new UpdateDisplayNameRequest("Day Shift"));
-        career.ChangeRows("UPDATE data SET value = '' WHERE key = 'Team' AND player = $1");
+        career.ExecuteSql("UPDATE data SET value = '' WHERE key = 'Team' AND player = $1");
         Assert.Equal(BackendErrorCode.StorageDamaged, Assert.Throws<RequestFailedException>(() => career.Call(server => server.Team_SetRaceTeam())).Error.Code);
         string? ticket = null;
         Assert.Equal(-1, ((LoginReply)career.Server.HandleRequest(new LoginRequest("test-device", Newcomer: true), ref ticket).Reply!).RestoredHours);
@@ -328,7 +328,7 @@ public class CareerFileTests
         // The damaged records still belong to the player: he can export them, and they are deleted with his account.
         Assert.Contains("[\"Team\",\"\"]", career.CallUnchecked(server => server.GDPR_ExportAccount()).FunctionResult);
         career.Call(server => server.GDPR_DeleteAccount());
-        career.Clock.Move(TimeSpan.FromDays(31));
+        career.Clock.ShiftTime(TimeSpan.FromDays(31));
         career.RestartServer();
         Assert.Equal(0, career.QueryNumber(DamagedRecordCountSql));
     }
@@ -339,7 +339,7 @@ public class CareerFileTests
     {
         using var career = new TestCareer();
         career.SendRequest(new UpdateDisplayNameRequest("Ana Racing"));
-        career.ChangeRows("""
+        career.ExecuteSql("""
             INSERT INTO players (id, created, name) VALUES ('AAAA', 1, 'ANÁ Racing');
             INSERT INTO statistics VALUES ('AAAA', 'GMAOptionA', 3000, 1), ($1, 'GMAOptionA', 3000, 1);
             DROP INDEX players_by_key; ALTER TABLE players DROP COLUMN name_key; ALTER TABLE players DROP COLUMN ir; DROP TABLE sessions; DROP TABLE tallies;

@@ -135,8 +135,8 @@ public class CareerRuleTests
     {
         var field = Enumerable.Range(0, 9).Select(i => new PrepareTeamData { PlayFabId = $"{i}", Car1QPower = 20 + 2 * i, Car2QPower = 21 + 2 * i })
             .Append(new() { PlayFabId = "player", Car1QPower = car1, Car2QPower = car2 }).ToList();
-        Assert.Equal(place, SponsorTarget.GetTargetPlace(field, "player", -3));
-        Assert.Equal(0, SponsorTarget.GetTargetPlace(field, "spectator", 0));
+        Assert.Equal(place, SponsorTargetRules.GetTargetPlace(field, "player", -3));
+        Assert.Equal(0, SponsorTargetRules.GetTargetPlace(field, "spectator", 0));
     }
 
     [Fact]

@@ -58,7 +58,7 @@ public class ContentTests
     {
         using var career = new TestCareer();
         var title = career.Login.Payload.TitleData;
-        AssertNoFaults(TitleDataKeys.Select(career.Server.TitleData.GetStoredKey).Where(key => !title.ContainsKey(key))
+        AssertNoFaults(TitleDataKeys.Select(career.Server.TitleData.GetVersionedKey).Where(key => !title.ContainsKey(key))
             .Select(key => $"title data lacks {key}")
             .Concat(BalanceNumberNames.Except(Content.ConfigNumbers.Keys).Select(name => $"BalanceData lacks {name}"))
             .Concat(BalanceListNames.Except(Content.ConfigNumberLists.Keys).Select(name => $"BalanceDataArray lacks {name}")));
@@ -138,9 +138,9 @@ public class ContentTests
             DesignData.instance.LoadBalanceData(SimContent.CreateSimulationConfig(new((Circuit.ECircuit)race.circuit, race.layout, length)));
             var (tyres, laps) = (DesignData.instance.trackLayoutTyresDesignData.trackTyreData, DesignData.instance.GetLapCount());
             (char Name, TyrePerformanceDesignData Tyre)[] dryTyres = [('S', tyres.softTyres), ('M', tyres.mediumTyres), ('H', tyres.hardTyres)];
-            return [.. from first in dryTyres from second in dryTyres from stopLap in Enumerable.Range(1, laps - 1)
-                where stopLap <= first.Tyre.lapCount && laps - stopLap <= second.Tyre.lapCount
-                let cost = Cost(first.Tyre, stopLap) + Cost(second.Tyre, laps - stopLap)
+            return [.. from first in dryTyres from second in dryTyres from pitStopLap in Enumerable.Range(1, laps - 1)
+                where pitStopLap <= first.Tyre.lapCount && laps - pitStopLap <= second.Tyre.lapCount
+                let cost = Cost(first.Tyre, pitStopLap) + Cost(second.Tyre, laps - pitStopLap)
                 group cost by string.Concat(new[] { first.Name, second.Name }.Order()) into tyrePairCosts
                 orderby tyrePairCosts.Min()
                 select (tyrePairCosts.Key, tyrePairCosts.Min())];

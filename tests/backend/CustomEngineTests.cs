@@ -10,9 +10,9 @@ public class CustomEngineTests
     {
         var career = new TestCareer();
         var now = Calendar.DayIndex(TestCareer.Start.UtcDateTime);
-        career.Clock.Hold(Calendar.DayStart(now - now % TournamentSchedule.TotalDays + TournamentSchedule.TotalDays * (1 + week) + day).AddHours(1));
+        career.Clock.Hold(Calendar.GetDayStart(now - now % TournamentSchedule.TotalDays + TournamentSchedule.TotalDays * (1 + week) + day).AddHours(1));
         career.RestartServer();
-        career.ChangeRecord(call =>
+        career.ChangeAccount(call =>
         {
             var progress = call.CareerProgress;
             (progress.Series, progress.Championship) = (6, 64);
@@ -96,21 +96,21 @@ public class CustomEngineTests
         using var career = CreateTopSeriesCareer(0);
         var bonus = career.Server.TitleData.GetData<CustomEngineBonus[]>("CustomEngineBonuses")[0];
         career.Call(server => server.CustomEngine_Reset());
-        career.ChangeRecord(call => call.Player[CurrencyType.Money] = bonus.MN!.Value - 1);
+        career.ChangeAccount(call => call.Player[CurrencyType.Money] = bonus.MN!.Value - 1);
         career.CallAndGetRefusal(server => server.CustomEngine_ResearchUpgrade(new()));
         var free = 0;
-        career.ChangeRecord(call => (call.Player[CurrencyType.Money], free) = (bonus.MN!.Value + 5, FactoryFunctions.GetFreeStaffCount(call)));
+        career.ChangeAccount(call => (call.Player[CurrencyType.Money], free) = (bonus.MN!.Value + 5, FactoryFunctions.GetFreeStaffCount(call)));
         career.Call(server => server.CustomEngine_ResearchUpgrade(new()));
         career.Call(server => server.CustomEngine_ResearchUpgrade(new()));
         Assert.Equal(5, career.Money);
-        career.ChangeRecord(call => Assert.Equal(free - bonus.Staff, FactoryFunctions.GetFreeStaffCount(call)));
+        career.ChangeAccount(call => Assert.Equal(free - bonus.Staff, FactoryFunctions.GetFreeStaffCount(call)));
     }
 
     [Fact]
     public void Each_upgrade_has_its_stated_effect_and_can_be_finished_at_once_for_one_research_token()
     {
         using var career = CreateTopSeriesCareer(6);
-        career.ChangeRecord(call =>
+        career.ChangeAccount(call =>
         {
             var (engineFunctions, engine) = (new CustomEngineFunctions(call), CustomEngineFunctions.GetCurrentEngine(call).Data);
             var steps = call.Server.TitleData.GetData<CustomEngineBonus[]>("CustomEngineBonuses").ToDictionary(step => step.ID);
@@ -130,8 +130,8 @@ public class CustomEngineTests
                 }
 
             call.CurrentTeam.Engines[1].ItemId = call.Content.Cards.Engines.Find(card => card.IsCustom)!.ID;
-            var drivenEngine = TeamBuilder.BuildPlayerTeam(call, call.Player).Cars[1].Engine;
-            Assert.Equal((engine.Perf, engine.Rel, engine.FE), (drivenEngine.TopSpeedBase, drivenEngine.ReliabilityBase, drivenEngine.FuelEfficiencyBase));
+            var raceEngine = TeamBuilder.BuildPlayerTeam(call, call.Player).Cars[1].Engine;
+            Assert.Equal((engine.Perf, engine.Rel, engine.FE), (raceEngine.TopSpeedBase, raceEngine.ReliabilityBase, raceEngine.FuelEfficiencyBase));
         });
     }
 
@@ -140,10 +140,10 @@ public class CustomEngineTests
     {
         using var career = CreateTopSeriesCareer(6);
         var step = career.Server.TitleData.GetData<CustomEngineBonus[]>("CustomEngineBonuses")[0];
-        career.Clock.Move(Calendar.DayStart(Calendar.DayIndex(career.Clock.UtcNow) + 1).AddMinutes(-step.Time) - career.Clock.UtcNow);
-        career.ChangeRecord(call => call.Player[CurrencyType.InstantResearchTokens] = 0);
+        career.Clock.ShiftTime(Calendar.GetDayStart(Calendar.DayIndex(career.Clock.UtcNow) + 1).AddMinutes(-step.Time) - career.Clock.UtcNow);
+        career.ChangeAccount(call => call.Player[CurrencyType.InstantResearchTokens] = 0);
         Assert.Contains("week ends", career.CallAndGetRefusal(server => server.CustomEngine_ResearchUpgrade(new())));
-        career.ChangeRecord(call => call.Player[CurrencyType.InstantResearchTokens] = 1);
+        career.ChangeAccount(call => call.Player[CurrencyType.InstantResearchTokens] = 1);
         Build(career, 0, 0);
     }
 
@@ -153,7 +153,7 @@ public class CustomEngineTests
     public void The_engineer_can_repair_only_one_part_after_a_race(bool isPerformanceRepair, int performance, int reliability)
     {
         using var career = new TestCareer();
-        career.ChangeRecord(call =>
+        career.ChangeAccount(call =>
         {
             var part = call.Parts.CarParts.Car2[0];
             (part.maxPerformance, part.performance, part.reliability) = (20, 15, 50);

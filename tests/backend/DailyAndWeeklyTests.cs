@@ -21,7 +21,7 @@ public class DailyAndWeeklyTests
             Assert.True(career.Call(server => server.DailyLogin_CheckStatus())
                 is { readyToClaim: false, claimedDay: true });
             tokens.Add(career.Tokens);
-            career.Clock.Move(TimeSpan.FromDays(1));
+            career.Clock.ShiftTime(TimeSpan.FromDays(1));
         }
         Assert.Equal([25, 28, 28, 32, 32, 37, 47, 47], tokens);
     }
@@ -30,7 +30,7 @@ public class DailyAndWeeklyTests
     public void The_reward_calendar_skips_days_without_a_reward()
     {
         using var career = new TestCareer();
-        var publishedFolder = Directory.CreateDirectory(Path.Combine(career.Folder, "published", "titledata")).FullName;
+        var publishedFolder = Directory.CreateDirectory(Path.Combine(career.CareerFolder, "published", "titledata")).FullName;
         int[] rewardDays = [0, 2, 5];
         // Days 0, 2 and 5 have an ordinary reward (path 0). Day 5 also has a sponsor's reward (path 1).
         var dailyRewards = rewardDays.Select(static day => (Day: day, Path: 0)).Append((Day: 5, Path: 1))
@@ -43,7 +43,7 @@ public class DailyAndWeeklyTests
             var status = career.Call(server => server.DailyLogin_CheckStatus());
             Assert.Equal((day, 5), (status.currentDailyIndex, status.currentAdsDailyIndex));
             Assert.True(career.Call(server => server.DailyLogin_Claim(new() { dayIndex = day })).claimed);
-            career.Clock.Move(TimeSpan.FromDays(1));
+            career.Clock.ShiftTime(TimeSpan.FromDays(1));
         }
     }
 
@@ -56,9 +56,9 @@ public class DailyAndWeeklyTests
         career.Publish("RetentionRewards_2024.1.0", freeRewards);
         Assert.True(career.Call(server => server.Retention_ClaimFreeReward()).claimed);
         career.RestartServer();
-        career.Clock.Move(TimeSpan.FromHours(3.9));
+        career.Clock.ShiftTime(TimeSpan.FromHours(3.9));
         Assert.False(career.Call(server => server.Retention_ClaimFreeReward()).claimed);
-        career.Clock.Move(TimeSpan.FromHours(.1));
+        career.Clock.ShiftTime(TimeSpan.FromHours(.1));
         Assert.True(career.Call(server => server.Retention_ClaimFreeReward()).claimed);
     }
 
@@ -67,12 +67,12 @@ public class DailyAndWeeklyTests
     {
         using var career = new TestCareer();
         Assert.Equal(EndSeasonRewardsStatus.NotAvailable, Results().RewardsToCollect);
-        career.ChangeRecord(call =>
+        career.ChangeAccount(call =>
         {
             call.Player.Statistics.Set("PrizeMoney", 24000);
             call.Player.Statistics.Set("PrizeMoneyBronze", 24000);
         });
-        career.Clock.Move(TimeSpan.FromDays(7));
+        career.Clock.ShiftTime(TimeSpan.FromDays(7));
 
         var results = Results();
         Assert.Equal((EndSeasonRewardsStatus.Available, "Bronze", 3, 61),
@@ -88,14 +88,14 @@ public class DailyAndWeeklyTests
     public void A_leaderboard_includes_the_player_and_the_number_of_teams()
     {
         using var career = new TestCareer();
-        career.ChangeRecord(call => call.Player.Statistics.Set("PrizeMoneyBronze", 1));
+        career.ChangeAccount(call => call.Player.Statistics.Set("PrizeMoneyBronze", 1));
         var topEntries = career.SendRequest(new GetLeaderboardRequest("PrizeMoneyBronze", MaxResultsCount: 50)).Leaderboard;
         Assert.Equal(Enumerable.Range(0, 50), topEntries.Select(row => row.Position));
         Assert.All(topEntries, row => Assert.NotEqual("", row.DisplayName));
         var ownEntry = career.SendRequest(new GetLeaderboardAroundPlayerRequest("PrizeMoneyBronze")).Leaderboard.Single();
         Assert.Equal((career.Login.PlayerId, 1), (ownEntry.PlayerId, ownEntry.StatValue));
         Assert.Equal(61, career.SendRequest(new GetLeaderboardAroundPlayerRequest("PrizeMoneyBronze",
-            PlayerId: LeaderboardConventions.CountEntryID)).Leaderboard.Single().Position);
+            PlayerId: LeaderboardEntryIDs.PlayerCountEntryID)).Leaderboard.Single().Position);
         Assert.Empty(career.SendRequest(new GetLeaderboardRequest("PrizeMoney9")).Leaderboard);
     }
 
@@ -109,7 +109,7 @@ public class DailyAndWeeklyTests
             var now = career.Clock.GetUtcNow().ToUnixTimeMilliseconds();
             Assert.True(schedule.PublicBanEvents[0].BanEndTime > now && schedule.T7BanEvents[0].BanEndTime > now);
             Assert.NotEqual("", schedule.PublicBanEvents[0].BannedPublicStratId);
-            career.Clock.Move(TimeSpan.FromDays(1));
+            career.Clock.ShiftTime(TimeSpan.FromDays(1));
         }
     }
 
@@ -121,10 +121,10 @@ public class DailyAndWeeklyTests
             .First(w => GoverningBody.GetComputerVotes(w) is var (a, b) && Math.Abs(a - b) < GoverningBody.VotesPerPlayer);
         var (votesForA, votesForB) = GoverningBody.GetComputerVotes(week);
         using var career = new TestCareer();
-        career.Clock.Hold(Calendar.WeekStart(week).AddDays(3));
+        career.Clock.Hold(Calendar.GetWeekStart(week).AddDays(3));
         var losingOptionIndex = votesForA >= votesForB ? 1 : 0;
         career.Call(server => server.GMA_CAST_PUBLIC_VOTE(new() { ChoiceIndex = losingOptionIndex }));
-        career.Clock.Move(TimeSpan.FromDays(7));
+        career.Clock.ShiftTime(TimeSpan.FromDays(7));
 
         Assert.Equal(losingOptionIndex, GetBanSchedule(career).PublicBanEvents[0].BannedPublicStratOptionIndex);
     }
@@ -133,7 +133,7 @@ public class DailyAndWeeklyTests
     public void A_strategy_that_a_top_series_team_chooses_is_banned_the_week_after()
     {
         using var career = new TestCareer();
-        career.ChangeRecord(call =>
+        career.ChangeAccount(call =>
         {
             call.Player.Set("CustomEngine", new CustomEngine());
         });
@@ -141,7 +141,7 @@ public class DailyAndWeeklyTests
         Assert.Equal("", own.BannedStratId);
 
         career.Call(server => server.GMA_SUBMIT_BANNED_STRAT(new() { StratId = "MC7" }));
-        career.Clock.Move(TimeSpan.FromDays(7));
+        career.Clock.ShiftTime(TimeSpan.FromDays(7));
 
         Assert.Contains(GetBanSchedule(career).T7BanEvents[0].BannedT7Strats, chosenBan => chosenBan.BannedStratId == "MC7");
 
@@ -159,7 +159,7 @@ public class DailyAndWeeklyTests
         var (ban, ballot) = GetCurrentBan();
         career.Publish(TitleData.BallotsKey, ballots[2..]);
         Assert.Equal((ban, ballot), GetCurrentBan());
-        career.Clock.Move(TimeSpan.FromDays(7));
+        career.Clock.ShiftTime(TimeSpan.FromDays(7));
         Assert.Contains(GetCurrentBan().Ban, ballot);
 
         (string Ban, string Ballot) GetCurrentBan()
@@ -185,9 +185,9 @@ public class DailyAndWeeklyTests
             Assert.Equal(team >= GoverningBody.MaxPlayerBans, next.LimitHit);
 
             var reply = TestCareer.SendRequest(backend, FunctionCall.Record(server => server.GMA_SUBMIT_BANNED_STRAT(new() { StratId = strategies[team] })).ToRequest());
-            Assert.Equal(next.LimitHit, reply.GetRefusal() != null);
+            Assert.Equal(next.LimitHit, reply.GetRefusalReason() != null);
         }
-        career.Clock.Move(TimeSpan.FromDays(7));
+        career.Clock.ShiftTime(TimeSpan.FromDays(7));
 
         Assert.Equal(strategies[..GoverningBody.MaxPlayerBans].Order(), GetBanSchedule(career).T7BanEvents[0].BannedT7Strats.Skip(2).Select(chosenBan => chosenBan.BannedStratId).Order());
     }
@@ -196,7 +196,7 @@ public class DailyAndWeeklyTests
     public void No_strategy_is_banned_twice_in_a_week()
     {
         using var career = new TestCareer();
-        for (var week = 0; week < 30; week++, career.Clock.Move(TimeSpan.FromDays(7)))
+        for (var week = 0; week < 30; week++, career.Clock.ShiftTime(TimeSpan.FromDays(7)))
         {
             var now = GetBanSchedule(career);
             string[] bannedStrategies = [now.PublicBanEvents[0].BannedPublicStratId, .. now.T7BanEvents[0].BannedT7Strats.Select(chosenBan => chosenBan.BannedStratId)];

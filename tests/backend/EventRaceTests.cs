@@ -7,7 +7,7 @@ namespace Tests;
 /// <summary>Event races. The event changes every week, unless the operator has published one.</summary>
 public class EventRaceTests
 {
-    private static readonly RequestPayForRace EntryRequest = new() { GameMode = (int)GameModes.Event };
+    private static readonly RequestPayForRace EventEntryRequest = new() { GameMode = (int)GameModes.Event };
 
     [Fact]
     public void A_different_event_is_held_each_week_from_Tuesday_to_Sunday_until_the_first_one_is_repeated()
@@ -16,12 +16,12 @@ public class EventRaceTests
         var (heldEventIds, events) = (new List<int>(), career.Server.Content.Events.EventsData.Length);
         for (int first = Calendar.WeekIndex(career.Clock.UtcNow) + 1, week = first; week <= first + events; week++)
         {
-            career.Clock.Hold(Calendar.WeekStart(week).AddHours(8));
+            career.Clock.Hold(Calendar.GetWeekStart(week).AddHours(8));
             Assert.Equal(EventData.State.Announcement, GetCurrentEvent(career).state);
-            Assert.Contains("no event", career.CallAndGetRefusal(server => server.Championship_PayForRace(EntryRequest)));
+            Assert.Contains("no event", career.CallAndGetRefusal(server => server.Championship_PayForRace(EventEntryRequest)));
             for (var day = 0; day < 6; day++)
             {
-                career.Clock.Hold(Calendar.WeekStart(week).AddDays(day + 1));
+                career.Clock.Hold(Calendar.GetWeekStart(week).AddDays(day + 1));
                 Assert.Equal((EventData.State.Running, day, 6 - day), (GetCurrentEvent(career).state, GetCurrentEvent(career).raceIndex, GetCurrentEvent(career).daysUntilEnd));
                 Assert.Equal(day < 5, EventSchedule.IsRunningTomorrow(GetCurrentEvent(career), career.Clock.UtcNow));
             }
@@ -34,13 +34,13 @@ public class EventRaceTests
     public void A_race_counts_for_the_event_in_which_it_began_and_its_stars_never_expire()
     {
         using var career = new TestCareer(series: 1);
-        GoToEvent(career, eventData => eventData.isEventCurrencyPayment);
+        MoveClockToEvent(career, eventData => eventData.isEventCurrencyPayment);
         var (number, end) = (EventSchedule.GetOccurrenceNumber(GetCurrentEvent(career)), Calendar.FromMilliseconds(GetCurrentEvent(career).data.startDateUTCMS).AddDays(6));
         // Nobody can enter shortly before the daily reset, because the day's last race has already begun.
         foreach (var refusedEntryTime in new[] { end.AddDays(-1).AddMinutes(-1), end.AddMinutes(-2).AddSeconds(-1), end.AddMinutes(-1) })
         {
             career.Clock.Hold(refusedEntryTime);
-            Assert.Contains("last race", career.CallAndGetRefusal(server => server.Championship_PayForRace(EntryRequest)));
+            Assert.Contains("last race", career.CallAndGetRefusal(server => server.Championship_PayForRace(EventEntryRequest)));
         }
         career.Clock.Hold(end.AddMinutes(-7));
         var matchPlan = EnterRace(career);
@@ -48,26 +48,26 @@ public class EventRaceTests
         var result = FinishRace(career, matchPlan);
         Assert.Equal((number, 47, 47), (result.EventNumber, result.EventPts, result.Rewards!.EC));
         // Event races count neither in the career's statistics nor in the weekly ones.
-        career.ChangeRecord(call => Assert.Equal((0, 0), (call.Player.Statistics["WeeklyRaces"], call.Player.Statistics["Races"])));
+        career.ChangeAccount(call => Assert.Equal((0, 0), (call.Player.Statistics["WeeklyRaces"], call.Player.Statistics["Races"])));
         Assert.Equal(47, career.SendRequest(new GetLeaderboardAroundPlayerRequest("EventPoints", Version: number)).Leaderboard.Single().StatValue);
 
         // Six weeks later the same event is held again: the player still has the stars that he won, and the leaderboard is empty.
-        GoToEvent(career, eventData => eventData.isEventCurrencyPayment);
+        MoveClockToEvent(career, eventData => eventData.isEventCurrencyPayment);
         Assert.Equal(47, career.Balances["EC"]);
         Assert.Equal(0, career.SendRequest(new GetLeaderboardAroundPlayerRequest("EventPoints")).Leaderboard.Single().StatValue);
-        career.SendRequest(new PurchaseItemRequest("event_parts", "EC", 40, ShopRules.EventStore));
+        career.SendRequest(new PurchaseItemRequest("event_parts", "EC", 40, ShopRules.EventStoreId));
         Assert.Equal(7, career.Balances["EC"]);
 
         // The day's first race is free. The next one costs stars, which are paid back if the race doesn't take place.
         Store(career, EnterRace(career), 19, 20);
-        career.Clock.Move(TimeSpan.FromMinutes(3));
-        Assert.Contains("costs 10", career.CallAndGetRefusal(server => server.Championship_PayForRace(EntryRequest)));
+        career.Clock.ShiftTime(TimeSpan.FromMinutes(3));
+        Assert.Contains("costs 10", career.CallAndGetRefusal(server => server.Championship_PayForRace(EventEntryRequest)));
         career.Call(server => server.PostRace_ProcessResults());
-        career.Call(server => server.Championship_PayForRace(EntryRequest));
+        career.Call(server => server.Championship_PayForRace(EventEntryRequest));
         Assert.Equal(2, career.Balances["EC"]);
         career.Call(server => server.Championship_RefundRaceFees());
-        career.Clock.Move(TimeSpan.FromDays(1));
-        career.Call(server => server.Championship_PayForRace(EntryRequest));
+        career.Clock.ShiftTime(TimeSpan.FromDays(1));
+        career.Call(server => server.Championship_PayForRace(EventEntryRequest));
         Assert.Equal(12, career.Balances["EC"]);
     }
 
@@ -75,21 +75,21 @@ public class EventRaceTests
     public void Giving_up_the_days_free_event_race_does_not_make_the_next_one_free()
     {
         using var career = new TestCareer(series: 1);
-        GoToEvent(career, eventData => eventData.isEventCurrencyPayment);
+        MoveClockToEvent(career, eventData => eventData.isEventCurrencyPayment);
         EnterRace(career);
         career.Call(server => server.PostRace_ForfeitRace());
-        Assert.Contains("costs 10", career.CallAndGetRefusal(server => server.Championship_PayForRace(EntryRequest)));
+        Assert.Contains("costs 10", career.CallAndGetRefusal(server => server.Championship_PayForRace(EventEntryRequest)));
     }
 
     [Fact]
     public void A_race_that_was_paid_for_with_stars_counts_even_if_it_is_given_up()
     {
         using var career = new TestCareer(series: 1);
-        GoToEvent(career, eventData => eventData.isEventCurrencyPayment);
-        career.ChangeRecord(call => (call.Player.Get<PlayerEventData>(EventFunctions.PlayerEventDataKey).lastPlayedDay, call.Player[CurrencyType.EventCurrency]) = (call.Day, 20));
-        career.Call(server => server.Championship_PayForRace(EntryRequest));
-        career.Call(server => server.Championship_GoRacing(new() { GameMode = EntryRequest.GameMode }));
-        career.Clock.Move(TimeSpan.FromMinutes(2));
+        MoveClockToEvent(career, eventData => eventData.isEventCurrencyPayment);
+        career.ChangeAccount(call => (call.Player.Get<PlayerEventData>(EventFunctions.PlayerEventDataKey).lastPlayedDay, call.Player[CurrencyType.EventCurrency]) = (call.Day, 20));
+        career.Call(server => server.Championship_PayForRace(EventEntryRequest));
+        career.Call(server => server.Championship_GoRacing(new() { GameMode = EventEntryRequest.GameMode }));
+        career.Clock.ShiftTime(TimeSpan.FromMinutes(2));
         Assert.Equal(DilemmaFunctions.RacesBetweenDilemmas - 1, career.Call(server => server.PostRace_ForfeitRace()).DilemmaRaces);
     }
 
@@ -100,8 +100,8 @@ public class EventRaceTests
         using var career = new TestCareer(series: 1);
         foreach (var replacementTokens in new[] { 0, 5 + 15 })
         {
-            GoToEvent(career, eventData => eventData.id == 3);
-            career.ChangeRecord(call =>
+            MoveClockToEvent(career, eventData => eventData.id == 3);
+            career.ChangeAccount(call =>
             {
                 call.Driver("DC18").State.ContractRaceCount = call.Driver("DC40").State.ContractRaceCount = 8;
                 SeasonPassFunctions.GetCurrentProgress(call);    // pays the rewards that are left from the last season pass, before the tokens are counted
@@ -111,7 +111,7 @@ public class EventRaceTests
             List<CosmeticItem> wonCosmetics = [];
             for (var race = 0; race < 8; race++)
             {
-                career.Clock.Move(TimeSpan.FromMinutes(3));
+                career.Clock.ShiftTime(TimeSpan.FromMinutes(3));
                 totalFees += 2;
                 wonCosmetics.AddRange(FinishRace(career, EnterRace(career)).Rewards!.CosmeticItems);
             }
@@ -128,7 +128,7 @@ public class EventRaceTests
         Dictionary<string, string> ruleSetsByEvent = new() { ["Knockout Cup"] = "Elimination", ["Electric Series"] = "Electric", ["Back to Front"] = "Reverse" };
         foreach (var eventData in career.Server.Content.Events.EventsChampionshipData)
         {
-            GoToEvent(career, other => other.id == eventData.id);
+            MoveClockToEvent(career, other => other.id == eventData.id);
             if (eventData.hasTeamSelect) career.Call(server => server.Event_SelectTeam(new()));
             var matchPlan = EnterRace(career);
             var (raceConfig, expectedConfig) = (matchPlan.CreateSimulationConfig(), SimContent.CreateSimulationConfig(new(Circuit.ECircuit.Tondela) { RuleSet = ruleSetsByEvent.GetValueOrDefault(eventData.name, SimContent.StandardRules) }));
@@ -155,8 +155,8 @@ public class EventRaceTests
     {
         using var career = new TestCareer();
         // Starts with a team that has just reached the second series and still has its first cars.
-        career.ChangeRecord(call => call.CareerProgress.Series = EventSchedule.FirstSeriesWithEvents);
-        var first = Calendar.WeekStart(Calendar.WeekIndex(career.Clock.UtcNow) + 1);
+        career.ChangeAccount(call => call.CareerProgress.Series = EventSchedule.FirstSeriesWithEvents);
+        var first = Calendar.GetWeekStart(Calendar.WeekIndex(career.Clock.UtcNow) + 1);
         career.Publish("EventData", new EventData
         {
             data = new() { id = 2, enabled = true, announce = true, repeatable = true, durationDays = 3, startDateUTCMS = Calendar.ToMilliseconds(first) },
@@ -168,13 +168,13 @@ public class EventRaceTests
             Assert.Equal((EventData.State.Announcement, 2), (GetCurrentEvent(career).state, GetCurrentEvent(career).daysUntilStart));
             career.Clock.Hold(first.AddDays(1).AddHours(3));
             Assert.Equal((EventData.State.Running, 0), (GetCurrentEvent(career).state, GetCurrentEvent(career).daysUntilStart));
-            if (week == 0) Assert.Contains("team", career.CallAndGetRefusal(server => server.Championship_PayForRace(EntryRequest)));
+            if (week == 0) Assert.Contains("team", career.CallAndGetRefusal(server => server.Championship_PayForRace(EventEntryRequest)));
 
             // In the next event, the player still has the borrowed team that he chose, even if he has raced with his own team meanwhile.
             if (week == 0) career.Call(server => server.Event_SelectTeam(new() { teamIndex = 1 }));
-            else career.ChangeRecord(call => EventFunctions.PrepareTeam(call, new()));
+            else career.ChangeAccount(call => EventFunctions.PrepareTeam(call, new()));
             var matchPlan = EnterRace(career);
-            career.ChangeRecord(call => Assert.Equal(content.EventsTeamsData[1].driversCar1[0], EventFunctions.FindLentTeam(call.Player)!.Drivers[0].ItemId));
+            career.ChangeAccount(call => Assert.Equal(content.EventsTeamsData[1].driversCar1[0], EventFunctions.FindLentTeam(call.Player)!.Drivers[0].ItemId));
             Assert.Equal(EventFunctions.FindChampionship(career.Server.Content, 2)!.races[1].circuit, matchPlan.Circuit);
             // The team that the player has borrowed has a star driver, so it is the strongest in the race.
             Assert.Equal(Array.FindIndex(matchPlan.Teams, team => !team.isBot), Array.IndexOf(matchPlan.QualifyingPowers, matchPlan.QualifyingPowers.MaxBy(carPowers => carPowers.Sum())));
@@ -193,11 +193,11 @@ public class EventRaceTests
     public void A_place_in_an_event_does_not_change_after_the_event_has_ended()
     {
         using var career = new TestCareer(series: 1);
-        var monday = Calendar.WeekStart(Calendar.WeekIndex(career.Clock.UtcNow) + 1);
+        var monday = Calendar.GetWeekStart(Calendar.WeekIndex(career.Clock.UtcNow) + 1);
         career.Publish("EventData", new EventData { data = new() { id = 2, enabled = true, durationDays = 3, startDateUTCMS = Calendar.ToMilliseconds(monday.AddDays(-3)) } });
         career.Clock.Hold(monday.AddMinutes(-1));
         var number = EventSchedule.GetOccurrenceNumber(GetCurrentEvent(career));
-        career.ChangeRecord(call => call.Player.Statistics.Set(EventFunctions.LeaderboardName, 200, number));
+        career.ChangeAccount(call => call.Player.Statistics.Set(EventFunctions.LeaderboardName, 200, number));
         var place = GetPlace();
         career.Clock.Hold(monday.AddHours(1));
         Assert.Equal(place, GetPlace());
@@ -209,13 +209,13 @@ public class EventRaceTests
     public void A_replaced_event_pays_its_rewards_once_and_its_points_do_not_count_for_the_new_event()
     {
         using var career = new TestCareer(series: 1);
-        GoToEvent(career, eventData => eventData.rewardStructure == EventRewardStructureType.Leaderboard);
+        MoveClockToEvent(career, eventData => eventData.rewardStructure == EventRewardStructureType.Leaderboard);
         career.Call(server => server.Event_SelectTeam(new()));
         for (var race = 0; race < 6; race++) FinishRace(career, EnterRace(career));
         var (tokens, place) = (career.Tokens, career.SendRequest(new GetLeaderboardAroundPlayerRequest(EventFunctions.LeaderboardName)).Leaderboard.Single());
         Assert.Equal(6 * 47, place.StatValue);
-        career.Call(server => server.Championship_PayForRace(EntryRequest));
-        career.Call(server => server.Championship_GoRacing(new() { GameMode = EntryRequest.GameMode }));
+        career.Call(server => server.Championship_PayForRace(EventEntryRequest));
+        career.Call(server => server.Championship_GoRacing(new() { GameMode = EventEntryRequest.GameMode }));
 
         var file = career.Publish("EventData", new EventData { data = new() { id = 4, enabled = true, startDateUTCMS = GetCurrentEvent(career).data.startDateUTCMS, durationDays = 6 } });
         Assert.Equal((0, 4), (career.SendRequest(new GetLeaderboardAroundPlayerRequest(EventFunctions.LeaderboardName)).Leaderboard.Single().StatValue, GetCurrentEvent(career).data.id));
@@ -231,7 +231,7 @@ public class EventRaceTests
         File.Delete(file);
         career.RestartServer();
         Assert.Equal(7 * 47, FinishRace(career, EnterRace(career)).TotalPoints);
-        career.Clock.Move(TimeSpan.FromDays(6));
+        career.Clock.ShiftTime(TimeSpan.FromDays(6));
         Assert.Null(career.Call(server => server.Event_CollectRewards()).Currencies);
     }
 
@@ -239,10 +239,10 @@ public class EventRaceTests
     public void Races_with_a_borrowed_team_do_not_affect_the_players_own_drivers()
     {
         using var career = new TestCareer(series: 1);
-        GoToEvent(career, eventData => eventData.hasTeamSelect);
+        MoveClockToEvent(career, eventData => eventData.hasTeamSelect);
         career.Call(server => server.Event_SelectTeam(new() { teamIndex = 2 }));
         var (experience, races) = (0, 0);
-        career.ChangeRecord(call =>
+        career.ChangeAccount(call =>
         {
             call.CurrentTeam.Strategies[0].ItemId = GoverningBody.GetBannedStrategies(call, call.CareerProgress.Series).First();
             (experience, races) = Drivers(call);
@@ -256,11 +256,11 @@ public class EventRaceTests
         // A trait of one of the borrowed drivers adds 120 to the prize money.
         Assert.Equal(prizes.GetPrizeMoney(1) + prizes.GetPrizeMoney(2) + 120, result.RewardsResult.RewardsDelta.MN);
 
-        career.Clock.Move(TimeSpan.FromMinutes(3));
+        career.Clock.ShiftTime(TimeSpan.FromMinutes(3));
         EnterRace(career);
-        career.Clock.Move(TimeSpan.FromMinutes(3));
+        career.Clock.ShiftTime(TimeSpan.FromMinutes(3));
         Assert.Empty(career.Call(server => server.PostRace_ForfeitRace()).driverContracts);
-        career.ChangeRecord(call => Assert.Equal((experience, races), Drivers(call)));
+        career.ChangeAccount(call => Assert.Equal((experience, races), Drivers(call)));
 
         static (int, int) Drivers(ServerCall call) => (call.CurrentTeam.Drivers.Sum(driverInCar => call.Driver(driverInCar.ItemId).State.XP), call.CurrentTeam.Drivers.Sum(driverInCar => call.Driver(driverInCar.ItemId).State.ContractRaceCount!.Value));
     }
@@ -269,10 +269,10 @@ public class EventRaceTests
     public void The_prize_of_an_event_is_paid_even_if_the_player_has_entered_the_next_event()
     {
         using var career = new TestCareer(series: 1);
-        GoToEvent(career, eventData => eventData.rewardStructure == EventRewardStructureType.Leaderboard);
+        MoveClockToEvent(career, eventData => eventData.rewardStructure == EventRewardStructureType.Leaderboard);
         career.Call(server => server.Event_SelectTeam(new()));
         FinishRace(career, EnterRace(career));
-        GoToEvent(career, eventData => eventData.isEventCurrencyPayment);
+        MoveClockToEvent(career, eventData => eventData.isEventCurrencyPayment);
         var tokens = career.Tokens;
         FinishRace(career, EnterRace(career));
         Assert.InRange(career.Tokens - tokens, 3, 30);
@@ -282,7 +282,7 @@ public class EventRaceTests
     public void A_last_race_whose_result_was_not_collected_yet_still_decides_who_wins_an_event()
     {
         using var career = new TestCareer(series: 1);
-        GoToEvent(career, eventData => eventData.rewardStructure == EventRewardStructureType.Leaderboard);
+        MoveClockToEvent(career, eventData => eventData.rewardStructure == EventRewardStructureType.Leaderboard);
         var (id, number, own) = (GetCurrentEvent(career).data.id, EventSchedule.GetOccurrenceNumber(GetCurrentEvent(career)), career.Login.PlayerId);
         string? ticket = null;
         var second = ((LoginReply)career.Server.HandleRequest(new LoginRequest("another-machine-01"), ref ticket).Reply!).PlayerId;
@@ -294,7 +294,7 @@ public class EventRaceTests
             });
         career.Call(server => server.Event_SelectTeam(new()));
         Store(career, EnterRace(career), 1, 2);
-        career.Clock.Move(TimeSpan.FromDays(5));
+        career.Clock.ShiftTime(TimeSpan.FromDays(5));
         career.Server.RunAs(second, call => Assert.Equal(EventBracketPercentage.Top10, new EventFunctions(call).Event_CollectRewards().Bracket));
         Assert.Equal((47, 2047), career.Call(server => server.PostRace_ProcessResults()).RewardsResult is var result ? (result.EventPts, result.TotalPoints) : default);
         Assert.Equal(EventBracketPercentage.Top1, career.Call(server => server.Event_CollectRewards()).Bracket);
@@ -308,16 +308,16 @@ public class EventRaceTests
     public void No_event_race_can_end_after_the_events_prizes_were_paid()
     {
         using var career = new TestCareer(series: 1);
-        GoToEvent(career, eventData => eventData.isEventCurrencyPayment);
+        MoveClockToEvent(career, eventData => eventData.isEventCurrencyPayment);
         var end = Calendar.FromMilliseconds(GetCurrentEvent(career).data.startDateUTCMS).AddDays(6);
         foreach (var (dayEnd, canRace) in new[] { (end.AddDays(-1), true), (end, false) })
         {
             career.Clock.Hold(dayEnd.AddMinutes(-7));
-            career.Call(server => server.Championship_PayForRace(EntryRequest));
-            career.Call(server => server.Championship_GoRacing(new() { GameMode = EntryRequest.GameMode }));
-            career.Clock.Move(TimeSpan.FromMinutes(2.5));
+            career.Call(server => server.Championship_PayForRace(EventEntryRequest));
+            career.Call(server => server.Championship_GoRacing(new() { GameMode = EventEntryRequest.GameMode }));
+            career.Clock.ShiftTime(TimeSpan.FromMinutes(2.5));
             Assert.NotNull(career.Server.Matches.GetMatchCriteria(career.Login.PlayerId, GameModes.Event));
-            career.Clock.Move(TimeSpan.FromMinutes(1));
+            career.Clock.ShiftTime(TimeSpan.FromMinutes(1));
             Assert.Equal(canRace, career.Server.Matches.GetMatchCriteria(career.Login.PlayerId, GameModes.Event) != null);
         }
     }
@@ -325,15 +325,15 @@ public class EventRaceTests
     private static EventData GetCurrentEvent(TestCareer career) => Json.Read<EventData>(career.SendRequest(new GetTitleDataRequest(["EventData"])).Data["EventData"]);
 
     /// <summary>Moves the clock to the second day of the next event of this kind.</summary>
-    private static void GoToEvent(TestCareer career, Predicate<EventChampionshipData> kind)
+    private static void MoveClockToEvent(TestCareer career, Predicate<EventChampionshipData> kind)
     {
-        do career.Clock.Hold(Calendar.WeekStart(Calendar.WeekIndex(career.Clock.UtcNow) + 1).AddDays(2).AddHours(8));
+        do career.Clock.Hold(Calendar.GetWeekStart(Calendar.WeekIndex(career.Clock.UtcNow) + 1).AddDays(2).AddHours(8));
         while (!kind(EventFunctions.FindChampionship(career.Server.Content, GetCurrentEvent(career).data.id)!));
     }
 
     private static MatchPlan EnterRace(TestCareer career)
     {
-        career.Call(server => server.Championship_PayForRace(EntryRequest));
+        career.Call(server => server.Championship_PayForRace(EventEntryRequest));
         career.Call(server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Event }));
         return career.Server.Matches.Open("server", $"{Guid.NewGuid():N}", career.Server.Matches.GetMatchCriteria(career.Login.PlayerId, GameModes.Event)!, [career.Login.PlayerId]);
     }

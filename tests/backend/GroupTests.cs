@@ -29,27 +29,27 @@ public class GroupTests
 
         // Only friends can be invited into a group, and only invited players can join it.
         Assert.Throws<RefusedException>(() => RunAs(career, founder, call => Invite(call, stranger)));
-        Assert.Throws<RefusedException>(() => RunAs(career, stranger, call => Accept(call)));
+        Assert.Throws<RefusedException>(() => RunAs(career, stranger, call => AcceptInvitation(call)));
         RunAs(career, founder, call => Invite(call, friend));
         Assert.Equal(group, Assert.Single(RunAs(career, friend, call => new GroupFunctions(call).Groups_ListMembershipOpportunities())).GroupId);
-        RunAs(career, friend, Accept);
+        RunAs(career, friend, AcceptInvitation);
         Assert.Throws<RefusedException>(() => RunAs(career, friend, call => ChangeRole(call, founder, "admins", "members")));
         Assert.Throws<RefusedException>(() => RunAs(career, stranger, call => new GroupFunctions(call).Groups_ListGroupMembers(new() { GroupId = group })));
 
-        RunAs(career, founder, Leave);
+        RunAs(career, founder, LeaveGroup);
         Assert.Empty(RunAs(career, founder, call => new GroupFunctions(call).Groups_ListMembership()));
         Assert.Equal([friend], RunAs(career, friend, call => new GroupFunctions(call).Groups_ListGroupMembers(new() { GroupId = group }))[0].Members);
-        RunAs(career, friend, Leave);
+        RunAs(career, friend, LeaveGroup);
         Assert.Empty(RunAs(career, friend, call => new GroupFunctions(call).Groups_ListMembership()));
 
-        bool Invite(ServerCall call, string player) => ReturnTrueAfter(() => new GroupFunctions(call).Groups_InviteToGroup(new() { GroupId = group, EntityId = player }));
-        bool Accept(ServerCall call) => ReturnTrueAfter(() => new GroupFunctions(call).Groups_AcceptGroupInvitation(new() { GroupId = group }));
-        bool Leave(ServerCall call) => ReturnTrueAfter(() => new GroupFunctions(call).Groups_RemoveMembers(new() { GroupId = group }));
+        bool Invite(ServerCall call, string player) => RunAndReturnTrue(() => new GroupFunctions(call).Groups_InviteToGroup(new() { GroupId = group, EntityId = player }));
+        bool AcceptInvitation(ServerCall call) => RunAndReturnTrue(() => new GroupFunctions(call).Groups_AcceptGroupInvitation(new() { GroupId = group }));
+        bool LeaveGroup(ServerCall call) => RunAndReturnTrue(() => new GroupFunctions(call).Groups_RemoveMembers(new() { GroupId = group }));
         bool ChangeRole(ServerCall call, string who, string from, string to) =>
-            ReturnTrueAfter(() => new GroupFunctions(call).Groups_ChangeMemberRole(new() { GroupId = group, EntityId = who, OriginRoleId = from, DestinationRoleId = to }));
+            RunAndReturnTrue(() => new GroupFunctions(call).Groups_ChangeMemberRole(new() { GroupId = group, EntityId = who, OriginRoleId = from, DestinationRoleId = to }));
     }
 
-    private static bool ReturnTrueAfter(Action action)
+    private static bool RunAndReturnTrue(Action action)
     {
         action();
         return true;

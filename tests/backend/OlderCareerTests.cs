@@ -11,8 +11,8 @@ public class OlderCareerTests
     public void An_entry_fee_that_was_stored_without_its_championship_is_still_valid()
     {
         using var career = new TestCareer();
-        career.ChangeRecord(call => call.CareerProgress.Championship = 1);
-        WriteRecord(career, RaceEntryFunctions.FeeKey, """{"Mode":1,"MN":15,"PT":0,"EC":0}""");
+        career.ChangeAccount(call => call.CareerProgress.Championship = 1);
+        InsertPlayerData(career, RaceEntryFunctions.FeeKey, """{"Mode":1,"MN":15,"PT":0,"EC":0}""");
         career.Call(server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Championship }));
     }
 
@@ -20,11 +20,11 @@ public class OlderCareerTests
     public void An_event_race_whose_result_was_stored_without_its_day_counts_as_todays_free_race()
     {
         using var career = new TestCareer();
-        WriteRecord(career, RaceSettlement.RaceOutcomeKey, """{"Mode":4,"Championship":0,"Series":0,"D1Pos":3,"D2Pos":4,"Event":1,"EventNumber":99}""");
-        WriteRecord(career, "$resultState", "1");
-        career.ChangeRecord(call => Assert.True(EventFunctions.HasRacedToday(call)));
+        InsertPlayerData(career, RaceSettlement.RaceOutcomeKey, """{"Mode":4,"Championship":0,"Series":0,"D1Pos":3,"D2Pos":4,"Event":1,"EventNumber":99}""");
+        InsertPlayerData(career, "$resultState", "1");
+        career.ChangeAccount(call => Assert.True(EventFunctions.HasRacedToday(call)));
         career.Call(server => server.PostRace_ProcessResults());
-        career.ChangeRecord(call => Assert.True(EventFunctions.HasRacedToday(call)));
+        career.ChangeAccount(call => Assert.True(EventFunctions.HasRacedToday(call)));
     }
 
     [Theory]
@@ -33,22 +33,22 @@ public class OlderCareerTests
     public void A_player_leaves_his_friends_room_if_it_was_opened_in_another_version(string version, bool isStillInRoom)
     {
         using var career = new TestCareer();
-        WriteRecord(career, MatchBackend.CurrentRoomKey, $"{{\"groupCode\":\"ABCDEFGH\",\"gameVersion\":\"{version}\"}}");
+        InsertPlayerData(career, MatchBackend.CurrentRoomKey, $"{{\"groupCode\":\"ABCDEFGH\",\"gameVersion\":\"{version}\"}}");
         career.RestartServer();
-        career.ChangeRecord(call => Assert.Equal(isStillInRoom ? "ABCDEFGH" : "", MatchBackend.GetRoomCode(call.Player)));
+        career.ChangeAccount(call => Assert.Equal(isStillInRoom ? "ABCDEFGH" : "", MatchBackend.GetRoomCode(call.Player)));
     }
 
     [Fact]
     public void A_ban_chosen_in_an_earlier_version_stays_valid()
     {
         using var career = new TestCareer(series: 6);
-        WriteRecord(career, "GMAData", Json.Write(new GMAPlayerData { LastSubmittedT7BanEnd = Calendar.ToMilliseconds(Calendar.WeekStart(Calendar.WeekIndex(career.Clock.UtcNow) + 2)), LastSubmittedT7Strat = "MC7" }));
+        InsertPlayerData(career, "GMAData", Json.Write(new GMAPlayerData { LastSubmittedT7BanEnd = Calendar.ToMilliseconds(Calendar.GetWeekStart(Calendar.WeekIndex(career.Clock.UtcNow) + 2)), LastSubmittedT7Strat = "MC7" }));
         career.RestartServer();
-        career.Clock.Move(TimeSpan.FromDays(7));
-        career.ChangeRecord(call => Assert.Contains("MC7", GoverningBody.GetBannedStrategies(call, 6)));
+        career.Clock.ShiftTime(TimeSpan.FromDays(7));
+        career.ChangeAccount(call => Assert.Contains("MC7", GoverningBody.GetBannedStrategies(call, 6)));
     }
 
-    private static void WriteRecord(TestCareer career, string key, string value) => career.Server.Storage.Transaction(session =>
+    private static void InsertPlayerData(TestCareer career, string key, string value) => career.Server.Storage.Transaction(session =>
     {
         session.Execute("INSERT INTO data VALUES ($1, $2, $3)", career.Login.PlayerId, key, value);
         return true;

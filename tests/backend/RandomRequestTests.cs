@@ -14,7 +14,7 @@ public class RandomRequestTests
     public void Random_requests_break_neither_the_server_nor_the_team(int series)
     {
         using var career = new TestCareer();
-        career.ChangeRecord(call =>
+        career.ChangeAccount(call =>
         {
             var championship = call.Content.Series(series)!.Championships[0];
             (call.CareerProgress.Series, call.CareerProgress.Championship, call.CareerProgress.ChampInterview) = (series, championship, championship);
@@ -41,7 +41,7 @@ public class RandomRequestTests
             if (reply?.Error is { Error: not "BadArgument" } || failure is { Code: not (BackendErrorCode.AccountNotFound or BackendErrorCode.InvalidName) })
                 faults.TryAdd(function.Name, $"{function.Name} {argument}\n{failure}{career.Log[^1]}");
             career.Log.Clear();
-            if (requestNumber % 50 == 0) career.Clock.Move(TimeSpan.FromMinutes(random.Next(600)));
+            if (requestNumber % 50 == 0) career.Clock.ShiftTime(TimeSpan.FromMinutes(random.Next(600)));
         }
 
         Assert.True(faults.Count == 0, string.Join("\n\n", faults.Values));

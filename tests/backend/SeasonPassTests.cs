@@ -18,11 +18,11 @@ public class SeasonPassTests
     public void Each_level_of_a_season_pass_pays_once_and_each_pass_has_its_own_cosmetics()
     {
         using var career = new TestCareer();
-        career.ChangeRecord(call => call.Player.Grant("viptoken_infinite", "V", call.Now));
+        career.ChangeAccount(call => call.Player.Grant("viptoken_infinite", "V", call.Now));
         List<int> cosmeticCounts = [];
         for (var passNumber = 0; passNumber < 5; passNumber++)
         {
-            career.ChangeRecord(call => SeasonPassFunctions.GetCurrentProgress(call).totalValue = MaxSeasonPassPoints);
+            career.ChangeAccount(call => SeasonPassFunctions.GetCurrentProgress(call).totalValue = MaxSeasonPassPoints);
             cosmeticCounts.Add(0);
             for (var level = 0; level < LevelCount; level++)
                 for (var path = 0; path < 2; path++)
@@ -32,7 +32,7 @@ public class SeasonPassTests
                     if (paid.rewardType >= GlobalPlayerReward.RewardType.Livery) cosmeticCounts[^1]++;
                 }
             Assert.Equal(ClaimResponse.Failed_RewardAlreadyClaimed, Claim(career, 4, 0).response);
-            career.Clock.Move(TimeSpan.FromDays(TitleData.SeasonPassDays));
+            career.Clock.ShiftTime(TimeSpan.FromDays(TitleData.SeasonPassDays));
         }
         Assert.Equal([14, 14, 14, 14, 0], cosmeticCounts);
     }
@@ -64,7 +64,7 @@ public class SeasonPassTests
         }
         career.Publish(TitleData.SeasonPassesKey, passes[^2..]);
         Assert.Equal(previousPassName, GetCurrentPassName());
-        career.Clock.Move(TimeSpan.FromDays(TitleData.SeasonPassDays));
+        career.Clock.ShiftTime(TimeSpan.FromDays(TitleData.SeasonPassDays));
         career.RestartServer();
         Assert.StartsWith("New ", GetCurrentPassName());
         // The server must keep the previous season pass, because players who come back may still get rewards from it.
@@ -77,10 +77,10 @@ public class SeasonPassTests
     public void Unclaimed_season_pass_rewards_are_paid_once_at_the_first_login_after_its_end()
     {
         using var career = new TestCareer();
-        career.ChangeRecord(call => SeasonPassFunctions.GetCurrentProgress(call).totalValue = 13);    // enough points for the first five levels
+        career.ChangeAccount(call => SeasonPassFunctions.GetCurrentProgress(call).totalValue = 13);    // enough points for the first five levels
         Claim(career, 0, 0);
         var (tokens, logos) = (career.Tokens, career.Data<List<string>>("CosmeticLogos").Count);
-        career.Clock.Move(TimeSpan.FromDays(2 * TitleData.SeasonPassDays));
+        career.Clock.ShiftTime(TimeSpan.FromDays(2 * TitleData.SeasonPassDays));
         for (var loginNumber = 0; loginNumber < 2; loginNumber++)
         {
             career.RestartServer();
@@ -97,7 +97,7 @@ public class SeasonPassTests
         for (var passNumber = 0; passNumber < 5; passNumber++)
         {
             foreach (var career in new[] { claimed, careerWithoutClaims })
-                career.ChangeRecord(call =>
+                career.ChangeAccount(call =>
                 {
                     if (isMember && passNumber == 0) call.Player.Grant("viptoken_infinite", "V", call.Now);
                     SeasonPassFunctions.GetCurrentProgress(call).totalValue = MaxSeasonPassPoints;
@@ -106,7 +106,7 @@ public class SeasonPassTests
                 for (var path = 0; path < (isMember ? 2 : 1); path++) Claim(claimed, level, path);
             foreach (var career in new[] { claimed, careerWithoutClaims })
             {
-                career.Clock.Move(TimeSpan.FromDays(TitleData.SeasonPassDays));
+                career.Clock.ShiftTime(TimeSpan.FromDays(TitleData.SeasonPassDays));
                 career.RestartServer();
             }
             Assert.Equal(GetBelongings(claimed), GetBelongings(careerWithoutClaims));
@@ -125,9 +125,9 @@ public class SeasonPassTests
     public void A_game_that_stays_open_receives_the_remaining_rewards_of_an_ended_season_pass(bool races)
     {
         using var career = new TestCareer();
-        career.ChangeRecord(call => SeasonPassFunctions.GetCurrentProgress(call).totalValue = 13);
+        career.ChangeAccount(call => SeasonPassFunctions.GetCurrentProgress(call).totalValue = 13);
         var logos = career.Data<List<string>>("CosmeticLogos");
-        career.Clock.Move(TimeSpan.FromDays(TitleData.SeasonPassDays));
+        career.Clock.ShiftTime(TimeSpan.FromDays(TitleData.SeasonPassDays));
         List<GlobalPlayerResult> GetRemainingSeasonPassRewards() => races ? career.Race(3, 4).TicksResult.lastPass : Claim(career, 0, 0).lastPass;
         var logo = Assert.Single(GetRemainingSeasonPassRewards(), paid => paid.rewardType == GlobalPlayerReward.RewardType.Logo);
         Assert.Equal([.. logos, logo.rewardItemID], career.Data<List<string>>("CosmeticLogos"));
@@ -139,16 +139,16 @@ public class SeasonPassTests
     /// asks, not when a match server reports, because only the game can show them.
     /// </summary>
     [Fact]
-    public void The_last_season_pass_rewards_are_paid_when_the_game_asks_and_not_when_a_match_server_reports()
+    public void A_report_from_a_match_server_does_not_pay_the_last_season_pass_rewards()
     {
         using var career = new TestCareer(series: 1);
-        career.ChangeRecord(call => SeasonPassFunctions.GetCurrentProgress(call).totalValue = 13);
-        career.Clock.Move(TimeSpan.FromDays(TitleData.SeasonPassDays));
+        career.ChangeAccount(call => SeasonPassFunctions.GetCurrentProgress(call).totalValue = 13);
+        career.Clock.ShiftTime(TimeSpan.FromDays(TitleData.SeasonPassDays));
         career.Call(server => server.Championship_PayForRace(new() { GameMode = (int)GameModes.Exhibition }));
         career.Call(server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Exhibition }));
         var (matchBackend, player) = (career.Server.Matches, career.Login.PlayerId);
         matchBackend.RemovePlayer(matchBackend.Open("server", "match", matchBackend.GetMatchCriteria(player, GameModes.Exhibition)!, [player]), player);
-        career.Clock.Move(TimeSpan.FromSeconds(1));
+        career.Clock.ShiftTime(TimeSpan.FromSeconds(1));
         Assert.NotEmpty(career.Call(server => server.PostRace_ForfeitRace()).lastPass);
     }
 }

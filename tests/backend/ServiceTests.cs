@@ -72,7 +72,7 @@ public class ServiceTests
     public async Task A_game_connects_only_to_the_service_whose_fingerprint_is_in_the_invitation()
     {
         using var career = new TestCareer();
-        var certificate = new ServiceCertificate(career.Folder, "localhost", TestCareer.Start);
+        var certificate = new ServiceCertificate(career.CareerFolder, "localhost", TestCareer.Start);
         using var service = new BackendService(career.Server, new ServiceOptions { Host = "localhost", Certificate = certificate });
         using var first = new ServiceClient(service.Address);
         using var second = new ServiceClient(service.Address.Replace("localhost", "127.0.0.1"));
@@ -82,7 +82,7 @@ public class ServiceTests
         var (address, fingerprint) = ServiceAddress.Parse(service.Address);
         using var clientWithWrongFingerprint = new ServiceClient($"{address}#{new string([.. fingerprint!.Reverse()])}");
         Assert.Equal(BackendErrorCode.WrongServer, (await clientWithWrongFingerprint.Send(new LoginRequest("third-device"), null)).Error!.Code);
-        Assert.Equal(fingerprint, new ServiceCertificate(career.Folder, "localhost", TestCareer.Start).KeyFingerprint);
+        Assert.Equal(fingerprint, new ServiceCertificate(career.CareerFolder, "localhost", TestCareer.Start).KeyFingerprint);
     }
 
     [Fact]
@@ -91,7 +91,7 @@ public class ServiceTests
         using var career = new TestCareer();
         using var key = ECDsa.Create(ECCurve.NamedCurves.nistP256);
         using var otherKey = ECDsa.Create(ECCurve.NamedCurves.nistP256);
-        var file = Path.Combine(Directory.CreateDirectory(career.Folder).FullName, "service.pem");
+        var file = Path.Combine(Directory.CreateDirectory(career.CareerFolder).FullName, "service.pem");
         var first = RenewCertificate(key);
         var log = new List<string>();
         using var service = new BackendService(career.Server, new ServiceOptions { Host = "localhost", Certificate = Open() });
@@ -112,7 +112,7 @@ public class ServiceTests
         Assert.Contains("a different key", log[^1]);
         Assert.Equal(service.Address.Split('#')[1], Open().KeyFingerprint);
 
-        ServiceCertificate Open() => new(career.Folder, "localhost", TestCareer.Start, file, log.Add);
+        ServiceCertificate Open() => new(career.CareerFolder, "localhost", TestCareer.Start, file, log.Add);
 
         string RenewCertificate(ECDsa with, ECDsa? keyInFile = null)
         {
@@ -220,8 +220,8 @@ public class ServiceTests
         listener.Listen();
         using var game = ServiceAddress.CreateClient($"http://{listener.LocalEndPoint}/");
         game.Timeout = TimeSpan.FromSeconds(isGameClosing ? 30 : 1);
-        using var call = new ByteArrayContent(new byte[30_000]);
-        var sendTask = game.PostAsync("", call, TestContext.Current.CancellationToken);
+        using var requestBody = new ByteArrayContent(new byte[30_000]);
+        var sendTask = game.PostAsync("", requestBody, TestContext.Current.CancellationToken);
         if (isGameClosing)
         {
             await Task.Delay(1000, TestContext.Current.CancellationToken);
@@ -264,7 +264,7 @@ public class ServiceTests
         Assert.Equal(200, CountAcceptedCalls("home", 1, 5000));
 
         int CountAcceptedCalls(string address, int callerCount, int callsPerCaller, string name = "") =>
-            Enumerable.Range(0, callerCount).Sum(caller => Enumerable.Range(0, callsPerCaller).Count(_ => limiter.TryAcceptCall(address, $"{name}{caller}")));
+            Enumerable.Range(0, callerCount).Sum(callerIndex => Enumerable.Range(0, callsPerCaller).Count(_ => limiter.TryAcceptCall(address, $"{name}{callerIndex}")));
     }
 
     [Fact]
@@ -282,7 +282,7 @@ public class ServiceTests
     public void Simultaneous_purchases_never_spend_more_than_the_player_has()
     {
         using var career = new TestCareer();
-        career.ChangeRecord(call => call.Player[CurrencyType.Tokens] = 12 * 10 + 5);
+        career.ChangeAccount(call => call.Player[CurrencyType.Tokens] = 12 * 10 + 5);
         // If the careers are in a shared database, two servers sell at the same time, as if they ran on two machines.
         using var second = TestCareer.IsOnPostgres ? career.OpenServer() : null;
         string? ticket = null;

@@ -9,14 +9,14 @@ public class ShopTests
 {
     private static PurchaseReply Buy(TestCareer career, string id, string? store = null)
     {
-        var item = career.SendRequest(new GetStoreItemsRequest(store ?? ShopRules.DefaultStore)).Store.Find(item => item.ItemId == id)!;
+        var item = career.SendRequest(new GetStoreItemsRequest(store ?? ShopRules.DefaultStoreId)).Store.Find(item => item.ItemId == id)!;
         var (currency, price) = item.VirtualCurrencyPrices.Single();
         return career.SendRequest(new PurchaseItemRequest(id, currency, (int)price, store));
     }
 
     private static int GetRefusalCode(Action purchase) => Assert.Throws<RequestFailedException>(purchase).Error.Code;
 
-    private static void GiveMoneyAndTokens(TestCareer career, int series = 0) => career.ChangeRecord(call =>
+    private static void GiveMoneyAndTokens(TestCareer career, int series = 0) => career.ChangeAccount(call =>
     {
         call.CareerProgress.Series = series;
         call.Player.Earn(CurrencyType.Tokens, 2_000);
@@ -41,7 +41,7 @@ public class ShopTests
     {
         using var career = new TestCareer();
         GiveMoneyAndTokens(career, 6);
-        career.ChangeRecord(call => call.Player.Store.RankEndTime = call.In(TimeSpan.FromDays(9)));
+        career.ChangeAccount(call => call.Player.Store.RankEndTime = call.In(TimeSpan.FromDays(9)));
         Buy(career, "promotion_6");
         GetRefusalCode(() => Buy(career, "promotion_6"));
 
@@ -50,7 +50,7 @@ public class ShopTests
         for (var day = 0; day < 8; day++)
         {
             var deals = career.Call(server => server.Store_GetDailyDeals());
-            Assert.Equal(deals.Select(deal => deal.ItemID).Order(), career.SendRequest(new GetStoreItemsRequest(ShopRules.DealsStore)).Store.Select(item => item.ItemId).Order());
+            Assert.Equal(deals.Select(deal => deal.ItemID).Order(), career.SendRequest(new GetStoreItemsRequest(ShopRules.DealsStoreId)).Store.Select(item => item.ItemId).Order());
             foreach (var deal in deals.Where(deal => deal.SlotID != "LiveryBundle" || day == 0))
             {
                 // The game requests a free item as a purchase with a price of 0, so the test does the same.
@@ -64,8 +64,8 @@ public class ShopTests
                 GetRefusalCode(() => Buy(career, deal.ItemID, deal.StoreID));
             }
             Assert.Equal(deals.Select(deal => deal.ItemID), career.Call(server => server.Store_GetDailyDeals()).Select(deal => deal.ItemID));
-            career.ChangeRecord(call => call.Player.Earn(CurrencyType.InstantResearchTokens, -call.Player[CurrencyType.InstantResearchTokens]));
-            career.Clock.Move(TimeSpan.FromDays(1));
+            career.ChangeAccount(call => call.Player.Earn(CurrencyType.InstantResearchTokens, -call.Player[CurrencyType.InstantResearchTokens]));
+            career.Clock.ShiftTime(TimeSpan.FromDays(1));
         }
         Assert.Equal(1, free);
         Assert.Single(boughtItems, "daily_5");    // it contains a badge, so it is offered only once
@@ -76,11 +76,11 @@ public class ShopTests
     {
         using var career = new TestCareer();
         GiveMoneyAndTokens(career, 6);
-        career.ChangeRecord(call => call.Player.Earn(CurrencyType.InstantResearchTokens, 10 - call.Player[CurrencyType.InstantResearchTokens]));
+        career.ChangeAccount(call => call.Player.Earn(CurrencyType.InstantResearchTokens, 10 - call.Player[CurrencyType.InstantResearchTokens]));
         GetRefusalCode(() => Buy(career, "research_small"));
-        career.ChangeRecord(call => call.Garage.vehicles.Remove(0));
+        career.ChangeAccount(call => call.Garage.vehicles.Remove(0));
         GetRefusalCode(() => Buy(career, "blackwingsbundle"));
-        career.ChangeRecord(call => call.GiveVehicle(8));
+        career.ChangeAccount(call => call.GiveVehicle(8));
         GetRefusalCode(() => Buy(career, "classiccar"));
         Assert.Equal([6], Buy(career, "eightiescar").Vehicles);
     }
@@ -99,11 +99,11 @@ public class ShopTests
         GetRefusalCode(() => Buy(career, "viptoken_silver"));
 
         // In earlier versions, a player could have two memberships at once. The server now combines them into one.
-        career.ChangeRecord(call => call.Player.Grant("viptoken_silver", "SC", call.Now, expiryTime: call.Now.AddDays(70)));
+        career.ChangeAccount(call => call.Player.Grant("viptoken_silver", "SC", call.Now, expiryTime: call.Now.AddDays(70)));
         career.RestartServer();
         Assert.Equal([99], GetDaysLeft());
 
-        career.ChangeRecord(call => RewardFunctions.GiveMembership(call, "viptoken_infinite", "ZC", null));
+        career.ChangeAccount(call => RewardFunctions.GiveMembership(call, "viptoken_infinite", "ZC", null));
         var tokens = career.Tokens;
         foreach (var id in new[] { "viptoken", "viptoken_silver" }) GetRefusalCode(() => Buy(career, id));
         Assert.Equal(tokens, career.Tokens);
@@ -119,8 +119,8 @@ public class ShopTests
     {
         using var career = new TestCareer();
         GiveMoneyAndTokens(career, 1);
-        career.ChangeRecord(call => call.GiveVehicle(5));
-        var liveryBundles = Json.ReadFile<List<ShopItem>>(ContentFolder.Path("store", $"{ShopRules.DealsStore}.json")).FindAll(item => item.Details.SS == Career.GameEnums.StoreSections.LiveryBundles);
+        career.ChangeAccount(call => call.GiveVehicle(5));
+        var liveryBundles = Json.ReadFile<List<ShopItem>>(ContentFolder.Path("store", $"{ShopRules.DealsStoreId}.json")).FindAll(item => item.Details.SS == Career.GameEnums.StoreSections.LiveryBundles);
         var boughtBundles = new HashSet<string>();
         while (boughtBundles.Count < liveryBundles.Count)
         {
@@ -128,13 +128,13 @@ public class ShopTests
             foreach (var other in liveryBundles.Where(bundle => bundle.ItemId != offered))
             {
                 var garage = new List<int>();
-                career.ChangeRecord(call => { garage = [.. call.Garage.liveries]; call.Garage.liveries.AddRange(other.Details.B!.Li!); });
+                career.ChangeAccount(call => { garage = [.. call.Garage.liveries]; call.Garage.liveries.AddRange(other.Details.B!.Li!); });
                 Assert.Equal(offered, GetOfferedBundle());
-                career.ChangeRecord(call => call.Garage.liveries = garage);
+                career.ChangeAccount(call => call.Garage.liveries = garage);
             }
-            Buy(career, offered, ShopRules.DealsStore);
+            Buy(career, offered, ShopRules.DealsStoreId);
             Assert.True(boughtBundles.Add(offered));
-            career.Clock.Move(TimeSpan.FromDays(7));
+            career.Clock.ShiftTime(TimeSpan.FromDays(7));
         }
         Assert.Null(GetOfferedBundle());
 
@@ -145,7 +145,7 @@ public class ShopTests
     [Theory, InlineData(0), InlineData(1), InlineData(2), InlineData(3), InlineData(4), InlineData(5), InlineData(6)]
     public void Buying_money_and_tokens_in_turn_never_makes_a_profit(int series)
     {
-        var items = new[] { ShopRules.DefaultStore, ShopRules.DealsStore }.SelectMany(store => Json.ReadFile<List<ShopItem>>(ContentFolder.Path("store", $"{store}.json")))
+        var items = new[] { ShopRules.DefaultStoreId, ShopRules.DealsStoreId }.SelectMany(store => Json.ReadFile<List<ShopItem>>(ContentFolder.Path("store", $"{store}.json")))
             .Where(item => item.Details.IsAvailableForRank(series)).ToList();
         var tokenPrice = items.Where(item => item.Details.B?.PT > 0 && item.Prices.GetValueOrDefault("MN") > 0).Min(item => item.Prices["MN"] / (double)item.Details.B!.PT!);
         var memberships = Json.ReadFile<Dictionary<string, VIPData>>(ContentFolder.Path("titledata", "VIP.json")).Values;

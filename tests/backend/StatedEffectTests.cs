@@ -17,7 +17,7 @@ public class StatedEffectTests
     {
         using var career = new TestCareer(series: 6);
         var textsByKey = File.ReadLines(ContentFolder.Path("texts", "Career.csv")).Select(line => line.Split(',')).ToLookup(row => row[0], row => row.ElementAtOrDefault(2));
-        career.ChangeRecord(call =>
+        career.ChangeAccount(call =>
         {
             call.Player[CurrencyType.Money] = 1_000_000_000;
             Array.Fill(call.Materials.DevItems, 1_000_000);
@@ -50,7 +50,7 @@ public class StatedEffectTests
                 AssertEffect(project.desc, project.bonus, () =>
                 {
                     call.Headquarters.ProjectInProgress = new() { ProjectID = project.id };
-                    CareerUpkeep.CompleteDueWork(call);
+                    CareerUpkeep.CompleteDueHeadquartersWork(call);
                 });
             foreach (var speciality in call.Content.Engineers.bonuses.Where(speciality => speciality.value > 0))
             {
@@ -79,7 +79,7 @@ public class StatedEffectTests
             {
                 var offerCount = 1;
                 while (OfferContract().driverContract.DriverCooldown!.Count == 0) offerCount++;
-                call.Cooldowns.Clear();
+                call.DriverCooldowns.Clear();
                 return offerCount;
             }
 
@@ -137,7 +137,7 @@ public class StatedEffectTests
     public void Every_answer_to_a_question_has_its_stated_effect()
     {
         using var career = new TestCareer();
-        career.ChangeRecord(call =>
+        career.ChangeAccount(call =>
         {
             var engineer = call.Headquarters.Engineer!;
             var drivers = call.CurrentTeam.Drivers.Select(driverInCar => call.Driver(driverInCar.ItemId)).OrderBy(driver => DriverRules.GetOverallRating(call.Content, driver.Item.ItemId, driver.State)).ToArray();
@@ -170,7 +170,7 @@ public class StatedEffectTests
     {
         using var career = new TestCareer(series: 6);
         var engine = career.Server.Content.Engine("EC1")!;
-        career.ChangeRecord(call =>
+        career.ChangeAccount(call =>
         {
             call.GiveCard(engine.ID);
             foreach (var engineInCar in call.CurrentTeam.Engines) engineInCar.ItemId = engine.ID;
@@ -214,8 +214,8 @@ public class StatedEffectTests
     {
         using var career = new TestCareer(series: 6);
         // One half of the shop changes every week, the other one every two weeks.
-        career.Clock.Move(TimeSpan.FromDays(7));
-        career.ChangeRecord(call =>
+        career.Clock.ShiftTime(TimeSpan.FromDays(7));
+        career.ChangeAccount(call =>
         {
             call.Player[CurrencyType.TournamentTokens] = 10_000;
             var (title, now) = (call.Server.TitleData, TitleData.GetTournamentStores(call.Now));
@@ -248,7 +248,7 @@ public class StatedEffectTests
     public void Prices_and_rewards_of_every_series_match_the_content()
     {
         using var career = new TestCareer();
-        career.ChangeRecord(call =>
+        career.ChangeAccount(call =>
         {
             var table = call.Server.TitleData.GetData<RetentionRewardData>("RetentionRewards");
             // Begins with the top tier. If it came last, the player could already have its cards from
@@ -295,7 +295,7 @@ public class StatedEffectTests
     public void Upgrades_projects_and_purchases_take_their_stated_time_and_are_paid_only_once()
     {
         using var career = new TestCareer(series: 6);
-        career.ChangeRecord(call =>
+        career.ChangeAccount(call =>
         {
             var (factoryFunctions, headquarters, levels) = (new FactoryFunctions(call), call.Headquarters, call.Content.Headquarters.levelData);
             while (headquarters.HQLevel < levels.Length)
@@ -310,14 +310,14 @@ public class StatedEffectTests
                 Assert.Equal(level.UpgradeCost, GetPrice(CurrencyType.Money, () => factoryFunctions.HQ_UpgradeHQLevel(), orderCount: 2));
                 Assert.Equal(call.MinutesFromNow(level.UpgradeTime), headquarters.UpgradeTime);
                 headquarters.UpgradeTime = 0;
-                CareerUpkeep.CompleteDueWork(call);
+                CareerUpkeep.CompleteDueHeadquartersWork(call);
             }
             foreach (var project in call.Content.Projects.Projects)
             {
                 Assert.Equal(project.cost, GetPrice(CurrencyType.Money, () => factoryFunctions.Projects_StartProject(new() { ProjectID = project.id }), orderCount: 2));
                 Assert.Equal(call.MinutesFromNow(project.buildTimeMins), headquarters.ProjectInProgress!.EndTime);
                 headquarters.ProjectInProgress.EndTime = 0;
-                CareerUpkeep.CompleteDueWork(call);
+                CareerUpkeep.CompleteDueHeadquartersWork(call);
             }
 
             headquarters.Applicants = [StaffFunctions.CreateApplicant(call, new())];
@@ -348,7 +348,7 @@ public class StatedEffectTests
     public void Every_sponsor_pays_what_he_has_offered()
     {
         using var career = new TestCareer(series: 6);
-        career.ChangeRecord(call =>
+        career.ChangeAccount(call =>
         {
             var sponsorFunctions = new SponsorFunctions(call);
             for (var tier = 0; tier < call.Bonuses.GetSponsorTierCount(); tier++)
@@ -378,7 +378,7 @@ public class StatedEffectTests
     public void A_driver_is_angry_only_if_he_has_the_worse_car_despite_a_promise(GameEnums.CarQuality promisedCar, bool hasWorseCar, bool isAngry)
     {
         using var career = new TestCareer();
-        career.ChangeRecord(call =>
+        career.ChangeAccount(call =>
         {
             var driver = call.Driver(call.CurrentTeam.Drivers[1].ItemId).State;
             driver.Contract!.CarQuality = promisedCar;
@@ -392,7 +392,7 @@ public class StatedEffectTests
     public void A_win_pays_all_prizes_and_bonuses_whichever_car_wins()
     {
         using var career = new TestCareer();
-        career.ChangeRecord(call =>
+        career.ChangeAccount(call =>
         {
             foreach (var series in call.Content.Ladder.Series.Where(series => !series.EndGame))
                 foreach (var championship in series.Championships.Select(id => call.Content.Championship(id)!))
@@ -420,7 +420,7 @@ public class StatedEffectTests
     public void Drivers_traits_increase_race_rewards_as_stated()
     {
         using var career = new TestCareer();
-        career.ChangeRecord(call =>
+        career.ChangeAccount(call =>
         {
             var resultWithoutTrait = RaceWithTrait(0);
             Assert.Equal(5, resultWithoutTrait.DriverResults[0].GainedXP - resultWithoutTrait.DriverResults[1].GainedXP);    // the experience for finishing one place further ahead
@@ -446,7 +446,7 @@ public class StatedEffectTests
     public void Memberships_give_their_stated_money_tokens_and_experience()
     {
         using var career = new TestCareer();
-        career.ChangeRecord(call =>
+        career.ChangeAccount(call =>
         {
             var regularExperience = Race(call).DriverResults[1].GainedXP;
             foreach (var kind in call.Server.TitleData.GetData<Dictionary<string, VIPData>>("VIP").Values)

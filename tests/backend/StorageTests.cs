@@ -13,26 +13,26 @@ public class StorageTests
     public void Rewards_and_parts_stay_available_after_the_clock_was_set_back()
     {
         using var career = new TestCareer();
-        career.Clock.Move(TimeSpan.FromDays(3650));
+        career.Clock.ShiftTime(TimeSpan.FromDays(3650));
         career.RestartServer();
         career.Call(server => server.Parts_BuildPart(new()));
         Assert.True(career.Call(server => server.Retention_ClaimFreeReward()).claimed);
         Assert.True(career.Call(server => server.DailyLogin_Claim(new() { dayIndex = 0 })).claimed);
-        career.Clock.Move(TimeSpan.FromDays(-3650));
+        career.Clock.ShiftTime(TimeSpan.FromDays(-3650));
         career.RestartServer();
         career.Call(server => server.DailyLogin_CheckStatus());
 
-        career.Clock.Move(TimeSpan.FromDays(1));
+        career.Clock.ShiftTime(TimeSpan.FromDays(1));
         Assert.True(career.Call(server => server.Retention_ClaimFreeReward()).claimed);
         Assert.True(career.Call(server => server.DailyLogin_Claim(new() { dayIndex = 1 })).claimed);
         career.Call(server => server.Parts_FitPart(new() { Part = new() }));
 
         // Setting the clock back by an hour at midnight doesn't bring the same day's reward twice.
-        career.Clock.Hold(Calendar.DayStart(Calendar.DayIndex(career.Clock.UtcNow) + 1).AddMinutes(30));
+        career.Clock.Hold(Calendar.GetDayStart(Calendar.DayIndex(career.Clock.UtcNow) + 1).AddMinutes(30));
         Assert.True(career.Call(server => server.DailyLogin_Claim(new() { dayIndex = 2 })).claimed);
         foreach (var hours in new[] { -1, 1 })
         {
-            career.Clock.Move(TimeSpan.FromHours(hours));
+            career.Clock.ShiftTime(TimeSpan.FromHours(hours));
             Assert.False(career.Call(server => server.DailyLogin_CheckStatus()).readyToClaim);
         }
     }
@@ -42,32 +42,32 @@ public class StorageTests
     public void Setting_the_clock_back_does_not_prolong_running_work()
     {
         using var career = new TestCareer(series: 6);
-        career.ChangeRecord(call =>
+        career.ChangeAccount(call =>
         {
             call.Player[CurrencyType.Money] = 1_000_000_000;
             call.Player[CurrencyType.InstantResearchTokens] = 1;
             Array.Fill(call.Materials.DevItems, 9_999);
             (call.Headquarters.HQLevel, call.Headquarters.StaffLevel, call.Headquarters.Engineer!.contractRaces) = (9, 20, 8);
         });
-        career.ChangeRecord(call => SponsorFunctions.Open(call.Sponsor, 0));
+        career.ChangeAccount(call => SponsorFunctions.Open(call.Sponsor, 0));
         career.Call(server => server.Parts_BuildPart(new()));
         career.Call(server => server.HQ_UpgradeHQLevel());
         career.Call(server => server.Projects_StartProject(new() { ProjectID = 10 }));
         career.Call(server => server.CustomEngine_ResearchUpgrade(new()));
         career.Call(server => server.Sponsor_GetOptions());
         career.Call(server => server.Sponsor_SelectOption(new()));
-        var previousTimesLeft = GetTimesLeft();
-        Assert.All(previousTimesLeft, timeLeft => Assert.InRange(timeLeft, 1, 24 * 60 * 60_000));
-        career.Clock.Move(TimeSpan.FromDays(-1));
+        var previousMillisecondsLeft = GetMillisecondsLeft();
+        Assert.All(previousMillisecondsLeft, millisecondsLeft => Assert.InRange(millisecondsLeft, 1, 24 * 60 * 60_000));
+        career.Clock.ShiftTime(TimeSpan.FromDays(-1));
         career.RestartServer();
-        Assert.Equal(previousTimesLeft, GetTimesLeft());
+        Assert.Equal(previousMillisecondsLeft, GetMillisecondsLeft());
 
-        long[] GetTimesLeft()
+        long[] GetMillisecondsLeft()
         {
-            long[] timesLeft = [];
-            career.ChangeRecord(call => timesLeft = [.. new[] { call.Parts.Building[0]!.EndTime, call.Headquarters.UpgradeTime, call.Headquarters.ProjectInProgress!.EndTime, call.Player.OwnEngine!.Data.Building!.EndTime, call.Sponsor.endTime }
+            long[] remainingMilliseconds = [];
+            career.ChangeAccount(call => remainingMilliseconds = [.. new[] { call.Parts.Building[0]!.EndTime, call.Headquarters.UpgradeTime, call.Headquarters.ProjectInProgress!.EndTime, call.Player.OwnEngine!.Data.Building!.EndTime, call.Sponsor.endTime }
                 .Select(end => end - call.NowMs)]);
-            return timesLeft;
+            return remainingMilliseconds;
         }
     }
 
@@ -75,7 +75,7 @@ public class StorageTests
     public void The_game_works_even_if_the_clock_shows_1970()
     {
         using var career = new TestCareer();
-        career.Clock.Move(new DateTime(1970, 1, 1, 0, 5, 0, DateTimeKind.Utc) - career.Clock.UtcNow);
+        career.Clock.ShiftTime(new DateTime(1970, 1, 1, 0, 5, 0, DateTimeKind.Utc) - career.Clock.UtcNow);
         career.RestartServer();
         career.Race(1, 2);
     }
@@ -86,10 +86,10 @@ public class StorageTests
         using var career = new TestCareer();
         var (id, other) = (career.Login.PlayerId, LogInSecondWindow());
         career.Call(server => server.GDPR_DeleteAccount());
-        career.Clock.Move(TimeSpan.FromDays(29));
+        career.Clock.ShiftTime(TimeSpan.FromDays(29));
         career.RestartServer();
         Assert.Equal(id, career.Login.PlayerId);
-        career.Clock.Move(TimeSpan.FromDays(2));
+        career.Clock.ShiftTime(TimeSpan.FromDays(2));
         career.RestartServer();
         Assert.True(career.Login.NewlyCreated);
         Assert.Equal(0, career.QueryNumber("SELECT count(*) FROM data WHERE player = $1", id));
@@ -108,7 +108,7 @@ public class StorageTests
         using var career = new TestCareer();
         career.Call(server => server.GDPR_DeleteAccount());
         career.SendRequest(new StartEventsRequest($"{Guid.NewGuid()}"));
-        career.Clock.Move(TimeSpan.FromDays(31));
+        career.Clock.ShiftTime(TimeSpan.FromDays(31));
         string? ticket = null;
         career.Server.HandleRequest(new LoginRequest("another-machine-01"), ref ticket);
         foreach (var table in new[] { "players WHERE id", "data WHERE player", "event_sources WHERE player" })
@@ -126,7 +126,7 @@ public class StorageTests
         string? ticket = null;
         career.Server.HandleRequest(new LoginRequest("another-machine-03"), ref ticket);
         career.Server.HandleRequest(new LinkIdentityRequest("test-device", Moves: true), ref ticket);
-        career.Clock.Move(TimeSpan.FromDays(366));
+        career.Clock.ShiftTime(TimeSpan.FromDays(366));
         career.Server.HandleRequest(new LoginRequest("another-machine-03"), ref ticket);
         Assert.Equal(0, career.QueryNumber("SELECT count(*) FROM players WHERE id = $1", career.Login.PlayerId));
     }
@@ -135,13 +135,13 @@ public class StorageTests
     public void Two_game_windows_have_different_teams_even_if_the_second_one_logs_in_first()
     {
         using var career = new TestCareer();
-        using var server = new GameServer(new(Path.Combine(career.Folder, "new")));
-        Assert.NotEqual(LogIn("second-window", hasFolderAccess: false), LogIn("first-window", hasFolderAccess: true));
+        using var server = new GameServer(new(Path.Combine(career.CareerFolder, "new")));
+        Assert.NotEqual(LogIn("second-window", canOpenLastPlayedCareer: false), LogIn("first-window", canOpenLastPlayedCareer: true));
 
-        string LogIn(string device, bool hasFolderAccess)
+        string LogIn(string device, bool canOpenLastPlayedCareer)
         {
             string? ticket = null;
-            return ((LoginReply)server.HandleRequest(new LoginRequest(device), ref ticket, hasFolderAccess).Reply!).PlayerId;
+            return ((LoginReply)server.HandleRequest(new LoginRequest(device), ref ticket, canOpenLastPlayedCareer).Reply!).PlayerId;
         }
     }
 
@@ -152,7 +152,7 @@ public class StorageTests
         string? ticket = null;
         var deletedPlayer = LogIn("another-machine-01");
         Call(server => server.GDPR_DeleteAccount());
-        career.Clock.Move(TimeSpan.FromDays(30) - TimeSpan.FromMinutes(1));
+        career.Clock.ShiftTime(TimeSpan.FromDays(30) - TimeSpan.FromMinutes(1));
         career.RestartServer();
         LogIn("another-machine-01");
         foreach (var call in new Action<Action<IServerFunctions>>[] { Call, career.Call })
@@ -162,11 +162,11 @@ public class StorageTests
         }
         var (matchBackend, own) = (career.Server.Matches, career.Login.PlayerId);
         var matchPlan = matchBackend.Open("server", "match", matchBackend.GetMatchCriteria(own, GameModes.Exhibition)!, [deletedPlayer, own]);
-        career.Clock.Move(TimeSpan.FromHours(2));
+        career.Clock.ShiftTime(TimeSpan.FromHours(2));
         LogIn("another-machine-02");
         Assert.Equal(0, career.QueryNumber("SELECT count(*) FROM players WHERE id = $1", deletedPlayer));
         matchBackend.Store(matchPlan, new() { Results = [.. matchPlan.Teams.Select((team, i) => new PlayfabPlayerResults.TeamResults { ID = team.playerPlayfabID, D1Pos = 2 * i + 1, D2Pos = 2 * i + 2 })] });
-        career.ChangeRecord(call => Assert.NotNull(RaceSettlement.Waiting(call)));
+        career.ChangeAccount(call => Assert.NotNull(RaceSettlement.Waiting(call)));
 
         string LogIn(string device) => ((LoginReply)career.Server.HandleRequest(new LoginRequest(device, IsSeasoned: true), ref ticket).Reply!).PlayerId;
         void Call(Action<IServerFunctions> function) => ((FunctionReply)career.Server.HandleRequest(FunctionCall.Record(function).ToRequest(), ref ticket).Reply!).GetResultOrThrow();
@@ -176,13 +176,13 @@ public class StorageTests
     public void A_call_that_fails_changes_nothing_and_reveals_no_details()
     {
         using var career = new TestCareer();
-        var previousData = career.SendRequest(new GetReadOnlyDataRequest()).Data;
-        career.ChangeRecord(call => call.Player.Set("Team", new TeamSerialized()));
-        previousData["Team"] = career.SendRequest(new GetReadOnlyDataRequest(["Team"])).Data["Team"];
+        var previousPlayerData = career.SendRequest(new GetReadOnlyDataRequest()).Data;
+        career.ChangeAccount(call => call.Player.Set("Team", new TeamSerialized()));
+        previousPlayerData["Team"] = career.SendRequest(new GetReadOnlyDataRequest(["Team"])).Data["Team"];
         var failedReply = career.CallUnchecked(server => server.Team_SetRaceTeam());
         Assert.Null(failedReply.FunctionResult);
         Assert.Matches(@"^Something went wrong \(code \d{6}\)\.$", failedReply.Error!.StackTrace);
-        Assert.Equal(previousData, career.SendRequest(new GetReadOnlyDataRequest()).Data);
+        Assert.Equal(previousPlayerData, career.SendRequest(new GetReadOnlyDataRequest()).Data);
         Assert.Single(career.Log);
         career.Log.Clear();
     }
@@ -190,8 +190,8 @@ public class StorageTests
     [Fact]
     public void Published_configuration_replaces_the_built_in_one_for_its_version()
     {
-        var folder = Directory.CreateTempSubdirectory("career-").FullName;
-        var titleDataFolder = Directory.CreateDirectory(Path.Combine(folder, "published", "titledata")).FullName;
+        var careerFolder = Directory.CreateTempSubdirectory("career-").FullName;
+        var titleDataFolder = Directory.CreateDirectory(Path.Combine(careerFolder, "published", "titledata")).FullName;
         foreach (var (name, text) in new[] { ("LiveryStoreSettings_2024.1.0", "{\"showLockedItems\":true}"), ("LiveryStoreSettings_2023.1.0", "[2]"), ("LiveryStoreSettings", "[3]"), ("AssetBundleVersions_2024.1.0", "{}"), ("SeasonPassData", "[{ \"name\": \"Another\" }]"), ("BalanceDataFloatArray_2024.1.0", "{ \"WornPartMultiplier\": [0.5, 0.5, 0.5] }") })
             File.WriteAllText(Path.Combine(titleDataFolder, $"{name}.json"), text);
         // An operator may remove the rewards for invited friends.
@@ -203,7 +203,7 @@ public class StorageTests
         lists["StoreSegmentOrder"]!.AsArray().RemoveAt(0);
         File.WriteAllText(Path.Combine(titleDataFolder, "BalanceDataArray_2024.1.0.json"), lists.ToJsonString());
         var left = new List<string>();
-        using (var backend = new EmbeddedBackend(new BackendOptions(folder) { PublishedConfigFolder = Path.GetDirectoryName(titleDataFolder), Log = left.Add }))
+        using (var backend = new EmbeddedBackend(new BackendOptions(careerFolder) { PublishedConfigFolder = Path.GetDirectoryName(titleDataFolder), Log = left.Add }))
         {
             Assert.Equal(3, left.Count);
             var data = TestCareer.SendRequest(backend, new LoginRequest("test-device")).Payload.TitleData;
@@ -212,7 +212,7 @@ public class StorageTests
             // Games calculate with the values that the operator has published, so the service must use the same ones.
             Assert.Equal([0.5f, 0.5f, 0.5f], backend.Server.Content.ConfigFractionLists["WornPartMultiplier"]);
         }
-        Directory.Delete(folder, recursive: true);
+        Directory.Delete(careerFolder, recursive: true);
     }
 
     [Theory]
@@ -234,10 +234,10 @@ public class StorageTests
     public void Mistakes_in_published_configuration_are_reported_at_the_start(string key, string text, string expectedMessage)
     {
         using var career = new TestCareer();
-        var folder = Path.Combine(career.Folder, "published");
-        File.WriteAllText(Path.Combine(Directory.CreateDirectory(Path.Combine(folder, "titledata")).FullName, $"{key}.json"), text);
+        var publishedFolder = Path.Combine(career.CareerFolder, "published");
+        File.WriteAllText(Path.Combine(Directory.CreateDirectory(Path.Combine(publishedFolder, "titledata")).FullName, $"{key}.json"), text);
         var log = new List<string>();
-        using var server = new GameServer(new(Path.Combine(career.Folder, "other")) { PublishedConfigFolder = folder, Log = log.Add });
+        using var server = new GameServer(new(Path.Combine(career.CareerFolder, "other")) { PublishedConfigFolder = publishedFolder, Log = log.Add });
         Assert.Contains(expectedMessage, Assert.Single(log));
         // The service starts in spite of the faulty configuration, so that players can log in.
         string? ticket = null;
@@ -263,18 +263,18 @@ public class StorageTests
     {
         using var career = new TestCareer();
         career.Call(server => server.Version_UpdateUserVersionData(new() { userVersionData = new() { userClientVersion = "2024.1.0" } }));
-        career.ChangeRows("""UPDATE data SET value = '"2024.2.0"' WHERE player = $1 AND key = '$playedVersion'""");
+        career.ExecuteSql("""UPDATE data SET value = '"2024.2.0"' WHERE player = $1 AND key = '$playedVersion'""");
         // A newer version has stored a fraction where this version expects a whole number. This version can't read it, but must keep the record.
-        career.ChangeRows("""UPDATE data SET value = '{"Later":1,"HQLevel":1.5,' || substr(value, 2) WHERE player = $1 AND key = 'Headquarters'""");
+        career.ExecuteSql("""UPDATE data SET value = '{"Later":1,"HQLevel":1.5,' || substr(value, 2) WHERE player = $1 AND key = 'Headquarters'""");
         career.RestartServer();
         Assert.Contains("Later", career.Login.Payload.ReadOnlyData["Headquarters"]);
     }
 
     [Fact]
-    public void A_session_ends_after_a_month_without_requests()
+    public void A_login_session_ends_after_a_month_without_requests()
     {
         using var career = new TestCareer();
-        career.Clock.Move(TimeSpan.FromDays(31));
+        career.Clock.ShiftTime(TimeSpan.FromDays(31));
         Assert.Equal(BackendErrorCode.SessionExpired, Assert.Throws<RequestFailedException>(() => career.Money).Error.Code);
         career.RestartServer();
         Assert.Equal(300, career.Money);
@@ -286,7 +286,7 @@ public class StorageTests
         using var career = new TestCareer();
         // The driver's patience ends with this refusal. If the call
         // were carried out twice, the second reply would be different.
-        career.ChangeRecord(call => call.Driver(NewAccount.Drivers[0]).State.Patience = 1);
+        career.ChangeAccount(call => call.Driver(NewAccount.Drivers[0]).State.Patience = 1);
         foreach (var call in new Action<IServerFunctions>[]
         {
             server => server.Driver_PurchaseXP(new()), server => server.Driver_OfferContract(new() { DriverID = NewAccount.Drivers[0], Option0 = 1 }),
@@ -308,10 +308,10 @@ public class StorageTests
         for (var i = 0; i < 50; i++) CallWithId(server => server.GDPR_ExportAccount(), $"export{i}");
         Assert.Equal(0, career.QueryNumber("SELECT count(*) FROM replies"));
 
-        career.ChangeRecord(call => call.Parts.CarParts.Car1[0].reliability--);
+        career.ChangeAccount(call => call.Parts.CarParts.Car1[0].reliability--);
         for (var i = 0; i < 1000; i++) CallWithId(server => server.Parts_SwapParts(new()), $"swap{i}");
         Assert.InRange(career.QueryNumber("SELECT sum(length(reply)) FROM replies"), 100_000, 600_000);
-        career.Clock.Move(TimeSpan.FromHours(2));
+        career.Clock.ShiftTime(TimeSpan.FromHours(2));
         string? ticket = null;
         career.Server.HandleRequest(new LoginRequest("another-device"), ref ticket);
         Assert.Equal(0, career.QueryNumber("SELECT count(*) FROM replies"));

@@ -16,7 +16,7 @@ public class TamperedClientTests
         Claim("2099.1.0");
         Assert.Equal(25, career.Tokens);
 
-        career.ChangeRecord(call => call.Player.Set("$newestVersion", "2023.9.0"));
+        career.ChangeAccount(call => call.Player.Set("$newestVersion", "2023.9.0"));
         for (var i = 0; i < 3; i++)
         {
             career.Call(server => server.Version_SetSoftUpdateRewardData());
@@ -48,7 +48,7 @@ public class TamperedClientTests
         var askedQuestions = new List<int>();
         for (var i = 0; i < 2 * career.Server.Content.Dilemmas.Count; i++)
         {
-            career.ChangeRecord(call =>
+            career.ChangeAccount(call =>
             {
                 (call.Dilemmas.Races, call.Dilemmas.Stops, call.Headquarters.Engineer!.performance) = (0, 0, 20);
                 foreach (var driverInCar in call.CurrentTeam.Drivers) call.Driver(driverInCar.ItemId).State.Level = 10;
@@ -71,9 +71,9 @@ public class TamperedClientTests
         var tutorialRequest = new RequestJoinChampionship { ChampionshipID = ChampionshipData.TutorialChampionshipID };
         career.CallAndGetRefusal(server => server.Championship_JoinChampionship(tutorialRequest));
 
-        career.ChangeRecord(call => (call.Player[CurrencyType.Tokens], call.CareerProgress.Series) = (260, 2));
+        career.ChangeAccount(call => (call.Player[CurrencyType.Tokens], call.CareerProgress.Series) = (260, 2));
         career.SendRequest(new PurchaseItemRequest("viptoken", "PT", 260));
-        career.ChangeRecord(call =>
+        career.ChangeAccount(call =>
         {
             call.CareerProgress.Series = 0;
             call.Player.Set("TutorialsFinished", false);
@@ -88,7 +88,7 @@ public class TamperedClientTests
             career.Call(server => server.PostRace_SinglePlayerResult(new() { D1Pos = 1, D2Pos = 2 }));
             career.Call(server => server.PostRace_ProcessResults());
             money.Add(career.Money);
-            career.ChangeRecord(call => materials.Add(call.Materials.DevItems.Sum()));
+            career.ChangeAccount(call => materials.Add(call.Materials.DevItems.Sum()));
         }
         Assert.Equal(2, money.Distinct().Count());
         Assert.Single(materials.Distinct());
@@ -116,7 +116,7 @@ public class TamperedClientTests
         career.CallAndGetRefusal(server => server.Championship_GoRacing(new() { GameMode = 1 }));
 
         // Neither a clock that was set back nor a race that was given up keeps the player from entering the next race.
-        career.Clock.Move(TimeSpan.FromDays(-1));
+        career.Clock.ShiftTime(TimeSpan.FromDays(-1));
         for (var i = 0; i < 2; i++)
         {
             Assert.Equal(0, Pay().RaceStillOn);
@@ -136,9 +136,9 @@ public class TamperedClientTests
         Assert.Null(career.Server.Matches.GetMatchCriteria(career.Login.PlayerId, GameModes.Championship));
         // If the player pays for another race while he waits for a match, the match can't begin.
         foreach (var mode in new[] { GameModes.Championship, GameModes.Exhibition })
-            Assert.Throws<NobodyRacesException>(() => career.Server.Matches.Open("server", "match", new(mode, 1, -1, -1), [career.Login.PlayerId]));
+            Assert.Throws<NoEligiblePlayersException>(() => career.Server.Matches.Open("server", "match", new(mode, 1, -1, -1), [career.Login.PlayerId]));
 
-        career.ChangeRecord(call => call.CareerProgress.Championship++);
+        career.ChangeAccount(call => call.CareerProgress.Championship++);
         Assert.Contains("another class", career.CallAndGetRefusal(server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Exhibition })));
     }
 
@@ -146,7 +146,7 @@ public class TamperedClientTests
     public void Features_of_later_series_are_refused_until_they_are_unlocked()
     {
         using var career = new TestCareer();
-        career.ChangeRecord(call => call.Headquarters.Applicants = [StaffFunctions.CreateApplicant(call, new())]);
+        career.ChangeAccount(call => call.Headquarters.Applicants = [StaffFunctions.CreateApplicant(call, new())]);
         Action<IServerFunctions>[] lockedActions =
         [
             server => server.HQ_UpgradeStaffLevel(new() { staffMultiplier = 1 }), server => server.Projects_StartProject(new() { ProjectID = 10 }),
@@ -162,7 +162,7 @@ public class TamperedClientTests
     {
         using var career = new TestCareer();
         while (!career.Race(1, 2).RewardsResult.Promoted) { }
-        career.Clock.Move(TimeSpan.FromMinutes(2));
+        career.Clock.ShiftTime(TimeSpan.FromMinutes(2));
         career.Call(server => server.Championship_PayForRace(new() { GameMode = 1 }));
         career.Call(server => server.Championship_GoRacing(new() { GameMode = 1 }));
         career.Call(server => server.Championship_JoinChampionship(new() { ChampionshipID = 1 }));
@@ -183,11 +183,11 @@ public class TamperedClientTests
     public void A_race_that_was_given_up_counts_only_if_it_was_paid_for_and_lasted_long_enough(GameModes mode, int seconds, int expectedRaceCount, bool hasBegun = true)
     {
         using var career = new TestCareer();
-        career.ChangeRecord(call => NewAccount.StartInSeries(call, 4));
+        career.ChangeAccount(call => NewAccount.StartInSeries(call, 4));
         career.Clock.Hold(TournamentSchedule.GetRaceDayStart(TournamentSchedule.At(career.Clock.UtcNow).ID + 1, 0).AddHours(3));
         if (mode != GameModes.PlayWithFriends) career.Call(server => server.Championship_PayForRace(new() { GameMode = (int)mode }));
         if (hasBegun) career.Call(server => server.Championship_GoRacing(new() { GameMode = (int)mode }));
-        career.Clock.Move(TimeSpan.FromSeconds(seconds));
+        career.Clock.ShiftTime(TimeSpan.FromSeconds(seconds));
         var forfeitReply = career.Call(server => server.PostRace_ForfeitRace());
         Assert.Equal((DilemmaFunctions.RacesBetweenDilemmas - expectedRaceCount, 14 - expectedRaceCount), (forfeitReply.DilemmaRaces, career.Driver("DC18").ContractRaceCount));
     }
@@ -203,7 +203,7 @@ public class TamperedClientTests
         career.Call(server => server.Championship_PayForRace(new() { GameMode = (int)mode }));
         career.Call(server => server.Championship_GoRacing(new() { GameMode = (int)mode }));
         var match = career.Server.Matches.Open("server", "match", career.Server.Matches.GetMatchCriteria(player, mode)!, [player]);
-        career.Clock.Move(TimeSpan.FromMinutes(2));
+        career.Clock.ShiftTime(TimeSpan.FromMinutes(2));
         if (isServerFirst) career.Server.Matches.RemovePlayer(match, player);
         var forfeitReply = career.Call(server => server.PostRace_ForfeitRace());
         if (!isServerFirst) career.Server.Matches.RemovePlayer(match, player);
@@ -233,7 +233,7 @@ public class TamperedClientTests
 
         long? EnterRace()
         {
-            career.Clock.Move(TimeSpan.FromMinutes(2));
+            career.Clock.ShiftTime(TimeSpan.FromMinutes(2));
             var fee = career.Call(server => server.Championship_PayForRace(new() { GameMode = 1 })).Fee!;
             career.Call(server => server.Championship_GoRacing(new() { GameMode = 1 }));
             return fee.Number;
@@ -255,7 +255,7 @@ public class TamperedClientTests
         Assert.Contains("no contract with you", career.CallAndGetRefusal(server => server.Team_SubmitTeam(deck)));
         Assert.Contains("accepted", career.CallAndGetRefusal(server => server.Driver_HireDriver(new() { DriverID = "DC41", DriverToReplaceID = "DC40" })));
 
-        career.ChangeRecord(call => call.Driver("DC40").State.ContractRaceCount = 0);
+        career.ChangeAccount(call => call.Driver("DC40").State.ContractRaceCount = 0);
         deck.Drivers[1] = "DC40";
         career.Call(server => server.Team_SubmitTeam(deck));    // without a contract, a driver may be in the team, but not race
         Assert.Contains("contract", career.CallAndGetRefusal(server => server.Championship_PayForRace(race)));
@@ -268,7 +268,7 @@ public class TamperedClientTests
     {
         using var career = new TestCareer();
         var bannedStrategy = "";
-        career.ChangeRecord(call =>
+        career.ChangeAccount(call =>
         {
             NewAccount.StartInSeries(call, 2);
             bannedStrategy = GoverningBody.GetBannedStrategies(call, 2).First();
@@ -277,7 +277,7 @@ public class TamperedClientTests
         var deck = new RequestSubmitTeam { Drivers = ["DC18", "DC40"], Strategies = [bannedStrategy, "MC20"], Engines = ["EC0", "EC0"] };
         // After the player has paid for a race, he can't choose a banned strategy any more. A race with friends is an exception:
         // it allows all strategies, although the server stores a fee of 0 for it.
-        career.ChangeRecord(call => call.Player.Set(RaceEntryFunctions.FeeKey, new PaidFee { Mode = VLTShared.GameModes.PlayWithFriends }));
+        career.ChangeAccount(call => call.Player.Set(RaceEntryFunctions.FeeKey, new PaidFee { Mode = VLTShared.GameModes.PlayWithFriends }));
         career.Call(server => server.Team_SubmitTeam(deck));
         Assert.True(career.Call(server => server.Championship_PayForRace(new() { GameMode = 1 })).UsingBannedStrats);
         career.Call(server => server.Team_SubmitTeam(new() { Drivers = deck.Drivers, Strategies = ["MC4", "MC20"], Engines = deck.Engines }));
@@ -285,7 +285,7 @@ public class TamperedClientTests
         Assert.Contains("banned", career.CallAndGetRefusal(server => server.Team_SubmitTeam(deck)));
 
         // A strategy that was fitted before its ban may stay on the car until the player pays for the next race.
-        career.ChangeRecord(call => call.CurrentTeam.Strategies[0].ItemId = bannedStrategy);
+        career.ChangeAccount(call => call.CurrentTeam.Strategies[0].ItemId = bannedStrategy);
         career.Call(server => server.Team_SubmitTeam(deck));
         Assert.True(career.Call(server => server.Championship_PayForRace(new() { GameMode = 1 })).UsingBannedStrats);
     }
@@ -294,22 +294,22 @@ public class TamperedClientTests
     public void A_player_without_money_gets_help_only_once_for_each_race()
     {
         using var career = new TestCareer();
-        void SpendEverything() => career.ChangeRecord(call =>
+        void SpendEverything() => career.ChangeAccount(call =>
         {
             call.Player[CurrencyType.Money] = 0;
             call.Driver("DC18").State.ContractRaceCount = call.Driver("DC40").State.ContractRaceCount = 0;
         });
-        var helpReceived = new int[3];
-        for (var start = 0; start < helpReceived.Length; start++)
+        var moneyAfterRestarts = new int[3];
+        for (var start = 0; start < moneyAfterRestarts.Length; start++)
         {
             SpendEverything();
             career.RestartServer();
-            helpReceived[start] = career.Money;
+            moneyAfterRestarts[start] = career.Money;
         }
-        Assert.Equal([8 + 85, 0, 0], helpReceived);    // the money for an entry fee and for one of the two contracts
+        Assert.Equal([8 + 85, 0, 0], moneyAfterRestarts);    // the money for an entry fee and for one of the two contracts
 
-        career.ChangeRecord(call => call.Driver("DC18").State.ContractRaceCount = call.Driver("DC40").State.ContractRaceCount = 2);
-        career.ChangeRecord(call => call.Player[CurrencyType.Money] = 8);
+        career.ChangeAccount(call => call.Driver("DC18").State.ContractRaceCount = call.Driver("DC40").State.ContractRaceCount = 2);
+        career.ChangeAccount(call => call.Player[CurrencyType.Money] = 8);
         career.Race(1, 2);
         SpendEverything();
         career.RestartServer();
@@ -322,7 +322,7 @@ public class TamperedClientTests
     {
         using var career = new TestCareer();
         var worstOffer = new RequestOfferDriverContract { Option0 = 1, Option3 = 4 };
-        career.ChangeRecord(call =>
+        career.ChangeAccount(call =>
         {
             call.Player.Set("TutorialsFinished", false);
             call.Player.Set("CurrentTutorialStep", 26);
@@ -352,7 +352,7 @@ public class TamperedClientTests
         using var career = new TestCareer();
         career.Call(server => server.Driver_ResetContract(new() { DriverID = "DC18" }));
         career.Call(server => server.Driver_OfferContract(new() { DriverID = "DC18", Option0 = 1, Option1 = 4, Option2 = 0, Option3 = 0 }));
-        career.ChangeRecord(call => call.Driver("DC18").State.DealPoint = 1);
+        career.ChangeAccount(call => call.Driver("DC18").State.DealPoint = 1);
         career.CallAndGetRefusal(server => server.Driver_HireDriver(new() { DriverID = "DC18", DriverToReplaceID = "DC40" }));
         career.Call(server => server.Driver_HireDriver(new() { DriverID = "DC18", DriverToReplaceID = "DC18" }));
         Assert.Equal(["DC18", "DC40"], career.Data<TeamSerialized>("Team").Drivers.Select(driver => driver.ItemId));
@@ -406,7 +406,7 @@ public class TamperedClientTests
     public void A_wrong_clock_neither_loses_progress_nor_pays_rewards_twice(int days)
     {
         using var career = new TestCareer();
-        career.ChangeRecord(call =>
+        career.ChangeAccount(call =>
         {
             SeasonPassFunctions.GetCurrentProgress(call).totalValue = 13;
             (call.CareerProgress.Series, call.CareerProgress.Championship) = (6, 64);
@@ -414,36 +414,36 @@ public class TamperedClientTests
             TournamentFunctions.AddResult(call, new() { Tournament = TournamentSchedule.At(call.Now).ID, Points = 47 }, 1);
         });
         string[] progressKeys = ["SeasonPassData", "CustomEngine", "TournamentData"];
-        var previousData = career.SendRequest(new GetReadOnlyDataRequest(progressKeys)).Data;
+        var previousProgress = career.SendRequest(new GetReadOnlyDataRequest(progressKeys)).Data;
         var tokens = new List<int>();
         for (var i = 0; i < 3; i++)
         {
-            career.Clock.Move(TimeSpan.FromDays(days));
+            career.Clock.ShiftTime(TimeSpan.FromDays(days));
             career.RestartServer();
             career.Call(server => server.CustomEngine_MarkAsSeen());
             career.Call(server => server.Tournament_GetResults());
-            career.Clock.Move(TimeSpan.FromDays(-days));
+            career.Clock.ShiftTime(TimeSpan.FromDays(-days));
             career.RestartServer();
             career.Call(server => server.CustomEngine_TryFinishBuild());
             tokens.Add(career.Tokens);
         }
         Assert.Single(tokens.Distinct());
-        var currentData = career.SendRequest(new GetReadOnlyDataRequest(progressKeys)).Data;
-        Assert.Equal(previousData["TournamentData"], currentData["TournamentData"]);
-        Assert.Single(Json.Read<CustomEngine>(currentData["CustomEngine"]).Data.Completed);
-        Assert.Equal(13, Json.Read<PlayerSeasonPassData>(currentData["SeasonPassData"]).totalValue);
+        var currentProgress = career.SendRequest(new GetReadOnlyDataRequest(progressKeys)).Data;
+        Assert.Equal(previousProgress["TournamentData"], currentProgress["TournamentData"]);
+        Assert.Single(Json.Read<CustomEngine>(currentProgress["CustomEngine"]).Data.Completed);
+        Assert.Equal(13, Json.Read<PlayerSeasonPassData>(currentProgress["SeasonPassData"]).totalValue);
     }
 
     [Fact]
     public void Daily_deals_and_drivers_moods_do_not_last_longer_after_the_clock_was_set_back()
     {
         using var career = new TestCareer();
-        career.Clock.Move(TimeSpan.FromDays(20));
+        career.Clock.ShiftTime(TimeSpan.FromDays(20));
         var dailyDeal = career.Call(server => server.Store_GetDailyDeals())[0];
         var price = career.SendRequest(new GetStoreItemsRequest(dailyDeal.StoreID)).Store.Find(item => item.ItemId == dailyDeal.ItemID)!.VirtualCurrencyPrices.FirstOrDefault();
         career.SendRequest(new PurchaseItemRequest(dailyDeal.ItemID, price.Key ?? "PT", (int)price.Value, dailyDeal.StoreID));
-        career.ChangeRecord(call => call.GiveTemporaryTrait("DC18", 20));
-        career.Clock.Move(TimeSpan.FromDays(-20));
+        career.ChangeAccount(call => call.GiveTemporaryTrait("DC18", 20));
+        career.Clock.ShiftTime(TimeSpan.FromDays(-20));
         career.RestartServer();
         Assert.Empty(career.Data<StoreData>("StoreData").DealEndTimes);
         Assert.True(career.Driver("DC18").TemporaryTraits.Single().GetTimeLeft(career.Clock.UtcNow) <= TimeSpan.FromHours(1));
@@ -453,27 +453,27 @@ public class TamperedClientTests
     public void A_membership_pays_once_a_day_even_if_it_is_extended_or_replaced()
     {
         using var career = new TestCareer();
-        career.ChangeRecord(call => (call.Player[CurrencyType.Tokens], call.CareerProgress.Series) = (1000, 5));
+        career.ChangeAccount(call => (call.Player[CurrencyType.Tokens], call.CareerProgress.Series) = (1000, 5));
         career.SendRequest(new PurchaseItemRequest("viptoken", "PT", 260));
         Assert.True(Collect());
         career.SendRequest(new PurchaseItemRequest("viptoken", "PT", 260));
         Assert.False(Collect());
-        career.Clock.Move(TimeSpan.FromDays(1));
+        career.Clock.ShiftTime(TimeSpan.FromDays(1));
         Assert.True(Collect());
 
         // A player who reaches the top tier gets a lifetime membership. If he has already collected today's membership reward, he gets no second one.
-        career.ChangeRecord(call => (call.CareerProgress.Series, call.CareerProgress.HasJoinedSeries) = (6, false));
+        career.ChangeAccount(call => (call.CareerProgress.Series, call.CareerProgress.HasJoinedSeries) = (6, false));
         career.Call(server => server.Championship_JoinChampionship(new() { ChampionshipID = 64 }));
         Assert.False(Collect());
         for (var day = 0; day < 90; day++)
         {
-            career.Clock.Move(TimeSpan.FromDays(1));
+            career.Clock.ShiftTime(TimeSpan.FromDays(1));
             Assert.True(Collect());
             Assert.False(Collect());
         }
         foreach (var (days, isPaymentDue) in new[] { (30, true), (-29, true), (29, false) })
         {
-            career.Clock.Move(TimeSpan.FromDays(days));
+            career.Clock.ShiftTime(TimeSpan.FromDays(days));
             Assert.Equal(isPaymentDue, Collect());
         }
 
@@ -484,13 +484,13 @@ public class TamperedClientTests
     public void A_membership_is_still_valid_after_a_wrong_clock_was_corrected()
     {
         using var career = new TestCareer();
-        career.ChangeRecord(call => (call.Player[CurrencyType.Tokens], call.CareerProgress.Series) = (260, 2));
+        career.ChangeAccount(call => (call.Player[CurrencyType.Tokens], call.CareerProgress.Series) = (260, 2));
         career.SendRequest(new PurchaseItemRequest("viptoken", "PT", 260));
-        career.Clock.Move(TimeSpan.FromDays(400));
+        career.Clock.ShiftTime(TimeSpan.FromDays(400));
         career.RestartServer();
         Assert.DoesNotContain(career.Login.Payload.Inventory, item => item.ItemId == "viptoken");
         Assert.Equal(VIPStatus.NotVIP, GetPublicMembershipStatus());
-        career.Clock.Move(TimeSpan.FromDays(-400));
+        career.Clock.ShiftTime(TimeSpan.FromDays(-400));
         career.RestartServer();
         Assert.Contains(career.Login.Payload.Inventory, item => item.ItemId == "viptoken");
         Assert.Equal(VIPStatus.GoldVIP, GetPublicMembershipStatus());

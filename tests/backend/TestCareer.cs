@@ -13,7 +13,7 @@ public sealed class TestCareer : IDisposable
     [ModuleInitializer]
     internal static void UseInvariantCulture() => CultureInfo.DefaultThreadCurrentCulture = CultureInfo.InvariantCulture;
 
-    public readonly string Folder = Directory.CreateTempSubdirectory("career-").FullName;
+    public readonly string CareerFolder = Directory.CreateTempSubdirectory("career-").FullName;
     public readonly GameClock Clock = new();
     public readonly List<string> Log = [];
     public GameServer Server { get; private set; }
@@ -31,12 +31,12 @@ public sealed class TestCareer : IDisposable
             using var storage = new PostgresStorage(Postgres!.ConnectionString);
             storage.Transaction(session =>
             {
-                session.Execute($"CREATE SCHEMA {_schema}");
+                session.Execute($"CREATE SCHEMA {_databaseSchemaName}");
                 return true;
             });
         }
         (Server, Backend, Login) = Open();
-        if (series > 0) ChangeRecord(call => NewAccount.StartInSeries(call, series));
+        if (series > 0) ChangeAccount(call => NewAccount.StartInSeries(call, series));
     }
 
     private static readonly Lazy<PrivatePostgres?> LazyPostgres = new(() =>
@@ -54,15 +54,15 @@ public sealed class TestCareer : IDisposable
     public static bool IsOnPostgres => Postgres != null;
 
     /// <summary>The PostgreSQL schema with this test's tables.</summary>
-    private readonly string _schema = $"test_{Guid.NewGuid():N}";
+    private readonly string _databaseSchemaName = $"test_{Guid.NewGuid():N}";
 
-    private IStorage OpenPostgres() => new PostgresStorage($"{Postgres!.ConnectionString};Search Path={_schema}", Clock);
+    private IStorage OpenPostgres() => new PostgresStorage($"{Postgres!.ConnectionString};Search Path={_databaseSchemaName}", Clock);
 
     /// <summary>
     /// Opens another server for the same careers. If the careers are kept in a file,
     /// close the previous server first, because only one server can open the file.
     /// </summary>
-    public GameServer OpenServer(string version = "2024.1.0") => new(new(Folder) { ClientVersion = version, PublishedConfigFolder = _publishedFolder, Clock = Clock, Seed = 1, Log = Log.Add, OpenStorage = IsOnPostgres ? OpenPostgres : null });
+    public GameServer OpenServer(string version = "2024.1.0") => new(new(CareerFolder) { ClientVersion = version, PublishedConfigFolder = _publishedConfigFolder, Clock = Clock, Seed = 1, Log = Log.Add, OpenStorage = IsOnPostgres ? OpenPostgres : null });
 
     private (GameServer, IGameBackend, LoginReply) Open()
     {
@@ -71,22 +71,22 @@ public sealed class TestCareer : IDisposable
         return (server, backend, SendRequest(backend, new LoginRequest("test-device")));
     }
 
-    private string? _publishedFolder;
+    private string? _publishedConfigFolder;
 
     /// <summary>Restarts the server, which then uses the configuration files in this folder.</summary>
-    public void Publish(string folder)
+    public void Publish(string publishedFolder)
     {
-        _publishedFolder = folder;
+        _publishedConfigFolder = publishedFolder;
         RestartServer();
     }
 
     /// <returns>The path of the published file.</returns>
     public string Publish<T>(string key, T data)
     {
-        var folder = Path.Combine(Folder, "published");
-        var file = Path.Combine(Directory.CreateDirectory(Path.Combine(folder, "titledata")).FullName, $"{key}.json");
+        var publishedFolder = Path.Combine(CareerFolder, "published");
+        var file = Path.Combine(Directory.CreateDirectory(Path.Combine(publishedFolder, "titledata")).FullName, $"{key}.json");
         File.WriteAllText(file, Json.Write(data));
-        Publish(folder);
+        Publish(publishedFolder);
         return file;
     }
 
@@ -117,7 +117,7 @@ public sealed class TestCareer : IDisposable
     {
         var reply = CallUnchecked(function);
         Assert.Null(reply.Error);
-        Assert.Null(reply.GetRefusal());
+        Assert.Null(reply.GetRefusalReason());
         return reply.FunctionResult!;
     }
 
@@ -125,7 +125,7 @@ public sealed class TestCareer : IDisposable
     /// Calls a server function that should refuse, and returns the
     /// reason. Throws an exception if the call is granted.
     /// </summary>
-    public string CallAndGetRefusal(Action<IServerFunctions> function) => CallUnchecked(function).GetRefusal() ?? throw new InvalidOperationException("That wasn't refused.");
+    public string CallAndGetRefusal(Action<IServerFunctions> function) => CallUnchecked(function).GetRefusalReason() ?? throw new InvalidOperationException("That wasn't refused.");
 
     public FunctionReply CallUnchecked(Action<IServerFunctions> function) => SendRequest(FunctionCall.Record(function).ToRequest());
 
@@ -139,15 +139,15 @@ public sealed class TestCareer : IDisposable
     public DriverCardState Driver(string id) =>
         DriverCardState.Read(SendRequest(new GetInventoryRequest()).Inventory.Find(item => item.ItemId == id)!.CustomData);
 
-    /// <summary>Changes the player's record without a server function, to prepare a test.</summary>
-    public void ChangeRecord(Action<ServerCall> change) => Server.RunAs(Login.PlayerId, change);
+    /// <summary>Changes the player's account without a server function, to prepare a test.</summary>
+    public void ChangeAccount(Action<ServerCall> change) => Server.RunAs(Login.PlayerId, change);
 
     /// <summary>Runs a query on the storage, and returns the first number of its result.</summary>
     public long QueryNumber(string sql, params object[] values) =>
         Server.Storage.Transaction(session => session.Query(sql, row => row.GetInt64(0), values)[0]);
 
     /// <summary>Changes the player's rows in the storage; <c>$1</c> is his ID.</summary>
-    public void ChangeRows(string sql) => Server.Storage.Transaction(session =>
+    public void ExecuteSql(string sql) => Server.Storage.Transaction(session =>
     {
         session.Execute(sql, Login.PlayerId);
         return true;
@@ -162,7 +162,7 @@ public sealed class TestCareer : IDisposable
     public PostRaceProcessingResult Race(int first, int second, int race = 0)
     {
         foreach (var driver in _driverContracts.Where(driver => driver.contract < 1)) Call(server => server.Driver_RenewContract(new() { DriverID = driver.ID }));
-        Clock.Move(TimeSpan.FromMinutes(2));    // so that the previous race is over, otherwise the server would refuse the next one
+        Clock.ShiftTime(TimeSpan.FromMinutes(2));    // so that the previous race is over, otherwise the server would refuse the next one
         Call(server => server.Championship_PayForRace(new() { GameMode = 1 }));
         Call(server => server.Championship_GoRacing(new() { GameMode = 1, RaceIndex = race }));
         Call(server => server.PostRace_LocalSimPlayerResult(new() { message = Json.Write(Result(first, second)) }));
@@ -176,7 +176,7 @@ public sealed class TestCareer : IDisposable
     public void Dispose()
     {
         Backend.Dispose();
-        Directory.Delete(Folder, recursive: true);
+        Directory.Delete(CareerFolder, recursive: true);
         Assert.Empty(Log);
     }
 }

@@ -10,7 +10,7 @@ public class TextKeyTests
         Engine = "Engine|Moteur|Motore|Motor|Motor|Motor|Мотор", Tyres = "Tyres|Pneus|Gomme|Reifen|Neumáticos|Pneus|Шины";
 
     /// <summary>Writes a new version of a text sheet. Returns the sheet, and the keys of its texts.</summary>
-    private static (string Written, string[] Keys) WriteSheet(string previousSheet, params string[] texts)
+    private static (string Written, string[] Keys) WriteTextSheet(string previousSheet, params string[] texts)
     {
         var sheet = new TextSheet("Test", previousSheet);
         var files = sheet.CreateFiles(new() { ["table"] = string.Join(' ', texts.Select(text => sheet.Add(text))) });
@@ -20,18 +20,18 @@ public class TextKeyTests
     [Fact]
     public void A_text_never_changes_its_key()
     {
-        var (first, keys) = WriteSheet("", Brakes, Gearbox, Engine);
+        var (first, keys) = WriteTextSheet("", Brakes, Gearbox, Engine);
         Assert.Equal(3, keys.Distinct().Count());
 
-        var (second, secondKeys) = WriteSheet(first, Tyres, Engine, Brakes);
+        var (second, secondKeys) = WriteTextSheet(first, Tyres, Engine, Brakes);
         Assert.Equal([keys[2], keys[0]], secondKeys[1..]);
         Assert.DoesNotContain(secondKeys[0], keys);
 
         // The key of a removed text is never used again, not even two versions later. A reworded text keeps its key,
         // because it is recognised by its translations. But if the original text still exists, the reworded one gets a new key.
-        var (third, last) = WriteSheet(second, Brakes, "Stoppers|Freins|Freni|Bremsen|Frenos|Freios|Тормоза", Engine.Replace("Engine", "Power unit"));
+        var (third, last) = WriteTextSheet(second, Brakes, "Stoppers|Freins|Freni|Bremsen|Frenos|Freios|Тормоза", Engine.Replace("Engine", "Power unit"));
         Assert.Equal((secondKeys[2], secondKeys[1]), (last[0], last[2]));
         Assert.DoesNotContain(last[1], (string[])[.. keys, .. secondKeys]);
-        Assert.Equal(third, WriteSheet(third, Engine.Replace("Engine", "Power unit"), "Stoppers|Freins|Freni|Bremsen|Frenos|Freios|Тормоза", Brakes).Written);
+        Assert.Equal(third, WriteTextSheet(third, Engine.Replace("Engine", "Power unit"), "Stoppers|Freins|Freni|Bremsen|Frenos|Freios|Тормоза", Brakes).Written);
     }
 }

@@ -9,10 +9,10 @@ public class TopSeriesTests
     public void Every_circuit_layout_is_raced_within_a_week_in_the_top_series()
     {
         using var career = new TestCareer();
-        career.Clock.Hold(Calendar.WeekStart(Calendar.WeekIndex(career.Clock.UtcNow) + 1));
-        var key = career.Server.TitleData.GetStoredKey("ChampionshipsT7Races");
+        career.Clock.Hold(Calendar.GetWeekStart(Calendar.WeekIndex(career.Clock.UtcNow) + 1));
+        var key = career.Server.TitleData.GetVersionedKey("ChampionshipsT7Races");
         var racedLayouts = new HashSet<(int, int)>();
-        for (var day = 0; day < 7; day++, career.Clock.Move(TimeSpan.FromDays(1)))
+        for (var day = 0; day < 7; day++, career.Clock.ShiftTime(TimeSpan.FromDays(1)))
         {
             var races = Json.Read<ChampionshipData.Tier7ChampionshipData[]>(career.SendRequest(new GetTitleDataRequest([key])).Data[key])[0].races;
             Assert.Distinct(races.Select(race => race.circuit));
@@ -25,7 +25,7 @@ public class TopSeriesTests
     public void A_promotion_bonus_is_paid_only_once_even_after_a_relegation()
     {
         using var career = new TestCareer();
-        career.ChangeRecord(call =>
+        career.ChangeAccount(call =>
         {
             var progress = call.CareerProgress;
             (progress.Series, progress.Championship, progress.HasJoinedSeries) = (6, 64, true);
@@ -42,7 +42,7 @@ public class TopSeriesTests
         // Returns the championship after the race, and how much money the player has won in addition to the race's prizes.
         (int, int) RaceWithRankPoints(int points, int first, int second)
         {
-            career.ChangeRecord(call => call.Player.Set("RankPoints", points));
+            career.ChangeAccount(call => call.Player.Set("RankPoints", points));
             var (previousMoney, entryFee) = (career.Money, career.Server.Content.Championship(career.Data<PlayerChampionshipData>("ChampionshipData").Championship)!.RaceEntryFee);
             var previousFamePoints = GetFamePoints();
             var result = career.Race(first, second).RewardsResult;

@@ -15,7 +15,7 @@ public class TournamentTests
         var career = new TestCareer();
         tournament = TournamentSchedule.At(TestCareer.Start.UtcDateTime).ID + 1;
         career.Clock.Hold(TournamentSchedule.GetRaceDayStart(tournament, 0).AddHours(3));
-        career.ChangeRecord(call =>
+        career.ChangeAccount(call =>
         {
             var championship = call.Content.Series(4)!.Championships[0];
             (call.CareerProgress.Series, call.CareerProgress.Championship, call.CareerProgress.HasJoinedSeries) = (4, championship, true);
@@ -30,7 +30,7 @@ public class TournamentTests
     private static MatchPlan Race(TestCareer career, int first, int second, bool shouldCollectPrizes = true)
     {
         var matchPlan = EnterRace(career);
-        career.Clock.Move(Pause);
+        career.Clock.ShiftTime(Pause);
         Store(career, matchPlan, first, second);
         if (shouldCollectPrizes) career.Call(server => server.PostRace_ProcessResults());
         return matchPlan;
@@ -102,14 +102,14 @@ public class TournamentTests
     {
         using var career = CreateTournamentCareer(out _);
         string[] computerTeamNames = [.. Enumerable.Range(0, TournamentTeams.Count).Select(TournamentTeams.Name), .. ServerLeaderboards.EventTeamNames];
-        career.ChangeRecord(call => Assert.DoesNotContain(Enumerable.Range(0, 20).Select(player => NameRules.ChooseTeamName(call.Player.Session, $"{player}")), computerTeamNames.Contains));
+        career.ChangeAccount(call => Assert.DoesNotContain(Enumerable.Range(0, 20).Select(player => NameRules.ChooseTeamName(call.Player.Session, $"{player}")), computerTeamNames.Contains));
     }
 
     [Fact]
     public void No_opponent_has_the_name_of_the_players_team()
     {
         using var career = CreateTournamentCareer(out _);
-        career.ChangeRecord(call =>
+        career.ChangeAccount(call =>
         {
             call.Player.Rename(TournamentTeams.Name(60));
             for (ulong seed = 1; seed < 100; seed++)
@@ -130,7 +130,7 @@ public class TournamentTests
         Assert.Equal([$"T_{today.ID}_{today.DayIndex}_1"], career.SendRequest(new GetLeaderboardAroundPlayerRequest("Masters")).Leaderboard.Single().Tags);
 
         // A race that the player leaves also counts as one of his two races of the day.
-        career.Clock.Move(TimeSpan.FromDays(1));
+        career.Clock.ShiftTime(TimeSpan.FromDays(1));
         career.Server.Matches.RemovePlayer(EnterRace(career), career.Login.PlayerId);
         Race(career, 3, 4);
         Assert.Contains("both of today", career.CallAndGetRefusal(server => server.Championship_PayForRace(new() { GameMode = 6 })));
@@ -144,7 +144,7 @@ public class TournamentTests
         using var career = CreateTournamentCareer(out _);
         career.Server.Matches.Report(new("server", "127.0.0.1", "", 1, 10, isHostedByPlayer ? career.Login.PlayerId : null));
         EnterRace(career);
-        career.Clock.Move(TimeSpan.FromMinutes(1));
+        career.Clock.ShiftTime(TimeSpan.FromMinutes(1));
         // The match server has crashed, and the next one starts at the same address.
         career.Server.Matches.Report(new("next", "127.0.0.1", "", 0, 10));
         career.RestartServer();
@@ -200,15 +200,15 @@ public class TournamentTests
         career.Call(server => server.Championship_PayForRace(new() { GameMode = (int)GameModes.Tournament }));
         career.Call(server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Tournament }));
         var criteria = matchBackend.GetMatchCriteria(id, GameModes.Tournament)!;
-        career.Clock.Move(TimeSpan.FromSeconds(20));
-        Assert.Throws<NobodyRacesException>(() => matchBackend.Open("server", "match", criteria, [id]));
+        career.Clock.ShiftTime(TimeSpan.FromSeconds(20));
+        Assert.Throws<NoEligiblePlayersException>(() => matchBackend.Open("server", "match", criteria, [id]));
     }
 
     [Fact]
     public void Players_who_share_the_first_place_both_win_its_prize()
     {
         using var career = CreateTournamentCareer(out var tournament);
-        career.ChangeRecord(call => call.Player.Statistics.Set("Masters", 900, tournament));
+        career.ChangeAccount(call => call.Player.Statistics.Set("Masters", 900, tournament));
         career.Server.Storage.Transaction(session =>
         {
             // Adds another player with the same score. His ID comes before all others, so he would win if IDs decided.

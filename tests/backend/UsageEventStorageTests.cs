@@ -40,7 +40,7 @@ public sealed class UsageEventStorageTests : IDisposable
         {
             string? ticket = null, source = $"{Guid.NewGuid()}";
             var player = ((LoginReply)SendRequest(new LoginRequest($"device-{source}"))!).PlayerId;
-            var checksum = UsageEventCollector.ComputeChecksum(Body(source), ((EventsKeyReply)SendRequest(new StartEventsRequest(source))!).Key);
+            var checksum = UsageEventCollector.ComputeChecksum(Body(source), ((UsageEventsKeyReply)SendRequest(new StartEventsRequest(source))!).Key);
             Parallel.Invoke(() => SendRequest(new EventPackageRequest(source, checksum, Body(source))), () => _career.Server.Storage.Transaction(session =>
             {
                 if (i % 2 == 0) UsageEventCollector.DeleteEvents(session, new(source));
@@ -69,7 +69,7 @@ public sealed class UsageEventStorageTests : IDisposable
         var logs = new RequestLogAnalytics { source = _installationId, logs = [.. Enumerable.Repeat(new AnalyticsLog { category = "Session", json = new('x', 9_000) }, 100)] };
         for (var i = 0; i < 20; i++)
         {
-            _career.Clock.Move(TimeSpan.FromSeconds(1));
+            _career.Clock.ShiftTime(TimeSpan.FromSeconds(1));
             _career.Call(server => server.Analytics_Log(logs));
         }
         Assert.InRange(_career.QueryNumber("SELECT sum(length(body)) FROM events"), 5_000_000, 10_000_000);

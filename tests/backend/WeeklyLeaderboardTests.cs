@@ -13,23 +13,23 @@ public class WeeklyLeaderboardTests
     public void A_week_ends_on_Sunday_and_its_prizes_can_be_collected_once_from_three_in_the_morning()
     {
         using var career = new TestCareer();
-        var week = Calendar.LeaderboardWeek(TestCareer.Start.UtcDateTime);
-        var end = Calendar.LeaderboardWeekStart(week + 1);
+        var week = Calendar.GetLeaderboardWeekIndex(TestCareer.Start.UtcDateTime);
+        var end = Calendar.GetLeaderboardWeekStart(week + 1);
         Assert.Equal((DayOfWeek.Monday, TimeSpan.Zero), (end.DayOfWeek, end.TimeOfDay));
         career.Clock.Hold(end.AddMinutes(-1));
-        career.ChangeRecord(call => AddPrizeMoney(call, 24000));
+        career.ChangeAccount(call => AddPrizeMoney(call, 24000));
         Assert.Equal(EndSeasonRewardsStatus.NotAvailable, Results(career).RewardsToCollect);
 
         career.Clock.Hold(end.AddMinutes(1));
         Assert.Equal(EndSeasonRewardsStatus.Calculating, Results(career).RewardsToCollect);
-        career.ChangeRecord(call => AddPrizeMoney(call, 500));
+        career.ChangeAccount(call => AddPrizeMoney(call, 500));
         Assert.Null(Collect(career).CurrenciesDelta);
 
         career.Clock.Hold(end.AddHours(3));
         Assert.Equal((EndSeasonRewardsStatus.Available, 3), (Results(career).RewardsToCollect, Results(career).PlayerLeaguePosition));
         Assert.Equal(3000, Collect(career).CurrenciesDelta!.MN);
         Assert.Null(Collect(career).CurrenciesDelta);
-        career.ChangeRecord(call => Assert.Equal((500, 0), (call.Player.Statistics["PrizeMoneySilver"], call.Player.Statistics["PrizeMoneyBronze"])));
+        career.ChangeAccount(call => Assert.Equal((500, 0), (call.Player.Statistics["PrizeMoneySilver"], call.Player.Statistics["PrizeMoneyBronze"])));
     }
 
     /// <summary>A team that changes its league moves to another leaderboard; otherwise it stays on the same one.</summary>
@@ -41,13 +41,13 @@ public class WeeklyLeaderboardTests
         for (var league = LeaderboardTier.Bronze; league <= LeaderboardTier.Platinum; league++)
             foreach (var money in new[] { 500, 24_000, 900_000 })
             {
-                career.ChangeRecord(call =>
+                career.ChangeAccount(call =>
                 {
                     call.Player.Get<League>("$league").Tier = league;
                     AddPrizeMoney(call, money);
                     call.Player.Statistics.Set($"PrizeMoney{league}", money);
                 });
-                career.Clock.Move(TimeSpan.FromDays(7));
+                career.Clock.ShiftTime(TimeSpan.FromDays(7));
                 var collectedPrizes = Collect(career);
                 if (collectedPrizes.CurrenciesDelta != null && collectedPrizes.PlayerLeagueTier == $"{league}") unchangedLeagues.Add(league);
                 var again = Collect(career);
@@ -67,20 +67,20 @@ public class WeeklyLeaderboardTests
     {
         using var career = new TestCareer();
         var now = career.Clock.UtcNow;
-        career.Clock.Move(TimeSpan.FromDays(14));
-        career.ChangeRecord(call => AddPrizeMoney(call, 24000));
-        career.Clock.Move(TimeSpan.FromDays(8));
-        if (isCareerOfEarlierVersion) career.ChangeRecord(call => call.Player.Set("$seasonCollected", call.Player.Statistics.GetScoredPeriods("PrizeMoney").Max()));
+        career.Clock.ShiftTime(TimeSpan.FromDays(14));
+        career.ChangeAccount(call => AddPrizeMoney(call, 24000));
+        career.Clock.ShiftTime(TimeSpan.FromDays(8));
+        if (isCareerOfEarlierVersion) career.ChangeAccount(call => call.Player.Set("$seasonCollected", call.Player.Statistics.GetScoredPeriods("PrizeMoney").Max()));
         else Assert.NotNull(Collect(career).CurrenciesDelta);
 
         career.Clock.Hold(now);
         Assert.Equal(EndSeasonRewardsStatus.NotAvailable, Results(career).RewardsToCollect);
-        career.ChangeRecord(call =>
+        career.ChangeAccount(call =>
         {
             call.Player.Get<League>("$league").Tier = LeaderboardTier.Bronze;
             AddPrizeMoney(call, 24000);
         });
-        career.Clock.Move(TimeSpan.FromDays(8));
+        career.Clock.ShiftTime(TimeSpan.FromDays(8));
         Assert.Equal(3000, Collect(career).CurrenciesDelta!.MN);
         Assert.Null(Collect(career).CurrenciesDelta);
     }
@@ -91,7 +91,7 @@ public class WeeklyLeaderboardTests
     public void Players_with_equal_scores_share_a_place(string board)
     {
         using var career = new TestCareer();
-        career.ChangeRecord(call =>
+        career.ChangeAccount(call =>
         {
             call.Player.Statistics.Set(board, 24000, 2500);
             var place = call.Server.Leaderboards.Position(call.Session, board, 2500, call.Player.Id, out _);
@@ -109,8 +109,8 @@ public class WeeklyLeaderboardTests
     public void Prizes_can_still_be_collected_weeks_later()
     {
         using var career = new TestCareer();
-        career.ChangeRecord(call => AddPrizeMoney(call, 24000));
-        career.Clock.Move(TimeSpan.FromDays(24));
+        career.ChangeAccount(call => AddPrizeMoney(call, 24000));
+        career.Clock.ShiftTime(TimeSpan.FromDays(24));
         Assert.Equal(EndSeasonRewardsStatus.Available, Results(career).RewardsToCollect);
         Assert.Equal(3000, Collect(career).CurrenciesDelta!.MN);
         Assert.Equal(EndSeasonRewardsStatus.NotAvailable, Results(career).RewardsToCollect);
@@ -124,12 +124,12 @@ public class WeeklyLeaderboardTests
         var (cosmeticCountByWeek, tokens) = (new int[2], new int[2]);
         for (var week = 0; week < 2; week++)
         {
-            career.ChangeRecord(call =>
+            career.ChangeAccount(call =>
             {
                 call.Player.Get<League>("$league").Tier = LeaderboardTier.Bronze;
                 AddPrizeMoney(call, 900000);
             });
-            career.Clock.Move(TimeSpan.FromDays(7));
+            career.Clock.ShiftTime(TimeSpan.FromDays(7));
             var collectedPrizes = Collect(career);
             (cosmeticCountByWeek[week], tokens[week]) = (collectedPrizes.Mottos.Length + collectedPrizes.LogoBackgrounds.Length, collectedPrizes.CurrenciesDelta!.PT!.Value);
             Assert.Equal(career.Tokens, collectedPrizes.Currencies!.PT);
@@ -147,16 +147,16 @@ public class WeeklyLeaderboardTests
     {
         using var career = new TestCareer();
         foreach (var week in new[] { int.MinValue, int.MaxValue })
-            career.SendRequest(new GetLeaderboardAroundPlayerRequest(board, PlayerId: LeaderboardConventions.CountEntryID, Version: week));
+            career.SendRequest(new GetLeaderboardAroundPlayerRequest(board, PlayerId: LeaderboardEntryIDs.PlayerCountEntryID, Version: week));
     }
 
     [Fact]
     public void Scores_of_computer_teams_rise_within_an_hour()
     {
         using var career = new TestCareer();
-        career.Clock.Hold(Calendar.LeaderboardWeekStart(Calendar.LeaderboardWeek(TestCareer.Start.UtcDateTime)).AddHours(60));
+        career.Clock.Hold(Calendar.GetLeaderboardWeekStart(Calendar.GetLeaderboardWeekIndex(TestCareer.Start.UtcDateTime)).AddHours(60));
         var previousScores = GetScores();
-        career.Clock.Move(TimeSpan.FromHours(1));
+        career.Clock.ShiftTime(TimeSpan.FromHours(1));
         var currentScores = GetScores();
         Assert.Contains(previousScores, row => currentScores[row.Key] > row.Value);
         Assert.All(previousScores, row => Assert.True(currentScores[row.Key] >= row.Value));
@@ -171,17 +171,17 @@ public class WeeklyLeaderboardTests
     public void A_place_among_friends_is_rewarded_only_if_a_friend_has_a_score(int friendsMoney, int tokens)
     {
         using var career = new TestCareer();
-        career.ChangeRecord(call =>
+        career.ChangeAccount(call =>
         {
             AddPrizeMoney(call, 650);
             call.Player.Set(MatchBackend.FriendsKey, new List<KnownFriend> { new() { Id = "F" } });
         });
         career.Server.Storage.Transaction(session =>
         {
-            session.Execute("INSERT INTO statistics VALUES ('F', 'PrizeMoney', $1, $2)", Calendar.LeaderboardWeek(career.Clock.UtcNow), friendsMoney);
+            session.Execute("INSERT INTO statistics VALUES ('F', 'PrizeMoney', $1, $2)", Calendar.GetLeaderboardWeekIndex(career.Clock.UtcNow), friendsMoney);
             return true;
         });
-        career.Clock.Move(TimeSpan.FromDays(8));
+        career.Clock.ShiftTime(TimeSpan.FromDays(8));
         var tables = career.Server.TitleData.GetData<Dictionary<string, List<LeaderboardRewardEntry>>>("LeaderboardRewards");
         var prizes = SeasonPrizes.FromResults(tables, Results(career));
         Assert.Equal((tokens, tokens), (prizes.Friends?.paddockTokens ?? 0, prizes.Tokens - (prizes with { Friends = null }).Tokens));
@@ -196,13 +196,13 @@ public class WeeklyLeaderboardTests
             for (var i = 0; i < 1500; i++) session.Execute("INSERT INTO statistics VALUES ($1, 'Races', 0, $2)", $"P{i:0000}", 10_000 - 2 * i);
             return true;
         });
-        career.ChangeRecord(call =>
+        career.ChangeAccount(call =>
         {
             call.Player.Statistics.Set("Races", 10_001 - 2 * 1400);
             call.Player.Set(MatchBackend.FriendsKey, new List<KnownFriend> { new() { Id = "P0001" }, new() { Id = "P1450" } });
         });
         // To answer later requests faster, the server reuses what it has counted for earlier ones. The places must still be correct.
-        foreach (var (who, place) in new[] { (career.Login.PlayerId, 1400), ("P1499", 1500), ("P1450", 1451), (career.Login.PlayerId, 1400), (LeaderboardConventions.CountEntryID, 1501) })
+        foreach (var (who, place) in new[] { (career.Login.PlayerId, 1400), ("P1499", 1500), ("P1450", 1451), (career.Login.PlayerId, 1400), (LeaderboardEntryIDs.PlayerCountEntryID, 1501) })
             Assert.Equal(place, career.SendRequest(new GetLeaderboardAroundPlayerRequest("Races", PlayerId: who)).Leaderboard.Single().Position);
         string[] neighbouringPlayerIds = ["P1399", career.Login.PlayerId, "P1400"];
         Assert.Equal(neighbouringPlayerIds, career.SendRequest(new GetLeaderboardRequest("Races", 1399, 3)).Leaderboard.Select(row => row.PlayerId));
@@ -238,17 +238,17 @@ public class WeeklyLeaderboardTests
         using var career = new TestCareer();
         var tables = career.Server.TitleData.GetData<Dictionary<string, List<LeaderboardRewardEntry>>>("LeaderboardRewards");
         foreach (var bracket in tables[$"{league}"]) bracket.action = bracketAction;
-        var publishedFolder = Path.Combine(career.Folder, "published");
+        var publishedFolder = Path.Combine(career.CareerFolder, "published");
         Directory.CreateDirectory(Path.Combine(publishedFolder, "titledata"));
         File.WriteAllText(Path.Combine(publishedFolder, "titledata", "LeaderboardRewards_2024.1.0.json"), Json.Write(tables));
         career.Publish(publishedFolder);
-        career.ChangeRecord(call =>
+        career.ChangeAccount(call =>
         {
             call.Player.Get<League>("$league").Tier = league;
             AddPrizeMoney(call, 500);
             call.Player.Statistics.Set($"PrizeMoney{league}", 500);
         });
-        career.Clock.Move(TimeSpan.FromDays(8));
+        career.Clock.ShiftTime(TimeSpan.FromDays(8));
         Assert.Equal($"{league}", Collect(career).PlayerLeagueTier);
     }
 

@@ -8,7 +8,7 @@ public class BackgroundWorkTests
     public async Task Background_work_uses_at_most_a_quarter_of_the_processor_cores()
     {
         var (busy, max) = (0, 0);
-        var tasks = Enumerable.Range(0, 40).Select(_ => BackgroundWork.Start(() => Parallel.For(0, 8, BackgroundWork.LoopOptions, _ =>
+        var tasks = Enumerable.Range(0, 40).Select(_ => BackgroundWork.Start(() => Parallel.For(0, 8, BackgroundWork.ParallelLoopOptions, _ =>
         {
             var now = Interlocked.Increment(ref busy);
             for (var previousMax = max; now > previousMax; previousMax = max) Interlocked.CompareExchange(ref max, now, previousMax);

@@ -52,7 +52,7 @@ public class LayoutTests : IDisposable
         }
     }
 
-    private sealed class FollowingBox : Component
+    private sealed class BoxBesideTarget : Component
     {
         public Node Target = null!;
         protected internal override void OnLateFrame() => Node.Rect.PlaceTopLeft(Target.Rect.AreaInParent.Right, 0, 10, 10);
@@ -64,12 +64,12 @@ public class LayoutTests : IDisposable
         var row = CreateBox(_screen, 400, 50);
         row.Add<HorizontalGroup>();
         var (first, last) = (CreateBox(row, 50, 20), CreateBox(row, 50, 20));
-        var followingBox = CreateBox(_screen, 10, 10);
-        followingBox.Add<FollowingBox>().Target = last;
+        var boxBesideTarget = CreateBox(_screen, 10, 10);
+        boxBesideTarget.Add<BoxBesideTarget>().Target = last;
         _world.RunFrame();
         first.Rect.Width = 80;
         _world.RunFrame();
-        Assert.Equal(130, followingBox.Rect.AreaInParent.Left);
+        Assert.Equal(130, boxBesideTarget.Rect.AreaInParent.Left);
     }
 
     [Fact]
@@ -236,7 +236,7 @@ public class LayoutTests : IDisposable
     public void An_unchanged_interface_allocates_no_memory_and_is_not_redrawn()
     {
         _screen.Destroy();
-        var demo = DemoInterface.Build();
+        var demoScreen = DemoScreen.Build();
         _world.MovePointer(1100, 690);
         _world.RunFrames(100);
         var picture = _world.Canvases.VisualVersion;
@@ -246,15 +246,15 @@ public class LayoutTests : IDisposable
 
         long MeasureAllocatedBytes()
         {
-            var bytesBefore = GC.GetAllocatedBytesForCurrentThread();
+            var allocatedBytesBefore = GC.GetAllocatedBytesForCurrentThread();
             for (var i = 0; i < 1000; i++)
             {
-                demo.Tabs[0].On = true;
-                demo.Slider.Value = 0;
-                demo.Root.Rect.Position = default;
+                demoScreen.Tabs[0].On = true;
+                demoScreen.Slider.Value = 0;
+                demoScreen.Root.Rect.Position = default;
                 _world.RunFrame();
             }
-            return GC.GetAllocatedBytesForCurrentThread() - bytesBefore;
+            return GC.GetAllocatedBytesForCurrentThread() - allocatedBytesBefore;
         }
     }
 
@@ -262,7 +262,7 @@ public class LayoutTests : IDisposable
     public void The_same_interface_always_gives_the_same_image()
     {
         _screen.Destroy();
-        DemoInterface.Build();
+        DemoScreen.Build();
         _world.RunFrames(10);
         using var one = _world.CaptureImage();
         using var two = _world.CaptureImage();
@@ -276,20 +276,20 @@ public class LayoutTests : IDisposable
     public void Redrawing_only_the_changed_areas_gives_the_same_image_as_redrawing_everything()
     {
         _screen.Destroy();
-        var demo = DemoInterface.Build();
+        var demoScreen = DemoScreen.Build();
         var info = new SKImageInfo(1280, 720, SKColorType.Rgba8888, SKAlphaType.Premul);
         using var updatedSurface = SKSurface.Create(info);
         using var whole = SKSurface.Create(info);
         var changedAreaFinder = new ChangedAreaFinder();
-        var changedImage = new Node("Shown", demo.Root).Add<Image>();
+        var changedImage = new Node("Shown", demoScreen.Root).Add<Image>();
         changedImage.Node.Rect.PlaceTopLeft(700, 300, 80, 80);
         var group = changedImage.Node.Add<CanvasGroup>();
         Action[] changes =
         [
-            () => demo.Button.Node.Rect.Shift = new(-40, 12), () => group.Alpha = 0.5f, () => changedImage.Node.MoveToBack(),
-            () => changedImage.Node.MoveToFront(), () => demo.List.Offset = new(0, 130), () => demo.Tabs[1].On = true,
-            () => changedImage.Node.Rect.Rotation = 30, () => demo.Root.Find("Panel")!.SetActive(false), () => changedImage.Color = SKColors.Red,
-            () => demo.Root.Find("Panel")!.SetActive(true), () => changedImage.Node.Destroy(), () => _world.MovePointer(1100, 690),
+            () => demoScreen.Button.Node.Rect.Shift = new(-40, 12), () => group.Alpha = 0.5f, () => changedImage.Node.MoveToBack(),
+            () => changedImage.Node.MoveToFront(), () => demoScreen.List.Offset = new(0, 130), () => demoScreen.Tabs[1].On = true,
+            () => changedImage.Node.Rect.Rotation = 30, () => demoScreen.Root.Find("Panel")!.SetActive(false), () => changedImage.Color = SKColors.Red,
+            () => demoScreen.Root.Find("Panel")!.SetActive(true), () => changedImage.Node.Destroy(), () => _world.MovePointer(1100, 690),
         ];
         _world.RunFrame();
         _world.Update(updatedSurface.Canvas, changedAreaFinder);

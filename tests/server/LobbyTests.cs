@@ -30,25 +30,25 @@ public sealed class LobbyTests : IDisposable
             ? throw new IOException("No space left.") : method!.Invoke(Backend, BindingFlags.DoNotWrapExceptions, null, arguments, null);
     }
 
-    private readonly string _folder = Directory.CreateTempSubdirectory("lobby-").FullName;
+    private readonly string _careerFolder = Directory.CreateTempSubdirectory("lobby-").FullName;
     private readonly GameClock _clock = new();
-    private readonly List<string> _log = [];
+    private readonly List<string> _logLines = [];
     private readonly List<Friend> _friends = [];
     private readonly ReplyWaiter _replyWaiter = new();
     private readonly GameServer _backend;
     private readonly FullDiskBackend _fullDiskBackend;
-    private readonly Server _server;
+    private readonly Server _matchServer;
 
     public LobbyTests()
     {
         _clock.Hold(new DateTimeOffset(2026, 3, 4, 10, 0, 0, TimeSpan.Zero));
-        _backend = new(new(_folder) { Clock = _clock, Seed = 1, Log = _log.Add });
+        _backend = new(new(_careerFolder) { Clock = _clock, Seed = 1, Log = _logLines.Add });
         var matchBackend = DispatchProxy.Create<IMatchBackend, FullDiskBackend>();
         _fullDiskBackend = (FullDiskBackend)matchBackend;
         _fullDiskBackend.Backend = _backend.Matches;
-        _server = new(new(LoopbackAddress.ChooseRandom(), matchBackend, _clock)
+        _matchServer = new(new(LoopbackAddress.ChooseRandom(), matchBackend, _clock)
         {
-            HasManualClock = true, LapCount = 2, Log = _log.Add, StageDurations = new() { Setup = 3, Grid = 1, Lights = 1, OpenAfterRaceSeconds = 5 },
+            HasManualClock = true, LapCount = 2, Log = _logLines.Add, StageDurations = new() { Setup = 3, Grid = 1, Lights = 1, KeepOpenAfterRaceSeconds = 5 },
         });
     }
 
@@ -57,7 +57,7 @@ public sealed class LobbyTests : IDisposable
         string? ticket = null;
         var id = ((LoginReply)_backend.HandleRequest(new LoginRequest($"device-{name}"), ref ticket).Reply!).PlayerId;
         _backend.RunAs(id, call => { (call.CareerProgress.Series, call.CareerProgress.Championship) = (series, call.Content.Series(series)!.Championships[0]); });
-        var friend = new Friend(id, new(_server.Address, _server.Certificate, id, ticket!, GameModes.PlayWithFriends, seed: _friends.Count));
+        var friend = new Friend(id, new(_matchServer.Address, _matchServer.Certificate, id, ticket!, GameModes.PlayWithFriends, seed: _friends.Count));
         friend.Client.OnMessageReceived = (type, packet) =>
         {
             if (type == MessageType.GROUP_response_JoinGroup) friend.JoinStatus = packet.ReadBody<RSPJoinGroup>().response;
@@ -67,7 +67,7 @@ public sealed class LobbyTests : IDisposable
         return friend;
     }
 
-    private void SendMessage(Friend who, MessageType type, object body) => who.Client.SendMessage(_server.Now, type, body);
+    private void SendMessage(Friend who, MessageType type, object body) => who.Client.SendMessage(_matchServer.Now, type, body);
 
     private Friend Open(string name, int series = 1)
     {
@@ -77,34 +77,34 @@ public sealed class LobbyTests : IDisposable
         return host;
     }
 
-    private RSPJoinGroupStatus Join(Friend who, string code)
+    private RSPJoinGroupStatus JoinLobby(Friend who, string code)
     {
         who.JoinStatus = null;
         while (who.JoinStatus == null)
         {
             SendMessage(who, MessageType.GROUP_command_JoinGroup, new ORDJoinGroup { groupUniqueCode = code });
-            var again = _server.Now + 5;
-            RunUntil(() => who.JoinStatus != null || _server.Now > again);
+            var again = _matchServer.Now + 5;
+            RunUntil(() => who.JoinStatus != null || _matchServer.Now > again);
         }
         return who.JoinStatus!.Value;
     }
 
     private void RunUntil(Func<bool> condition, double seconds = 900)
     {
-        for (var end = _server.Now + seconds; !condition();)
+        for (var end = _matchServer.Now + seconds; !condition();)
         {
             _replyWaiter.PauseForReplies(_friends.Select(friend => friend.Client));
-            Assert.True(_server.Now < end, $"{string.Join(", ", _friends.Select(friend => friend.Client.CurrentStage))}\n{string.Join('\n', _log)}");
-            _clock.Move(TimeSpan.FromSeconds(1 / 30.0));
-            _server.Step(1 / 30.0);
-            foreach (var friend in _friends) friend.Client.Update(_server.Now);
+            Assert.True(_matchServer.Now < end, $"{string.Join(", ", _friends.Select(friend => friend.Client.CurrentStage))}\n{string.Join('\n', _logLines)}");
+            _clock.ShiftTime(TimeSpan.FromSeconds(1 / 30.0));
+            _matchServer.Step(1 / 30.0);
+            foreach (var friend in _friends) friend.Client.Update(_matchServer.Now);
         }
     }
 
     private void RunSeconds(double seconds)
     {
-        var end = _server.Now + seconds;
-        RunUntil(() => _server.Now >= end);
+        var end = _matchServer.Now + seconds;
+        RunUntil(() => _matchServer.Now >= end);
     }
 
     private T QueryBackend<T>(string player, Func<ServerCall, T> query) => _backend.RunAs(player, query);
@@ -114,7 +114,7 @@ public sealed class LobbyTests : IDisposable
     {
         var (host, guest) = (Open("host"), AddPlayer("guest"));
         Assert.Equal(8, host.Client.Room.Code.Length);
-        Assert.Equal(RSPJoinGroupStatus.Success, Join(guest, host.Client.Room.Code));
+        Assert.Equal(RSPJoinGroupStatus.Success, JoinLobby(guest, host.Client.Room.Code));
         var lobbyId = host.Client.Room.Id;
         SendMessage(host, MessageType.GROUP_command_LobbyOptions, new ORDLobbyOptionsGroup { groupID = lobbyId, options = new() { friendsOnly = true, performanceNormalized = .3f } });
         SendMessage(host, MessageType.GROUP_command_RaceDetails, new ORDRaceDetailsGroup { groupID = lobbyId, raceDetails = new PWFRaceDetails().Setup(false, 7, 0, 0, 1) });
@@ -169,7 +169,7 @@ public sealed class LobbyTests : IDisposable
         RunUntil(() => guest.Lobby.slots[0].playfabID == guest.Id, seconds: 10);
         Assert.Equal(GroupSlotStatus.PlayerDisconnected, guest.Lobby.slots[1].status);
         host.Client.Dispose();
-        Assert.Empty(_log);
+        Assert.Empty(_logLines);
 
         void Race(int places)
         {
@@ -219,7 +219,7 @@ public sealed class LobbyTests : IDisposable
         SendMessage(host, MessageType.GROUP_command_LobbyOptions, new ORDLobbyOptionsGroup { groupID = host.Client.Room.Id, options = new() { virtualSafetyCarEnabled = hasSafetyCar } });
         SendMessage(host, MessageType.GROUP_command_StartRace, new ORDStartRaceGroup { groupID = host.Client.Room.Id });
         RunUntil(() => host.Client.CurrentStage == ProtocolClient.Stage.Racing && host.Client.LatestState != null);
-        var race = _server.Hub.GetPlayerLocation(host.Id).Race!.Race.sessionManager;
+        var race = _matchServer.Hub.GetPlayerLocation(host.Id).Race!.Race.sessionManager;
         Assert.Equal(hasSafetyCar, race.raceDirector.safetyCarDirector.state != SafetyCarDirector.State.InActive);
     }
 
@@ -228,7 +228,7 @@ public sealed class LobbyTests : IDisposable
     {
         var (host, guest) = (Open("host"), AddPlayer("guest"));
         var lobbyId = host.Client.Room.Id;
-        Join(guest, host.Client.Room.Code);
+        JoinLobby(guest, host.Client.Room.Code);
         Start();
         RunUntil(() => _friends.TrueForAll(friend => friend.Client.CurrentStage == ProtocolClient.Stage.Racing));
         _fullDiskBackend.IsDiskFull = true;
@@ -237,7 +237,7 @@ public sealed class LobbyTests : IDisposable
 
         foreach (var friend in _friends) friend.Client.ReturnToRoom();
         RunUntil(() => _friends.TrueForAll(friend => friend.Lobby.state == GroupState.Lobby && friend.Lobby.slots.Take(2).All(slot => slot.status == GroupSlotStatus.Player)), seconds: 10);
-        Assert.Equal(RSPJoinGroupStatus.InGroup_InLobby, Join(guest, host.Client.Room.Code));
+        Assert.Equal(RSPJoinGroupStatus.InGroup_InLobby, JoinLobby(guest, host.Client.Room.Code));
 
         // The friends start another race at once, but the first race's result still counts.
         Start();
@@ -262,7 +262,7 @@ public sealed class LobbyTests : IDisposable
     {
         var (host, guest) = (Open("host"), AddPlayer("guest"));
         var (code, roomId) = (host.Client.Room.Code, host.Client.Room.Id);
-        Join(guest, code);
+        JoinLobby(guest, code);
         var race = host.Lobby.raceDetails.circuitName;
         SendMessage(guest, MessageType.GROUP_command_KickMember, new ORDKickGroupMember { groupID = roomId, playerPlayfabID = host.Id });
         SendMessage(guest, MessageType.GROUP_command_BanMember, new ORDBanGroupMember { groupID = roomId, playerPlayfabID = host.Id });
@@ -275,19 +275,19 @@ public sealed class LobbyTests : IDisposable
 
         SendMessage(host, MessageType.GROUP_command_BanMember, new ORDBanGroupMember { groupID = roomId, playerPlayfabID = guest.Id });
         RunUntil(() => guest.Client.ReceivedMessageCounts.ContainsKey(MessageType.GROUP_response_Banned));
-        Assert.Equal(RSPJoinGroupStatus.Failed_Banned, Join(guest, code));
+        Assert.Equal(RSPJoinGroupStatus.Failed_Banned, JoinLobby(guest, code));
         Assert.Equal("", QueryBackend(guest.Id, call => MatchBackend.GetRoomCode(call.Player)));
 
         var codeGuesser = AddPlayer("guesser");
-        for (var i = 0; i < 5; i++) Assert.Equal(RSPJoinGroupStatus.Failed_GroupNotFound, Join(codeGuesser, "AAAAAA" + code[6..]));
-        Assert.Equal(RSPJoinGroupStatus.Failed_GroupNotFound, Join(codeGuesser, code));
+        for (var i = 0; i < 5; i++) Assert.Equal(RSPJoinGroupStatus.Failed_GroupNotFound, JoinLobby(codeGuesser, "AAAAAA" + code[6..]));
+        Assert.Equal(RSPJoinGroupStatus.Failed_GroupNotFound, JoinLobby(codeGuesser, code));
         RunSeconds(61);
-        Assert.Equal(RSPJoinGroupStatus.Success, Join(codeGuesser, code));
+        Assert.Equal(RSPJoinGroupStatus.Success, JoinLobby(codeGuesser, code));
 
         // A player can't invite strangers, nor friends into a lobby that he isn't in.
         Assert.Throws<RefusedException>(() => QueryBackend(host.Id, call => Invite(call, guest.Id, code)));
-        Assert.Equal(RSPJoinGroupStatus.Failed_PlayfabError, Join(AddPlayer("beginner", series: 0), code));
-        Assert.Empty(_log);
+        Assert.Equal(RSPJoinGroupStatus.Failed_PlayfabError, JoinLobby(AddPlayer("beginner", series: 0), code));
+        Assert.Empty(_logLines);
     }
 
     private static bool Invite(ServerCall call, string who, string code)
@@ -302,7 +302,7 @@ public sealed class LobbyTests : IDisposable
         var host = Open("host");
         var (code, lobbyId) = (host.Client.Room.Code, host.Client.Room.Id);
         Friend[] guests = [.. Enumerable.Range(0, 8).Select(i => AddPlayer($"guest{i}"))];
-        foreach (var guest in guests) Join(guest, code);
+        foreach (var guest in guests) JoinLobby(guest, code);
         // Two players try to join the lobby, which has one free place.
         var (one, two) = (AddPlayer("one"), AddPlayer("two"));
         SendMessage(one, MessageType.GROUP_command_JoinGroup, new ORDJoinGroup { groupUniqueCode = code });
@@ -328,26 +328,26 @@ public sealed class LobbyTests : IDisposable
         foreach (var friend in _friends.Where(friend => friend != guests[0])) SendMessage(friend, MessageType.GROUP_command_LeaveLobby, new ORDLeaveGroupLobby { groupID = lobbyId });
         RunUntil(() => guests[0].Lobby.state == GroupState.Lobby);
 
-        Join(guests[1], code);
+        JoinLobby(guests[1], code);
         _friends.Remove(guests[1]);    // his connection is lost
         RunSeconds(20);
         Assert.Equal(GroupSlotStatus.PlayerDisconnected, guests[0].Lobby.slots[1].status);
         _friends.Add(guests[1]);
-        Assert.Equal(RSPJoinGroupStatus.InGroup_InLobby, Join(guests[1], code));
+        Assert.Equal(RSPJoinGroupStatus.InGroup_InLobby, JoinLobby(guests[1], code));
         RunUntil(() => guests[0].Lobby.slots[1].status == GroupSlotStatus.Player);
 
         _friends.RemoveAll(guests.Contains);
         RunSeconds(70);
-        Assert.Equal(RSPJoinGroupStatus.Failed_GroupNotFound, Join(two, code));
+        Assert.Equal(RSPJoinGroupStatus.Failed_GroupNotFound, JoinLobby(two, code));
         foreach (var guest in guests) guest.Client.Dispose();
-        Assert.Empty(_log);
+        Assert.Empty(_logLines);
     }
 
     public void Dispose()
     {
         _friends.ForEach(friend => friend.Client.Dispose());
-        _server.Dispose();
+        _matchServer.Dispose();
         _backend.Dispose();
-        Directory.Delete(_folder, recursive: true);
+        Directory.Delete(_careerFolder, recursive: true);
     }
 }

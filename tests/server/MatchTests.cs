@@ -16,24 +16,24 @@ namespace Tests;
 /// </summary>
 public sealed class MatchTests : IDisposable
 {
-    private readonly string _folder = Directory.CreateTempSubdirectory("match-").FullName;
+    private readonly string _testFolder = Directory.CreateTempSubdirectory("match-").FullName;
     private readonly GameClock _clock = new();
-    private readonly List<string> _log = [];
+    private readonly List<string> _logLines = [];
     private readonly GameServer _backend;
     private readonly List<ProtocolClient> _clients = [];
     private readonly ReplyWaiter _replyWaiter = new();
-    private Server _server;
+    private Server _matchServer;
 
     public MatchTests()
     {
         _clock.Hold(new DateTimeOffset(2026, 3, 4, 10, 0, 0, TimeSpan.Zero));
-        _backend = new(new(_folder) { Clock = _clock, Seed = 1, Log = _log.Add });
-        _server = Start();
+        _backend = new(new(_testFolder) { Clock = _clock, Seed = 1, Log = _logLines.Add });
+        _matchServer = Start();
     }
 
     private Server Start(bool hasManualClock = true, string? keyFolder = null, MatchStageDurations? stageDurations = null) => new(new(LoopbackAddress.ChooseRandom(), _backend.Matches, _clock)
     {
-        HasManualClock = hasManualClock, LapCount = 3, Log = _log.Add, StageDurations = stageDurations ?? new() { Setup = 3, Grid = 1, Lights = 1, OpenAfterRaceSeconds = 5 }, KeyFolder = keyFolder,
+        HasManualClock = hasManualClock, LapCount = 3, Log = _logLines.Add, StageDurations = stageDurations ?? new() { Setup = 3, Grid = 1, Lights = 1, KeepOpenAfterRaceSeconds = 5 }, KeyFolder = keyFolder,
     });
 
     /// <summary>Logs in a player, and pays his entry fee for an exhibition race.</summary>
@@ -50,31 +50,31 @@ public sealed class MatchTests : IDisposable
         {
             var (done, failure) = _backend.HandleRequest(FunctionCall.Record(function).ToRequest(), ref ticket);
             Assert.Null(failure);
-            Assert.Null(((FunctionReply)done!).GetRefusal());
+            Assert.Null(((FunctionReply)done!).GetRefusalReason());
         }
     }
 
     private ProtocolClient AddClient((string Id, string Ticket) who, NetworkFaults? faults = null)
     {
-        var client = new ProtocolClient(_server.Address, _server.Certificate, who.Id, who.Ticket, faults: faults, seed: _clients.Count);
+        var client = new ProtocolClient(_matchServer.Address, _matchServer.Certificate, who.Id, who.Ticket, faults: faults, seed: _clients.Count);
         _clients.Add(client);
         return client;
     }
 
     private void RunUntil(Func<bool> condition, double seconds = 900)
     {
-        for (var end = _server.Now + seconds; !condition();)
+        for (var end = _matchServer.Now + seconds; !condition();)
         {
             _replyWaiter.PauseForReplies(_clients);
-            Assert.True(_server.Now < end, $"{string.Join(", ", _clients.Select(client => client.CurrentStage))}\n{string.Join('\n', _log)}");
-            _clock.Move(TimeSpan.FromSeconds(1 / 30.0));
-            _server.Step(1 / 30.0);
-            foreach (var client in _clients) client.Update(_server.Now);
+            Assert.True(_matchServer.Now < end, $"{string.Join(", ", _clients.Select(client => client.CurrentStage))}\n{string.Join('\n', _logLines)}");
+            _clock.ShiftTime(TimeSpan.FromSeconds(1 / 30.0));
+            _matchServer.Step(1 / 30.0);
+            foreach (var client in _clients) client.Update(_matchServer.Now);
         }
     }
 
-    private T GetRecord<T>(string player, string key) where T : class, new() => _backend.RunAs(player, call => call.Player.Get<T>(key));
-    private bool HasRecord(string player, string key) => _backend.RunAs(player, call => call.Player.Has(key));
+    private T GetPlayerData<T>(string player, string key) where T : class, new() => _backend.RunAs(player, call => call.Player.Get<T>(key));
+    private bool HasPlayerData(string player, string key) => _backend.RunAs(player, call => call.Player.Has(key));
 
     [Fact]
     public void Two_players_race_each_other_over_a_bad_connection()
@@ -84,23 +84,23 @@ public sealed class MatchTests : IDisposable
         RunUntil(() => _clients.TrueForAll(client => client.CurrentStage == ProtocolClient.Stage.Racing));
         Assert.Equal((one.Match!.matchUuid, 10, 20), (two.Match!.matchUuid, one.RaceData!.playerData.Length,
             two.Grid!.SelectMany(team => new[] { team.car1QualifyingPosition, team.car2QualifyingPosition }).Distinct().Count()));
-        Assert.False(HasRecord(first.Id, RaceEntryFunctions.FeeKey));
-        Assert.True(GetRecord<RunningMatchData>(first.Id, "PlayerInRace").raceFlag);
+        Assert.False(HasPlayerData(first.Id, RaceEntryFunctions.FeeKey));
+        Assert.True(GetPlayerData<RunningMatchData>(first.Id, "PlayerInRace").raceFlag);
 
         RunUntil(() => one.LatestState != null);
-        one.SendMessage(_server.Now, MessageType.MATCH_order_SetStrategy, new MSG_ORDER_SetStrategy { orderID = 1, vehicleID = (short)(2 * one.Team + 1), engineMode = (short)EngineMode.Low, drivingStyle = (short)DrivingStyle.Conserve });
-        one.SendMessage(_server.Now, MessageType.MATCH_order_SetStrategy, new MSG_ORDER_SetStrategy { orderID = 2, vehicleID = (short)(2 * two.Team) });
-        one.SendMessage(_server.Now, MessageType.DEBUG_command_EndSession);
+        one.SendMessage(_matchServer.Now, MessageType.MATCH_order_SetStrategy, new MSG_ORDER_SetStrategy { orderID = 1, vehicleID = (short)(2 * one.Team + 1), engineMode = (short)EngineMode.Low, drivingStyle = (short)DrivingStyle.Conserve });
+        one.SendMessage(_matchServer.Now, MessageType.MATCH_order_SetStrategy, new MSG_ORDER_SetStrategy { orderID = 2, vehicleID = (short)(2 * two.Team) });
+        one.SendMessage(_matchServer.Now, MessageType.DEBUG_command_EndSession);
         RunUntil(() => one.LatestState!.carStates[2 * one.Team + 1]!.drivingStyle == (int)DrivingStyle.Conserve, 10);
         Assert.Equal(1, one.ReceivedMessageCounts[MessageType.MATCH_order_Acknowledgement]);
 
         RunUntil(() => _clients.TrueForAll(client => client.CurrentStage == ProtocolClient.Stage.Home));
         Assert.All(_clients, client => Assert.InRange(client.LongestReceivedDatagramLength, 300, 508));
-        RunUntil(() => !HasRecord(first.Id, "PlayerInRace") && !HasRecord(second.Id, "PlayerInRace"));
-        var (a, b) = (GetRecord<RaceOutcome>(first.Id, RaceSettlement.RaceOutcomeKey), GetRecord<RaceOutcome>(second.Id, RaceSettlement.RaceOutcomeKey));
+        RunUntil(() => !HasPlayerData(first.Id, "PlayerInRace") && !HasPlayerData(second.Id, "PlayerInRace"));
+        var (a, b) = (GetPlayerData<RaceOutcome>(first.Id, RaceSettlement.RaceOutcomeKey), GetPlayerData<RaceOutcome>(second.Id, RaceSettlement.RaceOutcomeKey));
         Assert.Equal(4, new[] { a.D1Pos, a.D2Pos, b.D1Pos, b.D2Pos }.Distinct().Count());
         Assert.Equal(GameModes.Exhibition, a.Mode);
-        Assert.Empty(_log);
+        Assert.Empty(_logLines);
     }
 
     [Fact]
@@ -111,7 +111,7 @@ public sealed class MatchTests : IDisposable
         RunUntil(() => _clients.TrueForAll(client => client.CurrentStage == ProtocolClient.Stage.Queueing));
         _backend.RunAs(who.Id, call => new RaceEntryFunctions(call).Championship_RefundRaceFees());
         RunUntil(() => other.CurrentStage == ProtocolClient.Stage.Racing);
-        Assert.Equal((ProtocolClient.Stage.Failed, false), (leavingClient.CurrentStage, HasRecord(who.Id, MatchBackend.MatchKey)));
+        Assert.Equal((ProtocolClient.Stage.Failed, false), (leavingClient.CurrentStage, HasPlayerData(who.Id, MatchBackend.MatchKey)));
     }
 
     [Fact]
@@ -120,25 +120,25 @@ public sealed class MatchTests : IDisposable
         var who = Pay("hasty");
         var client = AddClient(who);
         RunUntil(() => client.CurrentStage == ProtocolClient.Stage.Joining);
-        client.SendMessage(_server.Now, MessageType.HUB_command_CancelQueue);
+        client.SendMessage(_matchServer.Now, MessageType.HUB_command_CancelQueue);
         RunUntil(() => client.ReceivedMessageCounts.ContainsKey(MessageType.HUB_response_CancelQueue));
         _clients.Clear();
         RunSeconds(5);
-        Assert.True(HasRecord(who.Id, RaceEntryFunctions.FeeKey));
+        Assert.True(HasPlayerData(who.Id, RaceEntryFunctions.FeeKey));
     }
 
     [Fact]
     public void A_race_starts_early_if_all_players_have_chosen_their_tyres()
     {
-        _server.Dispose();
-        _server = Start(stageDurations: new() { Setup = 100, Qualifying = 2, Grid = 1, Lights = 1 });
+        _matchServer.Dispose();
+        _matchServer = Start(stageDurations: new() { Setup = 100, Qualifying = 2, Grid = 1, Lights = 1 });
         var (one, two) = (AddClient(Pay("first")), AddClient(Pay("second")));
         RunUntil(() => one.RaceData != null && two.RaceData != null);
-        one.SendMessage(_server.Now, MessageType.MATCH_command_Setup, new MSG_ORDER_Setup());
+        one.SendMessage(_matchServer.Now, MessageType.MATCH_command_Setup, new MSG_ORDER_Setup());
         RunSeconds(10);
         Assert.Null(one.Grid);
 
-        two.SendMessage(_server.Now, MessageType.MATCH_command_Setup, new MSG_ORDER_Setup());
+        two.SendMessage(_matchServer.Now, MessageType.MATCH_command_Setup, new MSG_ORDER_Setup());
         RunUntil(() => one.LatestState != null && two.LatestState != null, 20);
     }
 
@@ -149,7 +149,7 @@ public sealed class MatchTests : IDisposable
         var (one, two) = (AddClient(first), AddClient(second));
         RunUntil(() => one.RaceData != null && two.RaceData != null);
         var wets = (short)SessionStrategy.TyreOption.Wets;
-        one.SendMessage(_server.Now, MessageType.MATCH_command_Setup, new MSG_ORDER_Setup { car2TyreOption = wets });
+        one.SendMessage(_matchServer.Now, MessageType.MATCH_command_Setup, new MSG_ORDER_Setup { car2TyreOption = wets });
         RunUntil(() => one.ReceivedMessageCounts.ContainsKey(MessageType.MATCH_response_Setup));
         _clients.ForEach(client => client.Dispose());
         _clients.Clear();
@@ -166,8 +166,8 @@ public sealed class MatchTests : IDisposable
     public void Tyre_choices_that_arrive_after_the_countdown_are_still_fitted(bool hasGridArrived)
     {
         var client = AddClient(Pay("slow"));
-        RunUntil(() => hasGridArrived ? client.Grid != null : client.RaceData is { } raceData && _server.Now * 1000 > raceData.setupEndTimeSynced + 1500);
-        client.SendMessage(_server.Now, MessageType.MATCH_command_Setup, new MSG_ORDER_Setup { car1TyreOption = (short)SessionStrategy.TyreOption.Wets, car2TyreOption = (short)SessionStrategy.TyreOption.Intermediates });
+        RunUntil(() => hasGridArrived ? client.Grid != null : client.RaceData is { } raceData && _matchServer.Now * 1000 > raceData.setupEndTimeSynced + 1500);
+        client.SendMessage(_matchServer.Now, MessageType.MATCH_command_Setup, new MSG_ORDER_Setup { car1TyreOption = (short)SessionStrategy.TyreOption.Wets, car2TyreOption = (short)SessionStrategy.TyreOption.Intermediates });
         RunUntil(() => client.LatestState != null);
         Assert.Equal([(int)TyreSet.Compound.Wet, (int)TyreSet.Compound.Intermediate], new[] { 0, 1 }.Select(car => client.LatestState!.carStates[2 * client.Team + car]!.tyreCompound));
     }
@@ -180,14 +180,14 @@ public sealed class MatchTests : IDisposable
         RunUntil(() => one.LatestState != null && two.LatestState != null);
         foreach (var (who, client) in new[] { (first, one), (second, two) })
         {
-            Assert.NotNull(_server.Hub.GetPlayerLocation(who.Id).Race);
-            client.SendMessage(_server.Now, MessageType.MATCH_order_QuitGame, new MSG_ORDER_QuitGame { orderID = 1 });
+            Assert.NotNull(_matchServer.Hub.GetPlayerLocation(who.Id).Race);
+            client.SendMessage(_matchServer.Now, MessageType.MATCH_order_QuitGame, new MSG_ORDER_QuitGame { orderID = 1 });
             // A player who has given up can enter another race at once.
-            RunUntil(() => _server.Hub.GetPlayerLocation(who.Id).Race == null, 1);
+            RunUntil(() => _matchServer.Hub.GetPlayerLocation(who.Id).Race == null, 1);
         }
-        RunUntil(() => _server.Hub.Matches.Count == 0, 1);
+        RunUntil(() => _matchServer.Hub.Matches.Count == 0, 1);
         // Players who gave up get no result.
-        Assert.Equal((false, false), (HasRecord(first.Id, RaceSettlement.RaceOutcomeKey), HasRecord(second.Id, MatchBackend.MatchKey)));
+        Assert.Equal((false, false), (HasPlayerData(first.Id, RaceSettlement.RaceOutcomeKey), HasPlayerData(second.Id, MatchBackend.MatchKey)));
     }
 
     [Fact]
@@ -195,7 +195,7 @@ public sealed class MatchTests : IDisposable
     {
         var (one, two) = (AddClient(Pay("first")), AddClient(Pay("second")));
         RunUntil(() => _clients.TrueForAll(client => client.CurrentStage == ProtocolClient.Stage.Racing));
-        one.SendMessage(_server.Now, MessageType.CHAT_command_SetChatEntry, new MSG_Chat_SetChatEntry { chatEntry = 2 });
+        one.SendMessage(_matchServer.Now, MessageType.CHAT_command_SetChatEntry, new MSG_Chat_SetChatEntry { chatEntry = 2 });
         RunUntil(() => one.ReceivedMessageCounts.ContainsKey(MessageType.CHAT_acknowledgement_SetChatEntry));
         var (receivedSmileys, last, replyCount) = (new List<(int, int)>(), 0L, 0);
         two.OnMessageReceived = (type, packet) =>
@@ -207,7 +207,7 @@ public sealed class MatchTests : IDisposable
         };
         for (var i = 1; i <= 2; i++)
         {
-            two.SendMessage(_server.Now, MessageType.CHAT_command_SyncChatData, new MSG_Chat_SyncChatData { lastServerTime = last });
+            two.SendMessage(_matchServer.Now, MessageType.CHAT_command_SyncChatData, new MSG_Chat_SyncChatData { lastServerTime = last });
             RunUntil(() => replyCount == i, 5);
             Assert.Equal([(one.Team, 2)], receivedSmileys);
         }
@@ -227,7 +227,7 @@ public sealed class MatchTests : IDisposable
         // he is led back into the first.
         _backend.RunAs(who.Id, call => call.Player.Remove("PlayerInRace"));
         Assert.True(_backend.RunAs(who.Id, call => new RaceEntryFunctions(call).Championship_PayForRace(new() { GameMode = (int)GameModes.Exhibition })).IsInMatch);
-        Assert.True(GetRecord<RunningMatchData>(who.Id, "PlayerInRace").raceFlag);
+        Assert.True(GetPlayerData<RunningMatchData>(who.Id, "PlayerInRace").raceFlag);
 
         var secondClient = AddClient(who);
         RunUntil(() => secondClient.LatestState != null);
@@ -253,28 +253,28 @@ public sealed class MatchTests : IDisposable
         RunUntil(() => secondClient.LatestState != null && other.LatestState != null);
         Assert.NotEqual(firstClient.Match!.matchUuid, secondClient.Match!.matchUuid);
         RunSeconds(2);
-        var left = _server.Hub.Matches.Single(match => match.Details.matchUuid == firstClient.Match.matchUuid);
+        var left = _matchServer.Hub.Matches.Single(match => match.Details.matchUuid == firstClient.Match.matchUuid);
         Assert.True(left.Race.vehicleManager.vehicles[2 * firstClient.Team].player.LetAIDecisionMaking());
     }
 
     [Fact]
     public void A_match_server_can_run_on_its_own_threads()
     {
-        _server.Dispose();
+        _matchServer.Dispose();
         _clock.Release();
-        _server = Start(hasManualClock: false);
+        _matchServer = Start(hasManualClock: false);
         var client = AddClient(Pay("live"));
         using var neverSetEvent = new ManualResetEventSlim();
-        for (var end = _server.Now + 600; client.LatestState == null; neverSetEvent.Wait(5))
+        for (var end = _matchServer.Now + 600; client.LatestState == null; neverSetEvent.Wait(5))
         {
-            Assert.True(_server.Now < end, $"{client.CurrentStage}\n{string.Join('\n', _log)}");
-            client.Update(_server.Now);
+            Assert.True(_matchServer.Now < end, $"{client.CurrentStage}\n{string.Join('\n', _logLines)}");
+            client.Update(_matchServer.Now);
         }
         // Closing the match server runs the race to its end. The computer calls the player's cars to the pits.
-        _server.Dispose();
-        Assert.False(HasRecord(GetPlayerId(client), "PlayerInRace"));
-        Assert.NotEqual(0, GetRecord<RaceOutcome>(GetPlayerId(client), RaceSettlement.RaceOutcomeKey).Pits);
-        Assert.Empty(_log);
+        _matchServer.Dispose();
+        Assert.False(HasPlayerData(GetPlayerId(client), "PlayerInRace"));
+        Assert.NotEqual(0, GetPlayerData<RaceOutcome>(GetPlayerId(client), RaceSettlement.RaceOutcomeKey).Pits);
+        Assert.Empty(_logLines);
     }
 
     [Fact]
@@ -286,9 +286,9 @@ public sealed class MatchTests : IDisposable
             var client = AddClient(player);
             RunUntil(() => client.LatestState != null);
         }
-        Assert.Equal(2, _server.Hub.Matches.Distinct().Count());
-        _server.Dispose();
-        Assert.All(players, player => Assert.True(HasRecord(player.Id, RaceSettlement.RaceOutcomeKey)));
+        Assert.Equal(2, _matchServer.Hub.Matches.Distinct().Count());
+        _matchServer.Dispose();
+        Assert.All(players, player => Assert.True(HasPlayerData(player.Id, RaceSettlement.RaceOutcomeKey)));
     }
 
     [Fact]
@@ -309,7 +309,7 @@ public sealed class MatchTests : IDisposable
             return (replacedDriver, free);
         });
         var contractsBefore = _backend.RunAs(who.Id, call => (Left: call.Driver(racingDriver).State.ContractRaceCount, call.Driver(signed).State.ContractRaceCount));
-        RunUntil(() => HasRecord(who.Id, RaceSettlement.RaceOutcomeKey));
+        RunUntil(() => HasPlayerData(who.Id, RaceSettlement.RaceOutcomeKey));
         var result = _backend.RunAs(who.Id, RaceSettlement.SettleLastRace);
         Assert.Equal(racingDriver, result.DriverResults[0].ID);
         Assert.Equal((contractsBefore.Left - 1, contractsBefore.ContractRaceCount), _backend.RunAs(who.Id, call => (call.Driver(racingDriver).State.ContractRaceCount, call.Driver(signed).State.ContractRaceCount)));
@@ -319,8 +319,8 @@ public sealed class MatchTests : IDisposable
 
     private void RunSeconds(double seconds)
     {
-        var startTime = _server.Now;
-        RunUntil(() => _server.Now - startTime > seconds);
+        var startTime = _matchServer.Now;
+        RunUntil(() => _matchServer.Now - startTime > seconds);
     }
 
     [Fact]
@@ -333,16 +333,16 @@ public sealed class MatchTests : IDisposable
         _clock.Hold(_clock.GetUtcNow().AddHours(1));
         Assert.False(_backend.RunAs(who.Id, call => new RaceEntryFunctions(call).Championship_HasRaceFeesToRefund()));
         // The match server is killed: it no longer reports to the backend, and another one takes over.
-        _clock.Move(TimeSpan.FromSeconds(20));
+        _clock.ShiftTime(TimeSpan.FromSeconds(20));
         using var other = Start();
         // The reports may also be missing because the storage failed, so the backend waits a moment for all servers to report again.
         for (var i = 0; i < 2; i++)
         {
-            _clock.Move(TimeSpan.FromSeconds(8));
+            _clock.ShiftTime(TimeSpan.FromSeconds(8));
             other.Step(8);
         }
         Assert.True(_backend.RunAs(who.Id, call => new RaceEntryFunctions(call).Championship_HasRaceFeesToRefund()));
-        Assert.False(HasRecord(who.Id, "PlayerInRace"));
+        Assert.False(HasPlayerData(who.Id, "PlayerInRace"));
     }
 
     [Fact]
@@ -351,8 +351,8 @@ public sealed class MatchTests : IDisposable
         var previousReport = Read();
         for (var i = 0; i < 3; i++)
         {
-            _clock.Move(TimeSpan.FromSeconds(6));
-            _server.Step(6);
+            _clock.ShiftTime(TimeSpan.FromSeconds(6));
+            _matchServer.Step(6);
         }
         Assert.Equal(previousReport, Read());
 
@@ -364,14 +364,14 @@ public sealed class MatchTests : IDisposable
     {
         var client = AddClient(Pay("early"));
         RunUntil(() => client.CurrentStage == ProtocolClient.Stage.Racing);
-        _server.RefuseNewRaces();
+        _matchServer.RefuseNewRaces();
         var latePlayer = Pay("late");
         var refused = AddClient(latePlayer);
         RunUntil(() => refused.CurrentStage == ProtocolClient.Stage.Failed, 20);
-        Assert.True(HasRecord(latePlayer.Id, RaceEntryFunctions.FeeKey));
-        RunUntil(() => client.CurrentStage == ProtocolClient.Stage.Home || !_server.Hub.HasActiveRaces);
+        Assert.True(HasPlayerData(latePlayer.Id, RaceEntryFunctions.FeeKey));
+        RunUntil(() => client.CurrentStage == ProtocolClient.Stage.Home || !_matchServer.Hub.HasActiveRaces);
         Assert.Equal(ProtocolClient.Stage.Home, client.CurrentStage);
-        RunUntil(() => !_server.Hub.HasActiveRaces, 30);
+        RunUntil(() => !_matchServer.Hub.HasActiveRaces, 30);
     }
 
     [Fact]
@@ -391,10 +391,10 @@ public sealed class MatchTests : IDisposable
             var randomBytes = new byte[random.Next(0, 600)];
             random.NextBytes(randomBytes);
             if (randomBytes.Length > 1) (randomBytes[0], randomBytes[1]) = ((byte)random.Next(6), 0);
-            client.Send(_server.Now, randomBytes);
+            client.Send(_matchServer.Now, randomBytes);
         }
         RunUntil(() => client.CurrentStage == ProtocolClient.Stage.Home);
-        Assert.Empty(_log);
+        Assert.Empty(_logLines);
     }
 
     [Fact]
@@ -402,16 +402,16 @@ public sealed class MatchTests : IDisposable
     {
         var client = AddClient(Pay("rubbish"));
         RunUntil(() => client.CurrentStage == ProtocolClient.Stage.Racing);
-        var match = Assert.Single(_server.Hub.Matches);
+        var match = Assert.Single(_matchServer.Hub.Matches);
         for (var i = 0; i < 300; i++)
         {
-            client.SendMessage(_server.Now, MessageType.PING_Extended, new PingExtendedMessage { messageType = MessageType.PING_Resources, message = null! }, shouldWrapBody: false);
-            client.SendMessage(_server.Now, MessageType.MATCH_order_PitVehicle, new MSG_ORDER_CancelPit());
-            client.SendMessage(_server.Now, MessageType.HUB_command_JoinQueue, shouldWrapBody: true);
+            client.SendMessage(_matchServer.Now, MessageType.PING_Extended, new PingExtendedMessage { messageType = MessageType.PING_Resources, message = null! }, shouldWrapBody: false);
+            client.SendMessage(_matchServer.Now, MessageType.MATCH_order_PitVehicle, new MSG_ORDER_CancelPit());
+            client.SendMessage(_matchServer.Now, MessageType.HUB_command_JoinQueue, shouldWrapBody: true);
             if (i % 10 == 0) RunSeconds(.2);
         }
         RunUntil(() => client.CurrentStage == ProtocolClient.Stage.Home);
-        Assert.InRange(_log.Count, 1, 50);
+        Assert.InRange(_logLines.Count, 1, 50);
         RunUntil(() => match.IsClosed, 20);
     }
 
@@ -425,7 +425,7 @@ public sealed class MatchTests : IDisposable
 
         // The first attacker has an address of his own. The second one shares the player's address, and so does a player who wants to join.
         using Socket remoteSocket = Attack(new([127, 0, 0, 66])), localSocket = Attack(IPAddress.Loopback);
-        var server = new IPEndPoint(_server.Address, DatagramSocket.Port);
+        var server = new IPEndPoint(_matchServer.Address, DatagramSocket.Port);
         byte[][] loginPackets = [.. overheardPackets.Where(bytes => bytes[0] == (byte)ClientPacketType.Handshake)];
         var messagePacket = overheardPackets.Last(bytes => bytes[0] == (byte)ClientPacketType.NetworkMessage);
         client.OnDatagramSent = null;
@@ -452,7 +452,7 @@ public sealed class MatchTests : IDisposable
         RunUntil(() =>
         {
             // The attackers send so many packets that the player's order may get lost, so it is repeated. The real game does the same.
-            client.SendMessage(_server.Now, MessageType.MATCH_order_SetStrategy, new MSG_ORDER_SetStrategy { orderID = 1, vehicleID = (short)(2 * client.Team) });
+            client.SendMessage(_matchServer.Now, MessageType.MATCH_order_SetStrategy, new MSG_ORDER_SetStrategy { orderID = 1, vehicleID = (short)(2 * client.Team) });
             return client.ReceivedMessageCounts.ContainsKey(MessageType.MATCH_order_Acknowledgement);
         }, 5);
         RunUntil(() => _clients.TrueForAll(client => client.CurrentStage == ProtocolClient.Stage.Home));
@@ -465,13 +465,13 @@ public sealed class MatchTests : IDisposable
         var overheardLogins = new List<byte[]>();
         for (var start = 0; start < 2; start++)
         {
-            _server.Dispose();
-            _server = Start(keyFolder: _folder);
+            _matchServer.Dispose();
+            _matchServer = Start(keyFolder: _testFolder);
             using var attackSocket = Attack(IPAddress.Loopback);
-            foreach (var loginPacket in overheardLogins) attackSocket.SendTo(loginPacket, new IPEndPoint(_server.Address, DatagramSocket.Port));
-            var endTime = _server.Now + 3;
-            RunUntil(() => _server.Now > endTime);
-            Assert.Equal(0, _server.Hub.PlayerCount);
+            foreach (var loginPacket in overheardLogins) attackSocket.SendTo(loginPacket, new IPEndPoint(_matchServer.Address, DatagramSocket.Port));
+            var endTime = _matchServer.Now + 3;
+            RunUntil(() => _matchServer.Now > endTime);
+            Assert.Equal(0, _matchServer.Hub.PlayerCount);
 
             // The attacks don't keep the player himself from logging in.
             var client = AddClient(who);
@@ -479,7 +479,7 @@ public sealed class MatchTests : IDisposable
             {
                 if (bytes[0] == (byte)ClientPacketType.Handshake) overheardLogins.Add(bytes);
             };
-            RunUntil(() => _server.Hub.PlayerCount == 1);
+            RunUntil(() => _matchServer.Hub.PlayerCount == 1);
             _clients.Remove(client);
             client.Dispose();
         }
@@ -495,8 +495,8 @@ public sealed class MatchTests : IDisposable
     public void Dispose()
     {
         _clients.ForEach(client => client.Dispose());
-        _server.Dispose();
+        _matchServer.Dispose();
         _backend.Dispose();
-        Directory.Delete(_folder, recursive: true);
+        Directory.Delete(_testFolder, recursive: true);
     }
 }

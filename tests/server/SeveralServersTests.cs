@@ -12,9 +12,9 @@ public sealed class SeveralServersTests : IDisposable
 {
     private sealed record Machine(GameServer Backend, Server MatchServer);
 
-    private readonly string _folder = Directory.CreateTempSubdirectory("machines-").FullName;
+    private readonly string _machinesFolder = Directory.CreateTempSubdirectory("machines-").FullName;
     private readonly GameClock _clock = new(), _fastClock = new();
-    private readonly List<string> _log = [];
+    private readonly List<string> _logLines = [];
     private readonly List<Machine> _machines = [], _runningMachines = [];
     private readonly List<ProtocolClient> _clients = [];
     private readonly ReplyWaiter _replyWaiter = new();
@@ -28,18 +28,18 @@ public sealed class SeveralServersTests : IDisposable
         _fastClock.Hold(_clock.GetUtcNow().AddMinutes(1));
         for (var number = 1; number <= 3; number++)
         {
-            var backend = new GameServer(new(Path.Combine(_folder, $"{number}"))
+            var backend = new GameServer(new(Path.Combine(_machinesFolder, $"{number}"))
             {
-                Clock = number == 3 ? _fastClock : _clock, Log = _log.Add, OpenStorage = () => new PostgresStorage(_postgres!.ConnectionString, _clock), ClientVersion = number == 3 && thirdMachineVersion != null ? thirdMachineVersion : "2024.1.0",
+                Clock = number == 3 ? _fastClock : _clock, Log = _logLines.Add, OpenStorage = () => new PostgresStorage(_postgres!.ConnectionString, _clock), ClientVersion = number == 3 && thirdMachineVersion != null ? thirdMachineVersion : "2024.1.0",
             });
-            _machines.Add(new(backend, new(new(LoopbackAddress.ChooseRandom(), backend.Matches, _clock) { HasManualClock = true, MaxPlayers = capacity, LapCount = 3, Log = _log.Add, StageDurations = new() { Setup = 3, Grid = 1, Lights = 1 } })));
+            _machines.Add(new(backend, new(new(LoopbackAddress.ChooseRandom(), backend.Matches, _clock) { HasManualClock = true, MaxPlayers = capacity, LapCount = 3, Log = _logLines.Add, StageDurations = new() { Setup = 3, Grid = 1, Lights = 1 } })));
         }
         _runningMachines.AddRange(_machines);
     }
 
     private void RunSeconds(double seconds)
     {
-        foreach (var clock in new[] { _clock, _fastClock }) clock.Move(TimeSpan.FromSeconds(seconds));
+        foreach (var clock in new[] { _clock, _fastClock }) clock.ShiftTime(TimeSpan.FromSeconds(seconds));
     }
 
     private void RunUntil(Func<bool> condition, double seconds = 900)
@@ -47,7 +47,7 @@ public sealed class SeveralServersTests : IDisposable
         for (var frame = 0; !condition(); frame++)
         {
             _replyWaiter.PauseForReplies(_clients);
-            Assert.True(frame < seconds * 30, $"{string.Join(", ", _clients.Select(client => client.CurrentStage))}\n{string.Join('\n', _log)}");
+            Assert.True(frame < seconds * 30, $"{string.Join(", ", _clients.Select(client => client.CurrentStage))}\n{string.Join('\n', _logLines)}");
             RunSeconds(1 / 30.0);
             foreach (var machine in _runningMachines) machine.MatchServer.Step(1 / 30.0);
             foreach (var client in _clients) client.Update(_clock.GetUtcNow().ToUnixTimeMilliseconds() / 1000.0);
@@ -122,7 +122,7 @@ public sealed class SeveralServersTests : IDisposable
         // Players in a match can't enter a friends' lobby on another server, because that would take them out of their match.
         Assert.All(otherPlayers, person => Assert.Null(_machines[2].Backend.Matches.EnterLobby(person.Id, "room")));
         RunUntil(() => _clients.Count(client => client.CurrentStage == ProtocolClient.Stage.Home) == 3);
-        Assert.Empty(_log);
+        Assert.Empty(_logLines);
     }
 
     [Fact]
@@ -158,7 +158,7 @@ public sealed class SeveralServersTests : IDisposable
         Assert.DoesNotContain("PlayerInRace", racer.SendRequest(updatedMachine.Backend, new GetReadOnlyDataRequest()).Data.Keys);
         RunUntil(() => _clients[0].CurrentStage == ProtocolClient.Stage.Home);
         RunUntil(() => racer.CallFunction(updatedMachine.Backend, server => server.PostRace_GetResultState()).Contains($"\"State\":{(int)RaceResultState.HasResult}"));
-        Assert.Empty(_log);
+        Assert.Empty(_logLines);
     }
 
     [Fact]
@@ -216,7 +216,7 @@ public sealed class SeveralServersTests : IDisposable
         RunUntil(() => _clients[0].CurrentStage == ProtocolClient.Stage.Home);
         RunUntil(() => racingMachine.MatchServer.Hub.Matches.Count == 0);
         Assert.True(racingMachine.Backend.RunAs(person.Id, call => call.Player.Has(RaceSettlement.RaceOutcomeKey)));
-        Assert.Empty(_log);
+        Assert.Empty(_logLines);
     }
 
     [Fact]
@@ -255,6 +255,6 @@ public sealed class SeveralServersTests : IDisposable
         foreach (var machine in _machines) machine.MatchServer.Dispose();
         foreach (var machine in _runningMachines) machine.Backend.Dispose();
         _postgres?.Dispose();
-        Directory.Delete(_folder, recursive: true);
+        Directory.Delete(_machinesFolder, recursive: true);
     }
 }

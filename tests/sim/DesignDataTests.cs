@@ -13,11 +13,11 @@ public class DesignDataTests
         "<SoftTyres><HighPerformanceLapCount>2</HighPerformanceLapCount></SoftTyres><MediumTyres><HighPerformanceLapCount>3</HighPerformanceLapCount></MediumTyres><HardTyres><LowPerformanceLapCount>4</LowPerformanceLapCount></HardTyres><IntermediatesTyres><LowPerformanceLapCount>4</LowPerformanceLapCount></IntermediatesTyres><WetTyres><LowPerformanceLapCount>4</LowPerformanceLapCount></WetTyres>";
 
     private static DesignData Load(
-        byte[]? session = null, byte[]? rules = null, string tyres = $"<TyreData>{Tyres}</TyreData>",
+        byte[]? sessionXml = null, byte[]? ruleSetXml = null, string tyres = $"<TyreData>{Tyres}</TyreData>",
         RaceSessionLength length = RaceSessionLength.Short, string generic = "<SessionData><LapLimit>25</LapLimit></SessionData>")
     {
         using var _ = new SimContext(1).Enter();
-        DesignData.instance.LoadBalanceData(length, CreateXml(generic), session, rules, CreateXml("<TrackData><LapTimeSeconds>0</LapTimeSeconds></TrackData>"), CreateXml(tyres));
+        DesignData.instance.LoadBalanceData(length, CreateXml(generic), sessionXml, ruleSetXml, CreateXml("<TrackData><LapTimeSeconds>0</LapTimeSeconds></TrackData>"), CreateXml(tyres));
         return DesignData.instance;
     }
 

@@ -10,7 +10,7 @@ public class DrivingTests
         using var race = new TestRace(new RaceSetup(Circuit.ECircuit.Tondela) { Laps = 12 });
         var car = race.Car(0);
         foreach (var stint in car.strategy.pitPlan.stints) stint.lapToPitOn = AIPitPlan.kLapNeverReached;
-        race.Race.LetDriveAlone(car);
+        race.Race.LetOnlyThisCarDrive(car);
         race.Race.UseSingleStepFrames();
 
         var maxRacingLineOffset = 0f;

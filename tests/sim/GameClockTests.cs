@@ -11,7 +11,7 @@ public class GameClockTests
         var noon = new DateTimeOffset(2030, 1, 1, 12, 0, 0, TimeSpan.Zero);
         clock.Hold(noon);
         var previousElapsedTime = clock.Elapsed;
-        clock.Move(TimeSpan.FromSeconds(5));
+        clock.ShiftTime(TimeSpan.FromSeconds(5));
         Assert.Equal(noon.AddSeconds(5), clock.GetUtcNow());
         clock.Hold(noon.AddHours(1));
         Assert.Equal(TimeSpan.FromSeconds(5), clock.Elapsed - previousElapsedTime);

@@ -74,9 +74,9 @@ public class PerformanceTests
 
         void CheckAdvantage(Action<TeamRaceStats.CarRaceStats> improveStats, Func<RacingVehicle, float> getValue)
         {
-            var (valuesBefore, valuesAfter) = (MeasureBothCars(_ => { }), MeasureBothCars(improveStats));
+            var (valuesWithoutImprovement, valuesWithImprovement) = (MeasureBothCars(_ => { }), MeasureBothCars(improveStats));
             // Both cars may gain a little, so only the difference between them counts.
-            Assert.True(valuesAfter[side] - valuesAfter[1 - side] > valuesBefore[side] - valuesBefore[1 - side] + 0.01f);
+            Assert.True(valuesWithImprovement[side] - valuesWithImprovement[1 - side] > valuesWithoutImprovement[side] - valuesWithoutImprovement[1 - side] + 0.01f);
 
             float[] MeasureBothCars(Action<TeamRaceStats.CarRaceStats> change)
             {

@@ -81,7 +81,7 @@ public class RaceTests
     {
         using var race = new TestRace(players: 1, seed: 2);
         var car = race.Car(0);
-        race.Race.LetDriveAlone(car);
+        race.Race.LetOnlyThisCarDrive(car);
         race.Race.UseSingleStepFrames();
         race.RunUntil(() => car.timer.lap == 1);
         car.strategy.OrderPitStop(true, SessionStrategy.TyreOption.Second, false, false, 0);
@@ -169,9 +169,9 @@ public class RaceTests
 
         long MeasureAllocatedBytes(int frameCount)
         {
-            var bytesBefore = GC.GetAllocatedBytesForCurrentThread();
+            var allocatedBytesBefore = GC.GetAllocatedBytesForCurrentThread();
             while (frameCount-- > 0) race.Race.RunFrame();
-            return GC.GetAllocatedBytesForCurrentThread() - bytesBefore;
+            return GC.GetAllocatedBytesForCurrentThread() - allocatedBytesBefore;
         }
     }
 
@@ -179,7 +179,7 @@ public class RaceTests
     public void A_race_with_friends_ends_when_all_their_cars_have_broken_down()
     {
         using var race = new TestRace();
-        race.Race.LetDriveAlone(race.Car(0));
+        race.Race.LetOnlyThisCarDrive(race.Car(0));
         race.Race.RunFrame();
         race.Car(0).performance.carCondition.RetireVehicle();
         race.Race.RunFrame();

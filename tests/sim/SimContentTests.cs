@@ -37,16 +37,16 @@ public class SimContentTests
         var layouts = CircuitBuilder.GetVenue(Circuit.ECircuit.Ardennes).Layouts;
         Parallel.For(0, 2000, i =>
         {
-            var document = DesignData.ReadDocument(SimContent.WriteLayoutDocument(Circuit.ECircuit.Ardennes, i % layouts.Length));
-            Assert.Equal(layouts[i % layouts.Length].LapTimeSeconds, (float)document.Descendants("LapTimeSeconds").Single());
+            var layoutDocument = DesignData.ReadDocument(SimContent.WriteLayoutBalancingXml(Circuit.ECircuit.Ardennes, i % layouts.Length));
+            Assert.Equal(layouts[i % layouts.Length].LapTimeSeconds, (float)layoutDocument.Descendants("LapTimeSeconds").Single());
         });
     }
 
     [Fact]
     public void The_generic_design_document_contains_every_value_of_the_design_data()
     {
-        static HashSet<string> GetValueNames(byte[] document) =>
-            [.. DesignData.GetLeafElements(DesignData.ReadDocument(document)).Select(DesignData.GetNodeFullName)];
+        static HashSet<string> GetValueNames(byte[] designDataXml) =>
+            [.. DesignData.GetLeafElements(DesignData.ReadDocument(designDataXml)).Select(DesignData.GetNodeFullName)];
 
         var missingValues = GetValueNames(DesignData.ToBytes(new DesignData())).Except(GetValueNames(SimContent.GetBalancingFile("GenericDesignData.xml")));
         Assert.Equal(["DesignData.CarPerformance.CriticalCarPart.CriticalPartTimeCosts.TimeCostForRank", "DesignData.raceRuleData"], missingValues);

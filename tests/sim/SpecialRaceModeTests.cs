@@ -108,7 +108,7 @@ public class SpecialRaceModeTests
         {
             using var race = new TestRace(new(circuit) { RuleSet = "Electric", Laps = 4 }, players: 1, seed: seed);
             var car = race.Car(0);
-            race.Race.LetDriveAlone(car);
+            race.Race.LetOnlyThisCarDrive(car);
             race.RunUntil(() => race.Session.lap == 2);
             if (hasAttackMode) car.attackModeController.SetMode(AttackModeController.Mode.ArmOnNextAttackZone);
             race.RunUntil(() => car.timer.lap == 4);
@@ -163,16 +163,16 @@ public class SpecialRaceModeTests
         Assert.True(energyController.IsInDefaultMode(), "On the first lap the energy stays where it is.");
 
         race.RunUntil(() => car.timer.lap == 1);
-        var valuesBefore = GetValues();
+        var carStatsBefore = GetCarStats();
         energyController.SetERSMode(mode);
         race.RunUntil(() => energyController.GetCharge01() < 0.5f);
-        var valuesAfter = GetValues();
-        Assert.Equal(advantages.Split(' '), valuesBefore.Keys.Where(valueName => valuesAfter[valueName] > valuesBefore[valueName]));
+        var carStatsAfter = GetCarStats();
+        Assert.Equal(advantages.Split(' '), carStatsBefore.Keys.Where(statName => carStatsAfter[statName] > carStatsBefore[statName]));
 
         race.RunUntil(() => energyController.IsInDefaultMode());
         Assert.InRange(energyController.GetCharge01(), 0, 0.1f);
 
-        Dictionary<string, float> GetValues() => new()
+        Dictionary<string, float> GetCarStats() => new()
         {
             ["pace"] = -car.performance.GetPerformanceImpact(SessionPerformance.Impacts.ERSPerformance)!.timeCost, ["fuel"] = -car.performance.fuel.GetFuelBurnRate(),
             ["attack"] = car.driver.stats.overtaking, ["defence"] = car.driver.stats.defending,

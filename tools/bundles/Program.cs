@@ -7,7 +7,7 @@ using System.Text.RegularExpressions;
 // Packs the folders of content/bundles into the files that games open. Also writes a version number for games and
 // services: they only work together if they have the same one.
 
-const string Manifest = "AssetBundles";
+const string ManifestBundleName = "AssetBundles";
 
 if (args is not ["pack", var contentFolder, var output])
 {
@@ -25,7 +25,7 @@ foreach (var (bundle, count) in JsonSerializer.Deserialize<Dictionary<string, in
     for (var n = 1; n <= count; n++)
         Pack($"{bundle}_{n}", [.. files.Where((_, i) => i % count == n - 1).Select(file => (Path.GetRelativePath(folder, file).Replace('\\', '/'), File.ReadAllBytes(file)))]);
 }
-Pack(Manifest, [("AssetBundleManifest.json", JsonSerializer.SerializeToUtf8Bytes(new { Bundles = entries }))], bundleContents);
+Pack(ManifestBundleName, [("AssetBundleManifest.json", JsonSerializer.SerializeToUtf8Bytes(new { Bundles = entries }))], bundleContents);
 GeneratedFile.WriteIfChanged(Path.Combine(output, "AssetBundleVersions.json"), JsonSerializer.SerializeToUtf8Bytes(new { bundleVersions = versions }));
 
 var version = File.ReadAllText(Path.Combine(contentFolder, "resources", "VLTVersion.txt")).Trim();

@@ -9,7 +9,7 @@ public static class Cards
     /// <summary>The four drivers that a new player has, with their ratings.</summary>
     private static readonly (int Number, int Rating)[] StarterDrivers = [(18, 48), (40, 46), (25, 45), (41, 51)];
 
-    private static readonly int[] RatingOffsetsPerStep = [-3, -1, 0, 1, 2, 4], EndGameRatings = [88, 89, 90, 91, 91, 92, 93, 94];
+    private static readonly int[] DriverRatingOffsetsPerLadderStep = [-3, -1, 0, 1, 2, 4], EndGameDriverRatings = [88, 89, 90, 91, 91, 92, 93, 94];
 
     /// <summary>
     /// How many points each of a driver's six skills is above or below his rating. The list is rotated by
@@ -26,13 +26,13 @@ public static class Cards
     {
         var driverRows = File.ReadLines(Path.Combine(folder, "drivers.csv")).Skip(1).Select(line => line.Split(',')).ToArray();
         var drivers = new List<DriverBalanceData>();
-        foreach (var (number, rating) in StarterDrivers) Add(number, rating, UnlockSeriesAndClassAtStart);
+        foreach (var (number, rating) in StarterDrivers) Add(number, rating, StarterItemUnlockRequirement);
 
         var next = 1;
-        for (var step = 0; step < EndGameStep - 1; step++)
-            foreach (var offset in RatingOffsetsPerStep)
+        for (var step = 0; step < EndGameLadderStep - 1; step++)
+            foreach (var offset in DriverRatingOffsetsPerLadderStep)
                 Add(Free(), GetUsualDriverRating(step + 1) + offset, GetSeriesAndClass(step));
-        foreach (var rating in EndGameRatings) Add(Free(), rating, GetSeriesAndClass(EndGameStep - 1));
+        foreach (var rating in EndGameDriverRatings) Add(Free(), rating, GetSeriesAndClass(EndGameLadderStep - 1));
 
         if (drivers.Count != driverRows.Length) throw new InvalidDataException($"{driverRows.Length} people for {drivers.Count} drivers.");
         return drivers;
@@ -74,7 +74,7 @@ public static class Cards
     private static byte[] Portrait(string name, string country, bool isFemale)
     {
         var random = new Dice("portrait", name);
-        var (heads, hair) = GetCommonLooks(country);
+        var (heads, hair) = GetCommonHeadsAndHair(country);
         var head = random.Pick(heads);
         var colour = random.Pick(hair);
         if (head != 1) colour = Math.Min(colour, DarkBrownHair);    // only people with fair skin have fair or red hair
@@ -84,7 +84,7 @@ public static class Cards
     }
 
     /// <summary>The head shapes and hair colours that are common in a country.</summary>
-    private static (int[] Heads, int[] Hair) GetCommonLooks(string country) => country switch
+    private static (int[] Heads, int[] Hair) GetCommonHeadsAndHair(string country) => country switch
     {
         "Japan" or "China" or "SouthKorea" or "HongKong" or "Kazakhstan" => ([7], [BlackHair]),
         "Singapore" or "Thailand" => ([7, 8], [BlackHair]),
@@ -114,7 +114,7 @@ public static class Cards
         for (var i = 0; i < order.Count; i++)
         {
             var (family, strength) = order[i];
-            var place = i < 2 ? UnlockSeriesAndClassAtStart : i < 5 ? GetSeriesAndClass(1) : GetSeriesAndClass(Math.Min(2 + (i - 5) / 2, EndGameStep - 1));
+            var place = i < 2 ? StarterItemUnlockRequirement : i < 5 ? GetSeriesAndClass(1) : GetSeriesAndClass(Math.Min(2 + (i - 5) / 2, EndGameLadderStep - 1));
             cards.Add(new()
             {
                 ID = $"M{"CRL"[strength]}{family}", Img = $"Strategy_{family}", UnlockSeries = place.Series, UnlockClass = place.Class,

@@ -105,7 +105,7 @@ public static class CarsAndLiveries
     private const int WeeklyLiveryPrice = 90, TwoWeekLiveryPrice = 150;
 
     /// <summary>The prices of each car's last livery, in tokens. The other liveries cost money.</summary>
-    private static readonly int[] LastLiveryPrices = [20, 25, 30, 35, 40];
+    private static readonly int[] TokenLiveryPrices = [20, 25, 30, 35, 40];
 
     /// <summary>
     /// The colours that replace a design's first colour on all cars but the first. For
@@ -133,8 +133,8 @@ public static class CarsAndLiveries
                 asset.liveryData.Add(new()
                 {
                     Name = $"{car.Name} {LiveryDesigns[designIndices[i]].Name}", ID = car.Liveries[i], VehicleID = car.Id,
-                    CostMoney = i < 4 ? 3 * Economy.GetMidSeriesPrize(Math.Min(asset.vehicleData.Count / 2, 6)) : 0,
-                    PaddockTokens = i < 4 ? 0 : LastLiveryPrices[car.Id % LastLiveryPrices.Length],
+                    CostMoney = i < 4 ? 3 * Economy.GetMidSeriesWinPrize(Math.Min(asset.vehicleData.Count / 2, 6)) : 0,
+                    PaddockTokens = i < 4 ? 0 : TokenLiveryPrices[car.Id % TokenLiveryPrices.Length],
                     TournamentTokens = i < 3 ? 0 : i == 3 ? 90 : 150,
                     InStore = true, AlwaysShow = i == 0,
                     LiveryID = $"{car.Class}_{LiveryDesigns[designIndices[i]].Design}", VariationID = $"{car.Id}",
@@ -151,7 +151,7 @@ public static class CarsAndLiveries
                 Name = $"{car.Name} {name}", ID = id, VehicleID = vehicle, LiveryID = $"{car.Class}_{design}", VariationID = $"{id}",
                 GroupCVNID = texts.Name(car.Name), NameCVNID = texts.Name(name),
                 TournamentTokens = tournamentLiveryIndex < 0 ? 0 : tournamentLiveryIndex < TournamentLiveries.Length / 2 ? WeeklyLiveryPrice : TwoWeekLiveryPrice,
-                CostMoney = isSoldInShop ? 3 * Economy.GetMidSeriesPrize(1) : 0, InStore = isSoldInShop,
+                CostMoney = isSoldInShop ? 3 * Economy.GetMidSeriesWinPrize(1) : 0, InStore = isSoldInShop,
             });
         }
         asset.championshipFilters =

@@ -43,7 +43,7 @@ public static class ComputedContent
         AddFile("dilemmas/Dilemmas", Dilemmas.Build(authoredFolder, texts));
         AddFile("store/Default", ShopOffers.Default(texts));
         AddFile("store/DailyDeals", ShopOffers.DailyDeals(texts));
-        AddFile($"store/{ShopRules.EventStore}", ShopOffers.CreateEventShop(texts));
+        AddFile($"store/{ShopRules.EventStoreId}", ShopOffers.CreateEventShop(texts));
         foreach (var (contractPriority, translations) in new[]
         {
             (ContractPriority.Pay, "Wants good pay|Veut un bon salaire|Vuole guadagnare bene|Will gute Bezahlung|Quiere un buen sueldo|Quer um bom salário|Хочет хорошую зарплату"),

@@ -24,7 +24,7 @@ public static class Development
     private static List<PartBalanceData> CreatePartLevels(int material, int earliestStep) => [.. Enumerable.Range(0, 1 + MaxPartLevel).Select(step =>
     {
         var (level, levelsAtRaisedCost) = (Math.Min(step, MaxPartLevelAtUsualCost), Math.Max(0, step - MaxPartLevelAtUsualCost));
-        var place = level < 2 ? UnlockSeriesAndClassAtStart : GetSeriesAndClass(Math.Clamp(level - 2, earliestStep, EndGameStep - 1));
+        var place = level < 2 ? StarterItemUnlockRequirement : GetSeriesAndClass(Math.Clamp(level - 2, earliestStep, EndGameLadderStep - 1));
         // In the top tier, each level improves a part by only a third of the usual amount. Players
         // can still buy these levels, because otherwise they would have no use for their materials.
         var effectiveLevel = SlowDownGrowthAbove(level, MaxPartLevelBeforeTopTier, 3);
@@ -91,7 +91,7 @@ public static class Development
         ];
         return [.. materialNames.Select((name, i) =>
         {
-            var place = GetUnlockSeriesAndClass(i / 3 * 2);
+            var place = GetUnlockRequirementForSeries(i / 3 * 2);
             return new DevelopmentItem
             {
                 type = (DevelopmentItem.Type)i, name = texts.Add(name), tokenCost = new[] { 0.5f, 1.5f, 4 }[i / 3],
@@ -109,7 +109,7 @@ public static class Development
             // Each level's row has the cost of the upgrade to the next level.
             levelData = [.. Enumerable.Range(1, 10).Select(level => new HQLevelsData
             {
-                UpgradeCost = level == 10 ? 0 : RoundToTwoSignificantDigits(500 * Math.Pow(PrizeGrowthFactor, 2.2 * level + 1) * GetLateCareerCostFactor(GetFirstStepOfSeries(unlockTiers[level]), 0.1)), UpgradeTime = 10 * level,
+                UpgradeCost = level == 10 ? 0 : RoundToTwoSignificantDigits(500 * Math.Pow(PrizeGrowthFactor, 2.2 * level + 1) * GetLateCareerCostFactor(GetFirstLadderStepOfSeries(unlockTiers[level]), 0.1)), UpgradeTime = 10 * level,
                 MaxStaffLevel = 2 * level, UnlocksAtTier = unlockTiers[level - 1],
             })],
             staffData = [.. Enumerable.Range(1, 20).Select(step => new HQStaffCostsData
@@ -227,7 +227,7 @@ public static class Development
     };
 
     /// <summary>The social media posts that appear when the first project with a bonus is started.</summary>
-    private static readonly Dictionary<Type, Source> FirstProjectPosts = new()
+    private static readonly Dictionary<Type, Source> SocialMediaPostsForFirstProjects = new()
     {
         [Type.Faster_Pitstop] = Source.ProjectStartedPitCrew, [Type.Driver_XP_Per_Race] = Source.ProjectStartedPersonalTrainers,
         [Type.Staff_Cost_Pct] = Source.ProjectStartedStaffCatering, [Type.Brakes_Cost_Pct] = Source.ProjectStartedBrakesSpecialist,
@@ -250,7 +250,7 @@ public static class Development
     };
 
     /// <summary>The social media posts that appear when a second or third project with the same bonus is started.</summary>
-    private static readonly Dictionary<Type, Source[]> LaterProjectPosts = new()
+    private static readonly Dictionary<Type, Source[]> SocialMediaPostsForLaterProjects = new()
     {
         [Type.Driver_XP_Per_Race] = [Source.ProjectStartedDriverBonusScheme, Source.ProjectStartedRegulatedDiets],
         [Type.Engineer_Slot] = [Source.ProjectStartedAdvancedJobListings], [Type.Driver_Upgrade_Cost] = [Source.ProjectStartedPreliminaryNegotiations],
@@ -275,8 +275,8 @@ public static class Development
                 {
                     id = 10 * level + column, name = texts.Add(ProjectNames[family]), desc = texts.Add(effect, entry.Value, entry.Value / 10.0),
                     icon = BonusIcons.Name($"{family}"), hqLvl = level, buildTimeMins = 5 + 5 * level, staff = 5 + 3 * level,
-                    cost = RoundToTwoSignificantDigits(200 * Math.Pow(PrizeGrowthFactor, 2 * level) * GetLateCareerCostFactor(Math.Min(3 * level + 1, EndGameStep), 0.5)), bonus = (int)entry.Bonus, bonusVal = entry.Value,
-                    tweet = (int)(earlierProjectCount == 0 ? FirstProjectPosts[family] : LaterProjectPosts[family][earlierProjectCount - 1]),
+                    cost = RoundToTwoSignificantDigits(200 * Math.Pow(PrizeGrowthFactor, 2 * level) * GetLateCareerCostFactor(Math.Min(3 * level + 1, EndGameLadderStep), 0.5)), bonus = (int)entry.Bonus, bonusVal = entry.Value,
+                    tweet = (int)(earlierProjectCount == 0 ? SocialMediaPostsForFirstProjects[family] : SocialMediaPostsForLaterProjects[family][earlierProjectCount - 1]),
                     parent = previousProjects.Length == 0 ? -1 : previousProjects[Math.Min(column, previousProjects.Length - 1)].id,
                 };
             }).ToArray();
@@ -331,7 +331,7 @@ public static class Development
                         ID = 100 * tier + 10 * logo + (tokens ? 1 : 0), logoID = (tier * 6 + logo * 2 + (tokens ? 1 : 0)) % 12, tier = tier,
                         seriesData = [.. Enumerable.Range(0, 7).Select(series => new SponsorSeriesData
                         {
-                            money = RoundToTwoSignificantDigits((tokens ? 0.3 : 0.9 + 0.4 * tier) * GetMidSeriesPrize(series)), tokens = tokens ? 2 + tier : 1,
+                            money = RoundToTwoSignificantDigits((tokens ? 0.3 : 0.9 + 0.4 * tier) * GetMidSeriesWinPrize(series)), tokens = tokens ? 2 + tier : 1,
                         })],
                     });
         }

@@ -9,7 +9,7 @@ public static class Economy
     /// <summary>The factor by which the prize for a win rises with each step of the ladder.</summary>
     public const double PrizeGrowthFactor = 1.18;
 
-    public const int EndGameStep = 21, EndGameSeries = 6;
+    public const int EndGameLadderStep = 21, EndGameSeries = 6;
 
     /// <summary>The number of ladder steps in each series before the end game, lowest series first.</summary>
     public static readonly int[] ClassesPerSeries = [2, 3, 4, 4, 4, 4];
@@ -20,13 +20,13 @@ public static class Economy
     public static int GetWinPrize(int step) => RoundToTwoSignificantDigits(100 * Math.Pow(PrizeGrowthFactor, step));
 
     /// <summary>The prize for a win in the last series, where teams race in rank groups such as Silver or Gold.</summary>
-    public static int GetRankGroupWinPrize(int group) => RoundToTwoSignificantDigits(GetWinPrize(EndGameStep) * Math.Pow(1.12, group));
+    public static int GetRankGroupWinPrize(int group) => RoundToTwoSignificantDigits(GetWinPrize(EndGameLadderStep) * Math.Pow(1.12, group));
 
     /// <summary>The prize for a win in the middle of a series. The series' bonuses are multiples of it.</summary>
-    public static int GetMidSeriesPrize(int series) => new[] { 100, 160, 270, 520, 1000, 2000, 3200 }[series];
+    public static int GetMidSeriesWinPrize(int series) => new[] { 100, 160, 270, 520, 1000, 2000, 3200 }[series];
 
     /// <summary>The prize for a win at the ladder step where drivers of this rating usually race.</summary>
-    public static double GetPrizeAtRating(int rating) => 100 * Math.Pow(PrizeGrowthFactor, Math.Max(0, SlowDownGrowthAbove((rating - 46) / 2.0, EndGameStep, 2)));
+    public static double GetPrizeAtRating(int rating) => 100 * Math.Pow(PrizeGrowthFactor, Math.Max(0, SlowDownGrowthAbove((rating - 46) / 2.0, EndGameLadderStep, 2)));
 
     /// <summary>
     /// Lets a value grow more slowly above <paramref name="end"/>. Used for improvements after
@@ -43,7 +43,7 @@ public static class Economy
 
     public static int GetBaseSigningCost(int rating) => RoundToTwoSignificantDigits(1.2 * GetPrizeAtRating(rating));
 
-    public static int GetUsualDriverRating(int step) => step >= EndGameStep ? 90 : 46 + 2 * step;
+    public static int GetUsualDriverRating(int step) => step >= EndGameLadderStep ? 90 : 46 + 2 * step;
 
     /// <summary>The series and class of a ladder step. Items with these values are unlocked when the step is completed.</summary>
     public static (int Series, int Class) GetSeriesAndClass(int step)
@@ -56,16 +56,16 @@ public static class Economy
         return (EndGameSeries, 0);
     }
 
-    public static int GetFirstStepOfSeries(int series) => ClassesPerSeries.Take(series).Sum();
+    public static int GetFirstLadderStepOfSeries(int series) => ClassesPerSeries.Take(series).Sum();
 
     /// <summary>
     /// The series and class of items that are unlocked from the start. No championship
     /// has this class, because it would be lower than all others.
     /// </summary>
-    public static readonly (int Series, int Class) UnlockSeriesAndClassAtStart = (0, 9);
+    public static readonly (int Series, int Class) StarterItemUnlockRequirement = (0, 9);
 
     /// <summary>The series and class of items that are unlocked when the player reaches a series.</summary>
-    public static (int Series, int Class) GetUnlockSeriesAndClass(int series) => series == 0 ? UnlockSeriesAndClassAtStart : (series - 1, 0);
+    public static (int Series, int Class) GetUnlockRequirementForSeries(int series) => series == 0 ? StarterItemUnlockRequirement : (series - 1, 0);
 
     public static int GetSeries(int step) => GetSeriesAndClass(step).Series;
 }

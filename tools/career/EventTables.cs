@@ -20,16 +20,16 @@ public static class EventTables
         PointsAsStarsText = "Each point is a star for the event shop|Chaque point est une étoile à dépenser|Ogni punto è una stella da spendere|Jeder Punkt ist ein Stern für den Event-Shop|Cada punto es una estrella para la tienda|Cada ponto é uma estrela para a loja|Каждое очко — звезда для магазина событий";
 
     /// <summary>The teams that an event lends to players. Their IDs are those of their liveries.</summary>
-    private static readonly EventSelectTeamData[] LentTeams =
+    private static readonly EventSelectTeamData[] SelectableEventTeams =
     [
         Team(223, ["DL124"], ["DL130"], "ML1", "MR1"), Team(225, ["DL127"], ["DL123"], "MR2", "ML2"), Team(226, ["DL128"], ["DL126"], "ML4", "MR4"),
     ];
 
     /// <summary>
     /// The opponents in events in which players race with a lent team. Together with
-    /// <see cref="LentTeams"/>, they fill the grid. No driver is in two of these teams.
+    /// <see cref="SelectableEventTeams"/>, they fill the grid. No driver is in two of these teams.
     /// </summary>
-    private static readonly EventSelectTeamData[] LentTeamOpponents =
+    private static readonly EventSelectTeamData[] OpponentsOfSelectableTeams =
     [
         Team(221, ["DL132"], ["DE115"], "ML7", "MR7"), Team(222, ["DL131"], ["DE111"], "ML4", "MR2"), Team(224, ["DL129"], ["DE106"], "ML1", "MR5"),
         Team(227, ["DL118"], ["DL116"], "ML8", "MR1"), Team(228, ["DL125"], ["DL120"], "ML6", "MR4"), Team(195, ["DL122"], ["DL121"], "ML5", "MR6"),
@@ -45,9 +45,9 @@ public static class EventTables
     {
         var asset = new EventDataAsset
         {
-            EventsTeamsData = [.. AddTextsToLentTeams(texts), .. LentTeamOpponents],
-            EventsLocalTeamData = [.. LentTeams.Select((team, i) => new EventLocalTeamDataEntry { teamID = team.teamID, teamName = team.teamName, logo = new[] { "crown", "flag", "star" }[i] })],
-            StoreRewards = [new() { id = 1, storeName = ShopRules.EventStore }],
+            EventsTeamsData = [.. AddTextsToSelectableTeams(texts), .. OpponentsOfSelectableTeams],
+            EventsLocalTeamData = [.. SelectableEventTeams.Select((team, i) => new EventLocalTeamDataEntry { teamID = team.teamID, teamName = team.teamName, logo = new[] { "crown", "flag", "star" }[i] })],
+            StoreRewards = [new() { id = 1, storeName = ShopRules.EventStoreId }],
             LeaderboardRewards =
             [
                 new()
@@ -88,7 +88,7 @@ public static class EventTables
             "Points from every race add up|Tous les points comptent au classement|Tutti i punti contano in classifica|Alle Rennen zählen zusammen|Los puntos de cada carrera se suman|Todos os pontos contam na tabela|Очки всех гонок складываются", DailyCircuitText,
             "Prizes for your final place|Des prix selon votre place finale|Alla fine paga il piazzamento|Am Ende zahlt sich dein Platz aus|Al final se premia tu puesto|Prêmios pela posição final|Призы за итоговое место");
         // Pays little for single races, because the lent drivers win nearly all of them. The final place on the leaderboard pays more.
-        (guestSeatsEvent.perRacePayment, guestSeatsEvent.hasTeamSelect, guestSeatsEvent.teamIds) = ("Exhibition0", true, [.. LentTeams.Select(team => team.teamID)]);
+        (guestSeatsEvent.perRacePayment, guestSeatsEvent.hasTeamSelect, guestSeatsEvent.teamIds) = ("Exhibition0", true, [.. SelectableEventTeams.Select(team => team.teamID)]);
         var backToFrontEvent = Hold(BackToFrontEventId, "Back to Front", "back", [(Milan, 0), (Beijing, 0), (Mexico, 0), (Bahrain, 0), (Tondela, 0), (Doha, 0)], Ladder.ThreeCompoundsReverseGridRulesetId, EventRewardStructureType.Store,
             "Back to Front|Le monde à l’envers|Tutto al contrario|Verkehrte Welt|El mundo al revés|Mundo invertido|Всё наоборот",
             "The slowest start at the front, the fastest at the back. There’s a lot of passing to do.|Les plus lents partent devant, les plus rapides derrière. Il y a du monde à doubler.|I più lenti partono davanti, i più veloci dietro. C’è molto da sorpassare.|Die Langsamsten starten vorn, die Schnellsten hinten. Es gibt viel zu überholen.|Los más lentos salen delante, los más rápidos detrás. Hay mucho que adelantar.|Os mais lentos largam na frente, os mais rápidos atrás. Vai ter muita ultrapassagem.|Самые медленные стартуют первыми, самые быстрые — последними. Обгонять придётся многих.",
@@ -139,7 +139,7 @@ public static class EventTables
         ],
     };
 
-    private static EventSelectTeamData[] AddTextsToLentTeams(TextSheet texts)
+    private static EventSelectTeamData[] AddTextsToSelectableTeams(TextSheet texts)
     {
         string[] teamNames = ["Evergold Squadra", "Harbour Lights", "Nordlicht Works"], descriptions =
         [
@@ -147,8 +147,8 @@ public static class EventTables
             "Patient, and hard to pass.|Patients et difficiles à dépasser.|Pazienti e difficili da superare.|Geduldig und schwer zu überholen.|Pacientes y difíciles de adelantar.|Pacientes e difíceis de ultrapassar.|Терпеливы, и обойти их трудно.",
             "They attack from the first corner.|Ils attaquent dès le premier virage.|Attaccano dalla prima curva.|Sie greifen ab der ersten Kurve an.|Atacan desde la primera curva.|Atacam desde a primeira curva.|Атакуют с первого поворота.",
         ];
-        for (var i = 0; i < LentTeams.Length; i++)
-            (LentTeams[i].teamName, LentTeams[i].descriptionID) = (teamNames[i], texts.Add(descriptions[i]));
-        return LentTeams;
+        for (var i = 0; i < SelectableEventTeams.Length; i++)
+            (SelectableEventTeams[i].teamName, SelectableEventTeams[i].descriptionID) = (teamNames[i], texts.Add(descriptions[i]));
+        return SelectableEventTeams;
     }
 }

@@ -66,16 +66,16 @@ public static class Ladder
         }
 
         asset.Championships.Add(Tutorial(texts));
-        for (var step = 0; step < EndGameStep; step++) Add(Class(step, texts));
+        for (var step = 0; step < EndGameLadderStep; step++) Add(Class(step, texts));
         for (var group = 0; group < RankGroupNames.Length; group++) Add(Rank(group, texts));
         asset.PerRacePayments.Add(new() { Id = "Tutorial", Pay = GetPrizesByPlace(GetWinPrize(0)) });
-        for (var step = 0; step < EndGameStep; step++) asset.PerRacePayments.Add(new() { Id = $"Step{step}", Pay = GetPrizesByPlace(GetWinPrize(step)) });
+        for (var step = 0; step < EndGameLadderStep; step++) asset.PerRacePayments.Add(new() { Id = $"Step{step}", Pay = GetPrizesByPlace(GetWinPrize(step)) });
         for (var group = 0; group < RankGroupNames.Length; group++) asset.PerRacePayments.Add(new() { Id = $"Rank{group}", Pay = GetPrizesByPlace(GetRankGroupWinPrize(group)) });
         return asset;
 
         void Add(ChampionshipData championship)
         {
-            var series = GetSeries(Math.Min(championship.ID, EndGameStep));
+            var series = GetSeries(Math.Min(championship.ID, EndGameLadderStep));
             championship.Races = [.. calendars[championship.ID].Select(race => race.Split(' '))
                 .Select(race => new ChampionshipData.CircuitAndLayout { circuit = (int)Enum.Parse<ECircuit>(race[0]), layout = int.Parse(race[1]) })];
             asset.Championships.Add(championship);
@@ -83,7 +83,7 @@ public static class Ladder
         }
     }
 
-    public static PerformanceBalanceData[] GetPerformanceBalance() =>
+    public static PerformanceBalanceData[] CreatePerformanceBalanceData() =>
         [.. PerformanceRanges.Select(range => new PerformanceBalanceData { PerformanceRange = [range.Weakest, range.Strongest], FieldSpreadInSeconds = range.Seconds })];
 
     public static List<ChampionshipRulesetData> Rulesets() =>
@@ -136,9 +136,9 @@ public static class Ladder
         Description = texts.Name(SeriesNames[s]),
         TrophyID = $"Trophies-Trophy_{s + 1}",
         AdditionalUnlockStrings = [.. TitleData.GetUnlockedFeatures(s).Select(TextSheet.FindKey)],
-        PromotionChampionship = s < EndGameSeries - 1 ? GetFirstStepOfSeries(s + 1) : 64,
+        PromotionChampionship = s < EndGameSeries - 1 ? GetFirstLadderStepOfSeries(s + 1) : 64,
         LowestClass = (ChampionshipData.ChampionshipClass)(s < EndGameSeries ? ClassesPerSeries[s] - 1 : 0),
-        ExCost = GetMidSeriesPrize(s) / 2,
+        ExCost = GetMidSeriesWinPrize(s) / 2,
         ExPerRacePayment = $"Exhibition{s}",
         Liveries = CarsAndLiveries.GetTeamLiveriesOfSeries(s),
         Banners = Cosmetics.GetSeriesRewards(s, CosmeticType.banner),
@@ -147,8 +147,8 @@ public static class Ladder
         Mottos = Cosmetics.GetSeriesRewards(s, CosmeticType.motto),
         WaitTime = 60,
         Ruleset = s < 2 ? EarlyRulesetId : ThreeCompoundsRulesetId,
-        FreeMoney = GetMidSeriesPrize(s) / 2, FreeTokens = 1,
-        SponsorBonus = RoundToTwoSignificantDigits(0.2 * GetMidSeriesPrize(s)),
+        FreeMoney = GetMidSeriesWinPrize(s) / 2, FreeTokens = 1,
+        SponsorBonus = RoundToTwoSignificantDigits(0.2 * GetMidSeriesWinPrize(s)),
         EndGame = s == EndGameSeries,
     };
 
@@ -172,7 +172,7 @@ public static class Ladder
     }
 
     private static ChampionshipData Rank(int group, TextSheet texts) =>
-        Championship(64 + group, EndGameStep, $"{SeriesNames[EndGameSeries]} {RankGroupNames[group]}",
+        Championship(64 + group, EndGameLadderStep, $"{SeriesNames[EndGameSeries]} {RankGroupNames[group]}",
             ChampionshipData.ChampionshipClass.A, (446 + 14 * group, 20), texts, data =>
             {
                 (data.PerRacePaymentID, data.RaceEntryFee) = ($"Rank{group}", RoundToTwoSignificantDigits(0.2 * GetRankGroupWinPrize(group)));
@@ -233,7 +233,7 @@ public static class Ladder
     private static List<int> GetPrizesByPlace(int winnerPrize) => [.. PrizeSharesByPlace.Select(share => RoundToTwoSignificantDigits(winnerPrize * share))];
 
     private static List<int> GetExhibitionPrizesByPlace(int series) =>
-        [.. Enumerable.Range(0, 20).Select(place => RoundToTwoSignificantDigits(GetMidSeriesPrize(series) * (place < ExhibitionPrizeSharesByPlace.Length ? ExhibitionPrizeSharesByPlace[place] : 0.1)))];
+        [.. Enumerable.Range(0, 20).Select(place => RoundToTwoSignificantDigits(GetMidSeriesWinPrize(series) * (place < ExhibitionPrizeSharesByPlace.Length ? ExhibitionPrizeSharesByPlace[place] : 0.1)))];
 
     private static SeriesAwards GetSeriesAwards(int series, BalanceDataAsset cards) => new()
     {

@@ -18,7 +18,7 @@ public static class Rewards
             data.freeRewards[$"{series}"] = new()
             {
                 type = RetentionRewardType.Free, series = series,
-                rewards = [CreateReward(RewardType.Money, GetMidSeriesPrize(series) / 2), CreateReward(RewardType.PaddockTokens, 1)],
+                rewards = [CreateReward(RewardType.Money, GetMidSeriesWinPrize(series) / 2), CreateReward(RewardType.PaddockTokens, 1)],
             };
             data.freeCooldowns[$"{series}"] = new() { type = RetentionRewardType.FreeCooldown, series = series, durationMS = 30 * 60 * 1000 };
         }
@@ -31,7 +31,7 @@ public static class Rewards
         var data = new DailyLoginRewardsData();
         for (var series = 0; series <= EndGameSeries; series++)
         {
-            var m = GetMidSeriesPrize(series);
+            var m = GetMidSeriesWinPrize(series);
             GlobalPlayerReward[] week =
             [
                 CreateReward(RewardType.Money, m), CreateReward(RewardType.PaddockTokens, 3), CreateReward(RewardType.Money, 3 * m / 2), CreateReward(RewardType.PaddockTokens, 4),
@@ -144,7 +144,7 @@ public static class Rewards
 
         // A player gets the first reward in the list for which his series is high enough, so the highest series comes first.
         static SeasonPassReward[] Money(double share) =>
-            [.. Enumerable.Range(0, 7).Reverse().Select(series => RequireSeries(series, Reward(RewardType.Money, RoundToTwoSignificantDigits(share * GetMidSeriesPrize(series)))))];
+            [.. Enumerable.Range(0, 7).Reverse().Select(series => RequireSeries(series, Reward(RewardType.Money, RoundToTwoSignificantDigits(share * GetMidSeriesWinPrize(series)))))];
 
         static SeasonPassReward RequireSeries(int series, SeasonPassReward reward)
         {
@@ -253,7 +253,7 @@ public static class Rewards
             int commonMaterialAmount = 15 + 3 * k, rareMaterialAmount = 8 + 2 * k, legendaryMaterialAmount = 2 + k / 2;
             var node = new CustomEngineBonus
             {
-                ID = id, MN = RoundToTwoSignificantDigits((3 + 0.75 * k) * GetWinPrize(EndGameStep)), Staff = 20 + 3 * k, Time = 20 + 10 * k,
+                ID = id, MN = RoundToTwoSignificantDigits((3 + 0.75 * k) * GetWinPrize(EndGameLadderStep)), Staff = 20 + 3 * k, Time = 20 + 10 * k,
                 DevItems = [commonMaterialAmount, commonMaterialAmount, commonMaterialAmount, rareMaterialAmount, rareMaterialAmount, rareMaterialAmount, legendaryMaterialAmount, legendaryMaterialAmount, legendaryMaterialAmount],
             };
             effect(node);

@@ -11,12 +11,12 @@ public static class ShopOffers
         var items = new List<ShopItem>();
         // The packs that a player is offered depend on his series. Each entry has the first and the last series
         // of a range, and the prize for a win there. The packs contain multiples of this prize.
-        (int From, int To, int Money)[] seriesRanges = [(0, 1, GetWinPrize(2)), (2, 2, GetMidSeriesPrize(2)), (3, 3, GetMidSeriesPrize(3)), (4, 4, GetMidSeriesPrize(4)), (5, 5, GetMidSeriesPrize(5)), (6, 6, GetMidSeriesPrize(6))];
+        (int From, int To, int Money)[] seriesRanges = [(0, 1, GetWinPrize(2)), (2, 2, GetMidSeriesWinPrize(2)), (3, 3, GetMidSeriesWinPrize(3)), (4, 4, GetMidSeriesWinPrize(4)), (5, 5, GetMidSeriesWinPrize(5)), (6, 6, GetMidSeriesWinPrize(6))];
         string[] sizeNames = ["small", "medium", "large"];
         foreach (var (from, to, winnerPrize) in seriesRanges)
             for (var size = 0; size < 3; size++)
             {
-                Add($"money_{from}_{sizeNames[size]}", GameEnums.StoreSections.Money, "PT", new[] { EntryFees.MoneyPackPrice, 25, 60 }[size],
+                Add($"money_{from}_{sizeNames[size]}", GameEnums.StoreSections.Money, "PT", new[] { EntryFees.MoneyPackPriceInTokens, 25, 60 }[size],
                     new() { MN = RoundToTwoSignificantDigits(new[] { 2, 5.5, 15 }[size] * winnerPrize) }, GetPackName("Money", size), from, to);
                 Add($"tokens_{from}_{sizeNames[size]}", GameEnums.StoreSections.Tokens, "MN", new[] { 4, 11, 28 }[size] * winnerPrize,
                     new() { PT = new[] { 5, 15, 40 }[size] }, GetPackName("Tokens", size), from, to);
@@ -27,7 +27,7 @@ public static class ShopOffers
 
         // A new team has tokens but lacks money, so this offer gives it nearly twice as much money for its tokens
         // as others do. Buying the tokens back costs even more, so nobody can make a profit.
-        Add("starter1", GameEnums.StoreSections.Starter1, "PT", EntryFees.MoneyPackPrice, new() { MN = 5 * GetMidSeriesPrize(0) },
+        Add("starter1", GameEnums.StoreSections.Starter1, "PT", EntryFees.MoneyPackPriceInTokens, new() { MN = 5 * GetMidSeriesWinPrize(0) },
             "Welcome cash|Fonds de bienvenue|Bonus di benvenuto|Willkommensgeld|Dinero de bienvenida|Dinheiro de boas-vindas|Приветственный бонус", 0, 1, isSoldOnce: true);
         Add("starter2", GameEnums.StoreSections.Starter2, "PT", 60, new() { Ve = [1], Li = [17] },
             "New shape|Nouvelle carrosserie|Nuova linea|Neue Karosserie|Nueva carrocería|Segunda forma|Новый кузов", isSoldOnce: true);
@@ -44,7 +44,7 @@ public static class ShopOffers
             "Black wings|Ailes noires|Ali nere|Schwarze Flügel|Alas negras|Asas negras|Чёрные крылья", isSoldOnce: true));
 
         for (var series = 1; series <= EndGameSeries; series++)
-            Add($"promotion_{series}", GameEnums.StoreSections.PromotionDeals, "PT", 12, new() { MN = 5 * GetMidSeriesPrize(series) },
+            Add($"promotion_{series}", GameEnums.StoreSections.PromotionDeals, "PT", 12, new() { MN = 5 * GetMidSeriesWinPrize(series) },
                 "Promotion deal|Offre de montée|Offerta neopromossi|Aufstiegsangebot|Oferta de ascenso|Oferta pela subida|Набор «Повышение»", series, series, isSoldOnce: true);
 
         foreach (var (id, price, days) in new[] { ("viptoken_silver", 50, 7), ("viptoken", 260, 30) })
@@ -103,8 +103,8 @@ public static class ShopOffers
         for (var series = 0; series <= EndGameSeries; series++)
         {
             // Sells money for half of its usual price.
-            Add($"daily_0_{series}", 5, new() { MN = 2 * GetMidSeriesPrize(series) }, series);
-            Add($"daily_6_{series}", 6, new() { MN = RoundToTwoSignificantDigits(2.4 * GetMidSeriesPrize(series)) }, series);
+            Add($"daily_0_{series}", 5, new() { MN = 2 * GetMidSeriesWinPrize(series) }, series);
+            Add($"daily_6_{series}", 6, new() { MN = RoundToTwoSignificantDigits(2.4 * GetMidSeriesWinPrize(series)) }, series);
         }
         Add("daily_1", 5, Common(20));
         Add("daily_2", 8, new() { R1 = 3, R2 = 3, R3 = 2 });

@@ -29,7 +29,7 @@ public static class TitleData
             ["StatsTraits"] = traits.Stats,
             ["LeaderboardRewards"] = Rewards.CreateLeaderboardRewards(),
             ["HeadquartersBalanceData"] = Development.Headquarters(),
-            ["PerformanceBalanceData"] = Ladder.GetPerformanceBalance(),
+            ["PerformanceBalanceData"] = Ladder.CreatePerformanceBalanceData(),
             ["RetentionRewards"] = Rewards.CreateFreeRewards(),
             ["DailyLoginRewards"] = Rewards.DailyLogin(),
             ["VIP"] = Rewards.CreateMemberships(),

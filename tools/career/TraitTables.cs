@@ -21,7 +21,7 @@ public sealed class TraitTables
     private const string
         PrizeMoney = "Prize money +{0}K a race|Primes +{0}K par course|Premio +{0}K a gara|Preisgeld +{0}K je Rennen|Premio +{0}K por carrera|Prêmio +{0}K por corrida|Призовые +{0}K за гонку",
         ExperienceText = "Experience +{0}%|Expérience +{0} %|Esperienza +{0}%|Erfahrung +{0} %|Experiencia +{0} %|Experiência +{0}%|Опыт +{0} %",
-        RenewalText = "Renewal costs {0}% less|Prolongation : coût −{0} %|Rinnovo: costo −{0}%|Verlängerung {0} % billiger|Renovación {0} % más barata|Renovação {0}% mais barata|Продление дешевле на {0} %",
+        ContractRenewalText = "Renewal costs {0}% less|Prolongation : coût −{0} %|Rinnovo: costo −{0}%|Verlängerung {0} % billiger|Renovación {0} % más barata|Renovação {0}% mais barata|Продление дешевле на {0} %",
         ExtraMaterial = "Materials +{0} a race|Matériaux : +{0} par course|Materiali +{0} a gara|{0} × Zusatzmaterial je Rennen|Materiales +{0} por carrera|Materiais +{0} por corrida|Материалы +{0} за гонку";
 
     public static int[] GetPermanentTraits(int driver, int series)
@@ -66,7 +66,7 @@ public sealed class TraitTables
         AddTraitFamily(40, "TMXPRATE", [10, 18, 30], "Mentor|Mentor|Fa scuola|Vorbild|Hace escuela|Ensina bem|Учит других",
             "Team-mate's experience +{0}%|Expérience de l'autre pilote +{0} %|Altro pilota: esperienza +{0}%|Erfahrung im Schwesterauto +{0} %|Experiencia en el otro coche +{0} %|Experiência do outro piloto +{0}%|Опыт партнёра +{0} %", "upgrade");
         AddTraitFamily(43, "CONTRACTCOST", [10, 20, 30], "Loyal|Fidèle|Fedele|Treu|Leal|Leal|Верность",
-            RenewalText, "contract");
+            ContractRenewalText, "contract");
         AddTraitFamily(46, "CONTRACT_COST_PCT", [8, 15, 25], "Modest|Modeste|Umile|Bescheiden|Humilde|Humilde|Скромность",
             "Signing costs {0}% less|Prime de signature −{0} %|Ingaggio: costo −{0}%|Verpflichtung {0} % billiger|Fichaje {0} % más barato|Contratação {0}% mais barata|Подписание дешевле на {0} %", "contract");
         AddTraitFamily(49, "EXTRA_MAT", [1, 2, 3], "Bargain hunter|Chasse les bonnes affaires|Fiuto per gli affari|Schnäppchenjagd|Cazagangas|Caça-pechinchas|Чутьё на выгоду",
@@ -103,7 +103,7 @@ public sealed class TraitTables
             "All skills +{0}|Toutes les qualités +{0}|Tutte le doti +{0}|Alle Fähigkeiten +{0}|Todas las aptitudes +{0}|Todas as habilidades +{0}|Все навыки +{0}");
         Trait(26, 45, new() { ["SP"] = 5, ["QLY"] = 5 }, "In form|En forme|In forma|In Form|En forma|Em boa fase|В форме",
             "Race pace and qualifying +{0}|Rythme et qualification +{0}|Passo gara e qualifica +{0}|Renntempo und Qualifying +{0}|Ritmo y clasificación +{0}|Ritmo e classificação +{0}|Темп и квалификация +{0}");
-        Trait(27, 60, new() { ["CONTRACTCOST"] = 20 }, "Open to offers|À l’écoute des offres|Valuta offerte|Offen für Angebote|Escucha ofertas|Ouve propostas|Ждёт предложений", RenewalText);
+        Trait(27, 60, new() { ["CONTRACTCOST"] = 20 }, "Open to offers|À l’écoute des offres|Valuta offerte|Offen für Angebote|Escucha ofertas|Ouve propostas|Ждёт предложений", ContractRenewalText);
 
         void Trait(int number, int minutes, Dictionary<string, int> bonuses, string name, string effect, bool negative = false) =>
             StatsTrait(texts, $"DS{number}", bonuses, name, effect, "clock", data => data.DUR = minutes, negative ? true : null);

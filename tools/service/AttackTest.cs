@@ -107,7 +107,7 @@ public sealed class AttackTest : IDisposable
         while (_stopwatch.Elapsed < _duration)
         {
             var previousInventory = await player.SendRequest(new GetInventoryRequest());
-            _clock.Move(TimeSpan.FromMinutes(3));
+            _clock.ShiftTime(TimeSpan.FromMinutes(3));
             var started = _stopwatch.Elapsed;
             var race = await player.Race(19, 20);
             lock (_averageCallMilliseconds) _averageCallMilliseconds.Add((_stopwatch.Elapsed - started).TotalMilliseconds / 4);
@@ -145,7 +145,7 @@ public sealed class AttackTest : IDisposable
     private async Task RepeatRequest(Dice random)
     {
         var ticket = (await _hostileClient.Send(new LoginRequest("the-parrot"), null)).Ticket;
-        var call = FunctionCall.Record(server => server.Retention_ClaimFreeReward()).ToRequest($"{random.NextBits()}");
+        var call = FunctionCall.Record(server => server.Retention_ClaimFreeReward()).ToRequest($"{random.NextUInt64()}");
         var results = await Task.WhenAll(Enumerable.Range(0, 20).Select(_ => _hostileClient.Send(call, ticket)));
         // Counts only replies that paid out the reward, because only a second payment is a fault.
         // The service may refuse some of the repeated calls.
@@ -198,7 +198,7 @@ public sealed class AttackTest : IDisposable
         await _hostileClient.Send(new ExecuteFunctionRequest(function.Name, argument, hostileText), ticket);
     }
 
-    private async Task LogInAsNewPlayer(Dice random) => await _hostileClient.Send(new LoginRequest($"stranger-{random.NextBits()}"), null);
+    private async Task LogInAsNewPlayer(Dice random) => await _hostileClient.Send(new LoginRequest($"stranger-{random.NextUInt64()}"), null);
 
     private void ReportFault(string message)
     {

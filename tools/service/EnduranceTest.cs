@@ -196,7 +196,7 @@ public sealed class EnduranceTest : IDisposable
 
     private void Step()
     {
-        _clock.Move(TimeSpan.FromSeconds(FrameSeconds));
+        _clock.ShiftTime(TimeSpan.FromSeconds(FrameSeconds));
         _matchServer.Step(FrameSeconds);
         foreach (var player in _players) player.MatchClient?.Update(_clock.GetUtcNow().ToUnixTimeMilliseconds() / 1000.0);
     }
@@ -223,13 +223,13 @@ public sealed class EnduranceTest : IDisposable
 
     private TReply SendRequest<TReply>(Player player, BackendRequest<TReply> request) where TReply : class
     {
-        using var pauseTimer = new ManualResetEventSlim();
+        using var neverSetEvent = new ManualResetEventSlim();
         for (var attempt = 0; ; attempt++)
         {
             var (reply, error) = _backend.HandleRequest(request, ref player.Ticket);
             if (error == null) return (TReply)reply!;
             if (!BackendErrorCode.IsTransient(error.Code) || attempt > PlayerClient.MaxCallAttempts) throw new CallRefusedException(request.GetType().Name, error.ToString());
-            pauseTimer.Wait(50);
+            neverSetEvent.Wait(50);
         }
     }
 

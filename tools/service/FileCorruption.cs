@@ -6,7 +6,7 @@ namespace ServiceTool;
 /// <summary>Damages a career file that is in use, as a failing disk would.</summary>
 public static class FileCorruption
 {
-    private const int PageLength = 4096;
+    private const int DatabasePageByteCount = 4096;
 
     /// <summary>
     /// Overwrites the first page of the table of sessions. The next request finds
@@ -26,7 +26,7 @@ public static class FileCorruption
             command.ExecuteNonQuery();
         }
         using var stream = File.Open(file, FileMode.Open, FileAccess.ReadWrite, FileShare.ReadWrite);
-        stream.Position = (rootPageNumber - 1) * PageLength;
-        stream.Write(new byte[PageLength]);
+        stream.Position = (rootPageNumber - 1) * DatabasePageByteCount;
+        stream.Write(new byte[DatabasePageByteCount]);
     }
 }

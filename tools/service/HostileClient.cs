@@ -34,7 +34,7 @@ public sealed class HostileClient : IDisposable
         using var floodSocket = new Socket(AddressFamily.InterNetwork, SocketType.Dgram, ProtocolType.Udp);
         floodSocket.Bind(new IPEndPoint(AttackerAddress, 0));
         var server = new IPEndPoint(_server.Address, 8000);
-        using var pauseTimer = new ManualResetEventSlim();
+        using var neverSetEvent = new ManualResetEventSlim();
         ProtocolClient? client = null;
         while (!_isAttackOver)
         {
@@ -47,7 +47,7 @@ public sealed class HostileClient : IDisposable
             if (client?.CurrentStage == ProtocolClient.Stage.Racing) SendOrdersForOtherCars(client, random);
             // Sends about 3,000 packets a second.
             for (var i = 0; i < 30; i++) SendHostilePacket(floodSocket, server, random);
-            pauseTimer.Wait(10);
+            neverSetEvent.Wait(10);
         }
         client?.Dispose();
     }

@@ -136,24 +136,24 @@ public sealed class LoadTest : IDisposable
         Thread[] threads = [.. Enumerable.Range(0, Drivers).Select(share => new Thread(() => UpdatePlayers(share)) { IsBackground = true, Name = "Players" })];
         foreach (var thread in threads) thread.Start();
 
-        using var pauseTimer = new ManualResetEventSlim();
+        using var neverSetEvent = new ManualResetEventSlim();
         var stopwatch = Stopwatch.StartNew();
-        while (stopwatch.Elapsed < _options.Duration && !AreAllRacing(earlyPlayers)) pauseTimer.Wait(100);
+        while (stopwatch.Elapsed < _options.Duration && !AreAllRacing(earlyPlayers)) neverSetEvent.Wait(100);
         stopwatch.Restart();
         var (loadBeforeLogins, second) = (_server.Hub.Load.TotalLoad, _server.Now);
         for (var i = 0; i < laterPlayers.Length; i++) laterPlayers[i].NextActionTime = second + (double)i / laterPlayers.Length;
-        while (stopwatch.Elapsed < _options.Duration && !AreAllRacing(_players)) pauseTimer.Wait(100);
+        while (stopwatch.Elapsed < _options.Duration && !AreAllRacing(_players)) neverSetEvent.Wait(100);
         reportProgress?.Invoke($"{_server.Hub.MatchCount} matches after {stopwatch.Elapsed.TotalSeconds:0} s");
         // Measures the memory before the main measurement begins, because this pauses all threads and makes frames late.
         var (entered, memoryAtStart) = (_server.Hub.Load.TotalLoad, MeasureMemory());
-        pauseTimer.Wait(500);
+        neverSetEvent.Wait(500);
 
         // The measurements begin here, when all players are racing.
         var (processorSecondsAtStart, load, from, trafficAtStart) = (GetMatchProcessorSeconds(), _server.Hub.Load.TotalLoad, stopwatch.Elapsed, GetTraffic());
         var (matchCountSum, measurementCount) = (0, 0);
         for (var next = 60; stopwatch.Elapsed < _options.Duration; measurementCount++)
         {
-            pauseTimer.Wait(1000);
+            neverSetEvent.Wait(1000);
             matchCountSum += _server.Hub.MatchCount;
             if (stopwatch.Elapsed.TotalSeconds < next) continue;
             next += 60;
@@ -222,13 +222,13 @@ public sealed class LoadTest : IDisposable
         var call = FunctionCall.Record(function).ToRequest();
         var (done, failure) = _backend.HandleRequest(call, ref player.Ticket);
         var reply = done as FunctionReply;
-        if ((failure?.Message ?? reply?.GetRefusal() ?? reply?.Error?.StackTrace) is { } reason) ReportFault($"{call.Function}: {reason}");
+        if ((failure?.Message ?? reply?.GetRefusalReason() ?? reply?.Error?.StackTrace) is { } reason) ReportFault($"{call.Function}: {reason}");
         return reply?.FunctionResult ?? "{}";
     }
 
     private void UpdatePlayers(int share)
     {
-        using var pauseTimer = new ManualResetEventSlim();
+        using var neverSetEvent = new ManualResetEventSlim();
         Player[] own = [.. _players.Where(player => player.Number % Drivers == share)];
         for (var updateNumber = 0; !_isTestOver; updateNumber++)
         {
@@ -236,7 +236,7 @@ public sealed class LoadTest : IDisposable
             // Updates a player ten times as often while he is logging in. Otherwise, his login would seem to take longer than it does.
             foreach (var player in own)
                 if (updateNumber % 10 == 0 || player.MatchClient is { CurrentStage: ProtocolClient.Stage.Connecting or ProtocolClient.Stage.LoggingIn }) UpdatePlayer(player, now);
-            pauseTimer.Wait(2);
+            neverSetEvent.Wait(2);
         }
     }
 
@@ -322,11 +322,11 @@ public sealed class LoadTest : IDisposable
     {
         var processorTicks = 0L;
         if (!OperatingSystem.IsLinux()) return 0;
-        foreach (var thread in Directory.GetDirectories("/proc/self/task"))
+        foreach (var threadFolder in Directory.GetDirectories("/proc/self/task"))
             try
             {
-                if (!File.ReadAllText(Path.Combine(thread, "comm")).StartsWith("Match")) continue;
-                var text = File.ReadAllText(Path.Combine(thread, "stat"));
+                if (!File.ReadAllText(Path.Combine(threadFolder, "comm")).StartsWith("Match")) continue;
+                var text = File.ReadAllText(Path.Combine(threadFolder, "stat"));
                 var fields = text[(text.LastIndexOf(')') + 2)..].Split(' ');
                 processorTicks += long.Parse(fields[11]) + long.Parse(fields[12]);
             }

@@ -11,7 +11,7 @@ public static class ReplyExtensions
 {
     /// <summary>Returns the result of a server function. Throws an exception if the function refused.</summary>
     public static string GetResultOrThrow(this FunctionReply reply) =>
-        reply.FunctionResult is { } result && reply.GetRefusal() is not { } ? result : throw new CallRefusedException(reply.FunctionName, reply.GetRefusal() ?? reply.Error?.StackTrace);
+        reply.FunctionResult is { } result && reply.GetRefusalReason() is not { } ? result : throw new CallRefusedException(reply.FunctionName, reply.GetRefusalReason() ?? reply.Error?.StackTrace);
 }
 
 /// <summary>

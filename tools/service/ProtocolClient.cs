@@ -19,7 +19,7 @@ public sealed class ProtocolClient : IDisposable
     public enum Stage { Connecting, LoggingIn, InRoom, Joining, Queueing, Loading, Setup, Racing, Home, Failed }
 
     private readonly Socket _socket;
-    private readonly IPEndPoint _server;
+    private readonly IPEndPoint _serverAddress;
     private readonly RSA _serverCertificate;
     private readonly Aes _cipher = Aes.Create();
     private readonly byte[] _sessionKey;
@@ -38,7 +38,7 @@ public sealed class ProtocolClient : IDisposable
 
     public ProtocolClient(IPAddress server, string certificate, string player, string ticket, GameModes mode = GameModes.Exhibition, NetworkFaults? faults = null, int seed = 1, IPAddress? from = null)
     {
-        (_server, _playerId, _ticket, _mode, _faults, _random) = (new(server, 8000), player, ticket, mode, faults ?? new(), new(seed));
+        (_serverAddress, _playerId, _ticket, _mode, _faults, _random) = (new(server, 8000), player, ticket, mode, faults ?? new(), new(seed));
         _serverCertificate = X509Certificate2.CreateFromPem(certificate).GetRSAPublicKey()!;
         _sessionKey = _cipher.Key = RandomNumberGenerator.GetBytes(16);
         _socket = new(AddressFamily.InterNetwork, SocketType.Dgram, ProtocolType.Udp) { Blocking = false };
@@ -160,7 +160,7 @@ public sealed class ProtocolClient : IDisposable
             else
                 try
                 {
-                    _socket.SendTo(bytes, _server);
+                    _socket.SendTo(bytes, _serverAddress);
                 }
                 catch (SocketException)
                 {

@@ -81,7 +81,7 @@ public sealed class ServiceProcess : IDisposable
             Console.WriteLine(service.Address);
             var real = new GameClock();
             while (!hasEnded.Wait(TimeSpan.FromMilliseconds(20)))
-                if (clockStartTime is { } startTime) clock.Move(startTime + 1000 * (real.UtcNow - startTime) - clock.UtcNow);
+                if (clockStartTime is { } startTime) clock.ShiftTime(startTime + 1000 * (real.UtcNow - startTime) - clock.UtcNow);
             return 0;
         }
         catch (Exception error) when (error is StorageException or IOException)

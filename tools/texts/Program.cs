@@ -9,9 +9,9 @@ return args switch
     {
         WriteConstants(sheets, Path.Combine(output, "Texts.g.cs"));
         foreach (var language in TextSheets.Languages) WriteLanguage(sheets, language, Path.Combine(output, language + ".texts"));
-        GeneratedFile.WriteIfChanged(Path.Combine(output, "Posts.csv"), Encoding.UTF8.GetBytes(string.Join('\n', sheets.Rows.Where(row => row.PostFields.Count > 0)
-            .Select(row => $"{row.Id},{string.Join(',', row.PostFields.Select(field => $"\"{field.Replace("\"", "\"\"")}\""))}")
-            .Prepend($"ID,{string.Join(',', TextSheets.PostColumns)}"))));
+        GeneratedFile.WriteIfChanged(Path.Combine(output, "Posts.csv"), Encoding.UTF8.GetBytes(string.Join('\n', sheets.Rows.Where(row => row.SocialPostFields.Count > 0)
+            .Select(row => $"{row.Id},{string.Join(',', row.SocialPostFields.Select(field => $"\"{field.Replace("\"", "\"\"")}\""))}")
+            .Prepend($"ID,{string.Join(',', TextSheets.SocialPostColumns)}"))));
     }),
     ["free", var folder, var sheet] => Run(folder, sheets => Console.WriteLine(sheets.GetNextFreeId(sheet))),
     _ => PrintHelp(),

@@ -166,5 +166,5 @@ public sealed class AdvertisementManager : IConfiguratorListener, IRewardedVideo
 
 public sealed partial class Services
 {
-    public AdvertState Adverts { get; } = new();
+    public AdvertServices Adverts { get; } = new();
 }

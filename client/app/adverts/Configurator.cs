@@ -44,7 +44,7 @@ public static class Configurator
 {
     private sealed class StubListener : IConfiguratorListener;
 
-    private static AdvertState State => Services.Current.Adverts;
+    private static AdvertServices State => Services.Current.Adverts;
 
     public static IConfiguratorListener Listener => State.Configurator ?? new StubListener();
 
@@ -93,11 +93,11 @@ public sealed class IronSourceWrapper : IDataProtectionHandler
 }
 
 /// <summary>The state of the adverts during one run of the game.</summary>
-public sealed class AdvertState
+public sealed class AdvertServices
 {
     public readonly IronSourceWrapper ProviderWrapper = new();
     public readonly SponsorAdvertProvider Provider = new();
-    public readonly Dictionary<Placement, string> RequestIDs = [];
+    public readonly Dictionary<Placement, string> RequestIDsByPlacement = [];
     public readonly Dictionary<string, string> AdNetworksByRequestID = [];
     public IConfiguratorListener? Configurator;
     public IRewardedVideosListener? RewardedVideos;

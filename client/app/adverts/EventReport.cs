@@ -7,7 +7,7 @@ public static class EventReport
 {
     public const string AnalyticsEvent = "analytics_event", UnknownNetwork = "UNKNOWN";
 
-    private static AdvertState State => Services.Current.Adverts;
+    private static AdvertServices State => Services.Current.Adverts;
 
     public static void StartLoad(Placement placement) => Report(placement, "start_load");
     public static void LoadSuccess(Placement placement, string network) => Report(placement, "end_load_success", network: network, includesAdUnit: true);
@@ -58,12 +58,12 @@ public static class EventReport
 
     public static string GetRequestIdForPlacement(Placement placement)
     {
-        if (State.RequestIDs.GetValueOrDefault(placement) is { Length: > 0 } requestID) return requestID;
+        if (State.RequestIDsByPlacement.GetValueOrDefault(placement) is { Length: > 0 } requestID) return requestID;
         var now = new DateTimeOffset(Services.Current.Clock.UtcNow, TimeSpan.Zero).ToUnixTimeMilliseconds();
-        return State.RequestIDs[placement] = $"{Configurator.GetUserId()}@{now}";
+        return State.RequestIDsByPlacement[placement] = $"{Configurator.GetUserId()}@{now}";
     }
 
-    public static void ResetRequestIdForPlacement(Placement placement) => State.RequestIDs.Remove(placement);
+    public static void ResetRequestIdForPlacement(Placement placement) => State.RequestIDsByPlacement.Remove(placement);
 
     private static void Report(Placement placement, string step, string? reason = null, string? network = null, bool includesAdUnit = false, string name = "")
     {

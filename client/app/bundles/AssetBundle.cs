@@ -8,13 +8,13 @@ using SkiaSharp;
 /// <summary>The list of all asset bundles, with the dependencies and the SHA-256 of each.</summary>
 public sealed class AssetBundleManifest
 {
-    public sealed class Entry
+    public sealed class BundleEntry
     {
         public string[] Dependencies = [];
         public string SHA256 = "";
     }
 
-    public Dictionary<string, Entry> Bundles = new(StringComparer.Ordinal);
+    public Dictionary<string, BundleEntry> Bundles = new(StringComparer.Ordinal);
 }
 
 public sealed class DownloadProgress
@@ -27,11 +27,11 @@ public sealed class DownloadProgress
 /// </summary>
 public sealed class AssetBundle : IDisposable
 {
-    private readonly Dictionary<string, Func<byte[]>> _entries = new(StringComparer.Ordinal);
+    private readonly Dictionary<string, Func<byte[]>> _fileReadersByName = new(StringComparer.Ordinal);
     private readonly Dictionary<(string, Type), object> _loadedAssets = [];
     private IDisposable? _archive;
 
-    public IEnumerable<string> AssetNames => _entries.Keys.Select(Path.GetFileNameWithoutExtension).Distinct().OfType<string>();
+    public IEnumerable<string> AssetNames => _fileReadersByName.Keys.Select(Path.GetFileNameWithoutExtension).Distinct().OfType<string>();
 
     /// <exception cref="InvalidDataException">The file doesn't have this SHA-256, or isn't a valid bundle.</exception>
     public static AssetBundle FromFile(string file, string? digest) => Read(Path.GetFileName(file), File.ReadAllBytes(file), digest);
@@ -46,7 +46,7 @@ public sealed class AssetBundle : IDisposable
         var zip = new ZipArchive(new MemoryStream(bytes));
         bundle._archive = zip;
         foreach (var entry in zip.Entries)
-            bundle._entries[entry.FullName] = () =>
+            bundle._fileReadersByName[entry.FullName] = () =>
             {
                 using var stream = entry.Open();
                 using var copy = new MemoryStream();
@@ -61,15 +61,15 @@ public sealed class AssetBundle : IDisposable
         var bundle = new AssetBundle();
         if (Directory.Exists(folder))
             foreach (var file in Directory.EnumerateFiles(folder, "*", SearchOption.AllDirectories))
-                bundle._entries[Path.GetRelativePath(folder, file).Replace('\\', '/')] = () => File.ReadAllBytes(file);
+                bundle._fileReadersByName[Path.GetRelativePath(folder, file).Replace('\\', '/')] = () => File.ReadAllBytes(file);
         return bundle;
     }
 
     public T? FindAsset<T>(string name) where T : class
     {
         if (_loadedAssets.TryGetValue((name, typeof(T)), out var loadedAsset)) return (T)loadedAsset;
-        var readBytes = _entries.GetValueOrDefault(name) ?? _entries.GetValueOrDefault(name + ".json") ?? _entries.GetValueOrDefault(name + ".png")
-            ?? _entries.GetValueOrDefault(name + ".txt") ?? _entries.GetValueOrDefault(name + ".bytes");
+        var readBytes = _fileReadersByName.GetValueOrDefault(name) ?? _fileReadersByName.GetValueOrDefault(name + ".json") ?? _fileReadersByName.GetValueOrDefault(name + ".png")
+            ?? _fileReadersByName.GetValueOrDefault(name + ".txt") ?? _fileReadersByName.GetValueOrDefault(name + ".bytes");
         if (readBytes == null) return null;
         var asset = DecodeAsset(typeof(T), readBytes()) as T;
         if (asset != null) _loadedAssets[(name, typeof(T))] = asset;
@@ -77,13 +77,13 @@ public sealed class AssetBundle : IDisposable
     }
 
     private const string SceneExtension = ".scene";
-    public IEnumerable<string> ScenePaths => _entries.Keys.Where(name => name.EndsWith(SceneExtension, StringComparison.Ordinal));
+    public IEnumerable<string> ScenePaths => _fileReadersByName.Keys.Where(name => name.EndsWith(SceneExtension, StringComparison.Ordinal));
 
     /// <summary>Reads the whole bundle now, so that no file has to be read while its content is on screen.</summary>
     public void LoadAll()
     {
-        foreach (var name in _entries.Keys)
-            if (!_loadedAssets.ContainsKey((name, typeof(byte[])))) _loadedAssets[(name, typeof(byte[]))] = _entries[name]();
+        foreach (var name in _fileReadersByName.Keys)
+            if (!_loadedAssets.ContainsKey((name, typeof(byte[])))) _loadedAssets[(name, typeof(byte[]))] = _fileReadersByName[name]();
     }
 
     public void ClearLoadedAssets() => _loadedAssets.Clear();

@@ -55,7 +55,7 @@ public sealed class AssetBundleManager : IDisposable
     public string PendingBundleNames => string.Join(", ", mDownloadBatches.Values.SelectMany(batch => batch.mAssetBundlesInBatch).Where(bundle => !bundle.Value).Select(bundle => bundle.Key));
 
     /// <summary>Opens all bundles directly from the source folder, for tests and tools that run without a login.</summary>
-    public static AssetBundleManager OpenSourceBundles()
+    public static AssetBundleManager OpenBundlesFromSourceFolder()
     {
         DestroyInstance();
         instance.mAssetBundlePrefixSegments = AssetBundleNames.assetBundlesToLoad.ToDictionary(name => name, _ => 1);

@@ -45,7 +45,7 @@ public sealed class AndroidNotificationManager(string? reminderFolder, DesktopNo
     /// <summary>Call when the game is paused or closed. Starts a notifier that shows the reminders when they are due.</summary>
     public void HandOverRemindersToNotifier()
     {
-        if (reminderFolder == null || desktopNotifications.BusAddress is not { } busAddress || _plannedReminders.Count == 0) return;
+        if (reminderFolder == null || desktopNotifications.MessageBusAddress is not { } busAddress || _plannedReminders.Count == 0) return;
         try
         {
             Directory.CreateDirectory(reminderFolder);

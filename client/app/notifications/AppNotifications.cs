@@ -21,7 +21,7 @@ public sealed class AppNotifications
         SUSPENSION_BUILT = 17, STORED_NOTIFICATION = 18, TOURNAMENT_STARTED = 19, RACE_START_SOON = 20, DONT_FORGET_RACE = 21,
         CUSTOM_ENGINE_UPGRADE_BUILT = 23, PODIUM_LAST_RACE = 24, WON_LAST_RACE = 25, CLOSE_PROMOTED = 26;
 
-    private const int NoPlacement = int.MaxValue, DaysBetweenPermissionRequests = 7;
+    private const int NoRacePlacement = int.MaxValue, DaysBetweenPermissionRequests = 7;
 
     private static readonly string[] SponsorText = [Texts.NotifySponsor1, Texts.NotifySponsor2, Texts.NotifySponsor3],
         LeaderboardResetText = [Texts.NotifySeasonEnd1, Texts.NotifySeasonEnd2],
@@ -30,7 +30,7 @@ public sealed class AppNotifications
         CanYouGetPromotedText = [Texts.NotifyPromotion1, Texts.NotifyPromotion2, Texts.NotifyPromotion3, Texts.NotifyPromotion4];
 
     private bool mInitialized, mTournamentNotificationsEnabled = true, mHQNotificationsEnabled = true, mSponsorNotificationsEnabled = true;
-    private int mLastRacePlacement = NoPlacement;
+    private int mLastRacePlacement = NoRacePlacement;
     private readonly AndroidNotificationManager mNotificationManager;
     private readonly DesktopNotifications mDesktopNotifications;
     private readonly Task<bool> mSupportCheck;
@@ -79,7 +79,7 @@ public sealed class AppNotifications
     /// Keeps the planned reminders until the game has loaded again. Call before
     /// the game restarts because the player was away for a long time.
     /// </summary>
-    public void KeepReminders() => mInitialized = false;
+    public void KeepPlannedReminders() => mInitialized = false;
 
     public void RefreshSettings() => (mTournamentNotificationsEnabled, mHQNotificationsEnabled, mSponsorNotificationsEnabled) =
         (IsSettingOn(TOURNAMENT_NOTIFICATIONS_ENABLED), IsSettingOn(HQ_NOTIFICATIONS_ENABLED), IsSettingOn(SPONSOR_NOTIFICATIONS_ENABLED));
@@ -161,7 +161,7 @@ public sealed class AppNotifications
     }
 
     /// <param name="place">The team's best place, counted from 0; negative if neither car finished.</param>
-    public void SetLastRacePlacement(int place) => mLastRacePlacement = place < 0 ? NoPlacement : place;
+    public void SetLastRacePlacement(int place) => mLastRacePlacement = place < 0 ? NoRacePlacement : place;
 
     // ---- Planning reminders ----
 
@@ -215,9 +215,9 @@ public sealed class AppNotifications
     private void ScheduleStoredReminder()
     {
         if (!Preferences.Has(STORED_KEY)) return;
-        if (ReadStoredObject<StoredNotification>(STORED_KEY) is { } news && news.Time - Now.Ticks is > 30 * TimeSpan.TicksPerSecond and < 365 * TimeSpan.TicksPerDay and var left)
+        if (ReadStoredObject<StoredNotification>(STORED_KEY) is { } storedNotification && storedNotification.Time - Now.Ticks is > 30 * TimeSpan.TicksPerSecond and < 365 * TimeSpan.TicksPerDay and var left)
         {
-            mNotificationManager.ScheduleNotification((int)(left / TimeSpan.TicksPerSecond), TITLE, news.Text, STORED_NOTIFICATION, 0);
+            mNotificationManager.ScheduleNotification((int)(left / TimeSpan.TicksPerSecond), TITLE, storedNotification.Text, STORED_NOTIFICATION, 0);
             return;
         }
         Preferences.Delete(STORED_KEY);

@@ -16,7 +16,7 @@ public sealed class DesktopNotifications(string? address)
     /// </summary>
     public static string? SessionBusAddress => OperatingSystem.IsLinux() ? Environment.GetEnvironmentVariable("DBUS_SESSION_BUS_ADDRESS") : null;
 
-    public string? BusAddress => address;
+    public string? MessageBusAddress => address;
 
     /// <summary>Whether the desktop's notification service answers. If the desktop starts the service on demand, this call starts it.</summary>
     public async Task<bool> CheckAvailability() => await RunOnMessageBus(async connection => (await GetCapabilities(connection)).Length >= 0);

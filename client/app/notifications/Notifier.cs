@@ -16,12 +16,12 @@ public static class Notifier
     public static string GetShownNotificationsPath(string list) => Path.ChangeExtension(list, ".shown");
 
     /// <summary>Runs the notifier as a program of its own, which doesn't end when a console is closed.</summary>
-    public static int RunAsProgram(string list, TimeSpan ahead)
+    public static int RunAsBackgroundProcess(string list, TimeSpan ahead)
     {
         using var hangUpHandler = IgnoreSignal(PosixSignal.SIGHUP);
         using var interruptHandler = IgnoreSignal(PosixSignal.SIGINT);
         var clock = new GameClock();
-        clock.Move(ahead);
+        clock.ShiftTime(ahead);
         return Run(list, clock, new(DesktopNotifications.SessionBusAddress)).GetAwaiter().GetResult();
 
         static PosixSignalRegistration IgnoreSignal(PosixSignal signal) => PosixSignalRegistration.Create(signal, context => context.Cancel = true);

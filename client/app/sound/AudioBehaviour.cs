@@ -14,7 +14,7 @@ public sealed class AudioBehaviour
     private readonly string mName;
     private readonly List<int> mAvailableClipIDs = [];
     private readonly SoundSource mAudioSource;
-    private bool mMuted = true;
+    private bool mIsMuted = true;
     private float mVolume = 1, mFadeTargetVolume = 1;
     private float mFadeTimer, mFadeDuration;
 
@@ -34,7 +34,7 @@ public sealed class AudioBehaviour
     /// <summary>How often the sound has been played.</summary>
     public int mInstanceCount { get; private set; }
 
-    public bool isMuted => mMuted;
+    public bool isMuted => mIsMuted;
     public bool isPlaying => mAudioSource.IsPlaying;
     public bool isFadingOut => mFadeDuration > 0 && mFadeTargetVolume == 0;
 
@@ -101,14 +101,14 @@ public sealed class AudioBehaviour
 
     private void SetMuted(bool shouldMute)
     {
-        mMuted = shouldMute;
+        mIsMuted = shouldMute;
         Apply();
     }
 
     private void Apply()
     {
         mAudioSource.Volume = mVolume * baseVolume;
-        mAudioSource.Mute = mMuted;
+        mAudioSource.Mute = mIsMuted;
     }
 
     internal void Fade(float seconds)

@@ -81,7 +81,7 @@ public sealed class AudioManager : Component
     public AudioBehaviour this[string name] => mAudioBehaviours[name];
 
     /// <summary>Whether the race's cars are electric. These have their own sounds.</summary>
-    private bool IsElectric => library.CarClass == "electric";
+    private bool HasElectricCars => library.CarClass == "electric";
 
     protected override void OnFrame()
     {
@@ -158,7 +158,7 @@ public sealed class AudioManager : Component
         mIsChangingMusic = true;
     }
 
-    public void PlayCarsAmbience() => (IsElectric ? ambienceCarsFormulaE : ambienceCars).Play();
+    public void PlayCarsAmbience() => (HasElectricCars ? ambienceCarsFormulaE : ambienceCars).Play();
 
     public void StopCarsAmbience()
     {
@@ -167,19 +167,19 @@ public sealed class AudioManager : Component
     }
 
     /// <summary>Whether the cars are racing and can be heard.</summary>
-    public bool AreCarsAudible => (IsElectric ? ambienceCarsFormulaE : ambienceCars) is { isPlaying: true, isMuted: false };
+    public bool AreCarsAudible => (HasElectricCars ? ambienceCarsFormulaE : ambienceCars) is { isPlaying: true, isMuted: false };
 
     public void PlayCarsDriveBy()
     {
-        if (!IsElectric) driveBy.Play();
+        if (!HasElectricCars) driveBy.Play();
     }
 
     public void StopCarsDriveBy()
     {
-        if (!IsElectric) driveBy.Stop();
+        if (!HasElectricCars) driveBy.Stop();
     }
 
-    public bool IsDriveByPlaying() => IsElectric || driveBy.isPlaying;
+    public bool IsDriveByPlaying() => HasElectricCars || driveBy.isPlaying;
 }
 
 public sealed partial class Services

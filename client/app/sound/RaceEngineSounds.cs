@@ -25,7 +25,7 @@ public sealed class RaceEngineSounds
     private const float BrakingLagSeconds = 0.25f;
 
     /// <summary>Seconds that the clutch needs to engage or disengage in first gear.</summary>
-    private const float ClutchSeconds = 0.5f;
+    private const float ClutchEngagementSeconds = 0.5f;
 
     private readonly SoundLibrary _library;
     private readonly Dictionary<int, Gearbox> _gearboxes = [];
@@ -73,7 +73,7 @@ public sealed class RaceEngineSounds
                 // In corners, let the sound of the engine's load rise and fall, because drivers don't hold the throttle still.
                 : 0.42f + 0.22f * MathF.Sin((float)(now * 9 % Math.Tau) + Engine.Seed);
             var isClutchSlipping = Gear == 1 && !isStanding && !isLimiterOn && acceleration > 1;
-            ClutchSlip = Math.Clamp(ClutchSlip + (isClutchSlipping ? seconds : -seconds) / ClutchSeconds, 0, 1);
+            ClutchSlip = Math.Clamp(ClutchSlip + (isClutchSlipping ? seconds : -seconds) / ClutchEngagementSeconds, 0, 1);
             Engine.EngineSpeed = Math.Max(Math.Min(1.02f, speed / GetTopSpeedInGear(Gear)), 0.62f * ClutchSlip);
         }
 

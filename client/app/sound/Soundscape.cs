@@ -10,7 +10,7 @@ public sealed class Soundscape
     private const float FadeSeconds = 1.5f;
 
     /// <summary>How far from the finish line the grandstand is heard, as a share of the lap.</summary>
-    private const float GrandstandRange = 0.12f;
+    private const float GrandstandRangeInLaps = 0.12f;
 
     /// <summary>Pages and dialogs that play a sound when they open.</summary>
     private static readonly Dictionary<string, string> OpeningSoundsByPage = new()
@@ -50,7 +50,7 @@ public sealed class Soundscape
         {
             if (ui.currentScreenName != _screenName) OnScreenOpened(_screenName = ui.currentScreenName);
             CheckForNewDialog(ui);
-            ChooseSounds(session, seconds);
+            UpdateScreenSounds(session, seconds);
         }
         foreach (var backgroundSound in _backgroundSounds) UpdateSoundLevel(backgroundSound, seconds);
         // Make the music in a new player's first race quieter while the engines can be heard.
@@ -103,7 +103,7 @@ public sealed class Soundscape
         _ => "gp",
     };
 
-    private void ChooseSounds(SessionManager session, float seconds)
+    private void UpdateScreenSounds(SessionManager session, float seconds)
     {
         var races = false;
         switch (_screenName)
@@ -192,7 +192,7 @@ public sealed class Soundscape
     private void UpdateTracksideSounds(RacingVehicle vehicle)
     {
         var lap = vehicle.pathController.GetDistanceAlongTrackPath01();
-        _closenessToFinishLine = 1 - Math.Clamp(Math.Min(lap, 1 - lap) / GrandstandRange, 0, 1);
+        _closenessToFinishLine = 1 - Math.Clamp(Math.Min(lap, 1 - lap) / GrandstandRangeInLaps, 0, 1);
         SetTarget(_audio.ambienceCrowd, float.Lerp(0.25f, 1, _closenessToFinishLine));
         if (vehicle.pathController.IsOnPitlanePath()) SetTarget(_audio.ambiencePitlane, 1);
     }

@@ -17,9 +17,9 @@ public sealed class EventDispatcher
         foreach (var listeners in eventsToSubscribers.Values) listeners.Remove(subscriber);
     }
 
-    public void Publish(string key, object? argument = null)
+    public void Publish(string key, object? eventData = null)
     {
-        foreach (var callback in eventsToSubscribers.GetValueOrDefault(key)?.Values.ToArray() ?? []) callback(argument);
+        foreach (var callback in eventsToSubscribers.GetValueOrDefault(key)?.Values.ToArray() ?? []) callback(eventData);
     }
 }
 

@@ -26,28 +26,28 @@ public sealed class Tallyhorn : IDisposable
 
     public sealed record Event(string globalParametersJson, string type, string json, long timeCreated);
 
-    /// <param name="Callback">Gets the reply; null for the packages that are sent regularly.</param>
-    private sealed record PendingPackage(List<Event> Events, Task<HttpResponseMessage> ReplyTask, Action<TransmitResponse>? Callback, bool IsRegular);
+    /// <param name="OnReply">Gets the reply; null for the packages that are sent regularly.</param>
+    private sealed record PendingEventPackage(List<Event> Events, Task<HttpResponseMessage> ReplyTask, Action<TransmitResponse>? OnReply, bool IsScheduledSend);
 
     private readonly string? _folder;
     private readonly string _userId;
     private readonly HttpClient _httpClient;
-    private readonly List<PendingPackage> _pendingPackages = [];
+    private readonly List<PendingEventPackage> _pendingPackages = [];
     private List<Event> _events = [];
-    private double _nextSendTime;
+    private double _nextSendTimeSeconds;
     private TimeSpan _sendInterval = TimeSpan.FromMilliseconds(transmissionInterval);
-    private long _lastEventTime;
+    private long _lastEventTicks;
 
     public Tallyhorn(string? folder, string userId, HttpMessageHandler handler)
     {
         (_folder, _userId, _httpClient) = (folder, userId, new(handler) { Timeout = TimeSpan.FromSeconds(30) });
-        StoredProperties = new(folder, Logger);
+        StoredUserProperties = new(folder, Logger);
         Metrics = new(_httpClient);
     }
 
     public TallyhornLogger Logger { get; } = new();
     public TallyhornDatadogReporter Metrics { get; }
-    public ServerContentPersistence StoredProperties { get; }
+    public ServerContentPersistence StoredUserProperties { get; }
 
     /// <summary>Null until the backend has handed out a key; until then all events wait.</summary>
     private EnvironmentProperties? Environment { get; set; }
@@ -55,7 +55,7 @@ public sealed class Tallyhorn : IDisposable
     public bool Started { get; private set; }
 
     /// <summary>How many packages were dropped because the collector refused them.</summary>
-    public int DroppedPackageCount { get; private set; }
+    public int DroppedEventPackageCount { get; private set; }
 
     public int WaitingEventCount => _events.Count + _pendingPackages.Sum(pendingPackage => pendingPackage.Events.Count);
 
@@ -84,7 +84,7 @@ public sealed class Tallyhorn : IDisposable
         try
         {
             if (new FileInfo(FilePath).Length <= MaxFileBytes)
-                _events = [.. (JsonSerializer.Deserialize<List<Event?>>(System.IO.File.ReadAllText(FilePath)) ?? []).OfType<Event>().Where(IsOwnEvent), .. _events];
+                _events = [.. (JsonSerializer.Deserialize<List<Event?>>(System.IO.File.ReadAllText(FilePath)) ?? []).OfType<Event>().Where(IsValidStoredEvent), .. _events];
         }
         catch (Exception error) when (error is IOException or UnauthorizedAccessException or JsonException)
         {
@@ -100,7 +100,7 @@ public sealed class Tallyhorn : IDisposable
     /// Whether a stored event is complete and meant for this collector. Each collector has its own ID for the player, so
     /// events with another ID are dropped.
     /// </summary>
-    private bool IsOwnEvent(Event entry) => entry is { globalParametersJson: ['{', ..], type.Length: > 0, json: ['{', ..] } && entry.globalParametersJson.Contains(_userId);
+    private bool IsValidStoredEvent(Event entry) => entry is { globalParametersJson: ['{', ..], type.Length: > 0, json: ['{', ..] } && entry.globalParametersJson.Contains(_userId);
 
     public void Stop()
     {
@@ -148,9 +148,9 @@ public sealed class Tallyhorn : IDisposable
     private Event Create(string type, string json)
     {
         // Each event needs a different time, because the collector identifies events by it.
-        _lastEventTime = Math.Max(Services.Current.Clock.UtcNow.Ticks, _lastEventTime + TimeSpan.TicksPerMillisecond);
+        _lastEventTicks = Math.Max(Services.Current.Clock.UtcNow.Ticks, _lastEventTicks + TimeSpan.TicksPerMillisecond);
         if (SessionId == "") Metrics.SendCounterMetric("invalid_event_key", 1, ("missing_key", "session_id"));
-        return new(EventJson.WriteObject([new("user_id", _userId), new("session_id", SessionId)]), type, json, _lastEventTime);
+        return new(EventJson.WriteObject([new("user_id", _userId), new("session_id", SessionId)]), type, json, _lastEventTicks);
     }
 
     public void Queue(string type, string json)
@@ -181,13 +181,13 @@ public sealed class Tallyhorn : IDisposable
         callback(new(TransmitResponseError.FailedToTransmitPendingUserId));
     }
 
-    private List<Event> ExtractPackage()
+    private List<Event> DequeueEventPackage()
     {
         var count = 1;
         while (count < Math.Min(_events.Count, eventsPerPackage) && _events[count].globalParametersJson == _events[0].globalParametersJson) count++;
-        var package = _events[..count];
+        var dequeuedEvents = _events[..count];
         _events.RemoveRange(0, count);
-        return package;
+        return dequeuedEvents;
     }
 
     // ---- Sending ----
@@ -198,16 +198,16 @@ public sealed class Tallyhorn : IDisposable
         foreach (var pendingPackage in _pendingPackages.FindAll(pendingPackage => pendingPackage.ReplyTask.IsCompleted))
         {
             ProcessPackageReply(pendingPackage);
-            if (pendingPackage.IsRegular) _nextSendTime = now + _sendInterval.TotalSeconds;
+            if (pendingPackage.IsScheduledSend) _nextSendTimeSeconds = now + _sendInterval.TotalSeconds;
         }
-        if (Started && now >= _nextSendTime && _events.Count > 0 && Environment is { } environment && !_pendingPackages.Exists(pendingPackage => pendingPackage.IsRegular))
-            Send(ExtractPackage(), environment, null, true);
+        if (Started && now >= _nextSendTimeSeconds && _events.Count > 0 && Environment is { } environment && !_pendingPackages.Exists(pendingPackage => pendingPackage.IsScheduledSend))
+            Send(DequeueEventPackage(), environment, null, true);
     }
 
-    private void Send(List<Event> package, EnvironmentProperties environment, Action<TransmitResponse>? callback, bool isRegular)
+    private void Send(List<Event> events, EnvironmentProperties environment, Action<TransmitResponse>? callback, bool isScheduledSend)
     {
-        Logger.Info($"Transmitting {package.Count} events");
-        _pendingPackages.Add(new(package, Post(CreateRequestBody(package, Services.Current.Clock.UtcNow.Ticks), environment), callback, isRegular));
+        Logger.Info($"Transmitting {events.Count} events");
+        _pendingPackages.Add(new(events, Post(CreateRequestBody(events, Services.Current.Clock.UtcNow.Ticks), environment), callback, isScheduledSend));
     }
 
     private Task<HttpResponseMessage> Post(string body, EnvironmentProperties environment)
@@ -223,14 +223,14 @@ public sealed class Tallyhorn : IDisposable
     /// Puts the events of a package back at the front of the queue, and
     /// reports to the package's callback that the events weren't sent.
     /// </summary>
-    private void Requeue(PendingPackage pendingPackage)
+    private void Requeue(PendingEventPackage pendingPackage)
     {
         _pendingPackages.Remove(pendingPackage);
         _events.InsertRange(0, pendingPackage.Events);
-        pendingPackage.Callback?.Invoke(new(TransmitResponseError.FailedToTransmit));
+        pendingPackage.OnReply?.Invoke(new(TransmitResponseError.FailedToTransmit));
     }
 
-    private void ProcessPackageReply(PendingPackage pendingPackage)
+    private void ProcessPackageReply(PendingEventPackage pendingPackage)
     {
         if (!pendingPackage.ReplyTask.IsCompletedSuccessfully)
         {
@@ -250,7 +250,7 @@ public sealed class Tallyhorn : IDisposable
         }
         _pendingPackages.Remove(pendingPackage);
         _sendInterval = TimeSpan.FromMilliseconds(transmissionInterval);
-        if (status >= HttpStatusCode.BadRequest) DroppedPackageCount++;
+        if (status >= HttpStatusCode.BadRequest) DroppedEventPackageCount++;
         Read(reply, pendingPackage);
 
         void RequeueAndWait()
@@ -260,21 +260,21 @@ public sealed class Tallyhorn : IDisposable
         }
     }
 
-    private void Read(HttpResponseMessage reply, PendingPackage pendingPackage)
+    private void Read(HttpResponseMessage reply, PendingEventPackage pendingPackage)
     {
         using var text = new StreamReader(reply.Content.ReadAsStream());
         var response = ServerResponse.Read(text.ReadToEnd(), _userId, pendingPackage.Events.Select(entry => entry.type).ToHashSet(), Logger);
-        if (response != null) StoredProperties.StoreAndPublish(response);
-        pendingPackage.Callback?.Invoke(new(response == null ? TransmitResponseError.FailedToParseResponseFromServer : TransmitResponseError.None, response));
+        if (response != null) StoredUserProperties.StoreAndPublish(response);
+        pendingPackage.OnReply?.Invoke(new(response == null ? TransmitResponseError.FailedToParseResponseFromServer : TransmitResponseError.None, response));
     }
 
     /// <summary>The body of a request: one line of JSON, in which the events are grouped by their type.</summary>
-    public static string CreateRequestBody(IReadOnlyCollection<Event> package, long now)
+    public static string CreateRequestBody(IReadOnlyCollection<Event> events, long now)
     {
-        var body = new StringBuilder(128 + package.Sum(entry => 128 + entry.json.Length));
-        body.Append(CultureInfo.InvariantCulture, $"{{\"global_parameters\":{{\"timestamp\":{ToMilliseconds(now)},{package.First().globalParametersJson[1..]},\"events\":{{");
+        var body = new StringBuilder(128 + events.Sum(entry => 128 + entry.json.Length));
+        body.Append(CultureInfo.InvariantCulture, $"{{\"global_parameters\":{{\"timestamp\":{ToMilliseconds(now)},{events.First().globalParametersJson[1..]},\"events\":{{");
         var type = "";
-        foreach (var entry in package.OrderBy(entry => entry.type, StringComparer.Ordinal))
+        foreach (var entry in events.OrderBy(entry => entry.type, StringComparer.Ordinal))
         {
             if (entry.type != type) body.Append(type == "" ? "" : "],").Append(EventJson.Quote(entry.type)).Append(":[");
             else body.Append(',');

@@ -1,7 +1,7 @@
 using System.Diagnostics;
 
 /// <summary>Is called whenever a usage event about the session or a race has to be sent.</summary>
-public interface IBusinessLayerDelegate
+public interface ISessionEventReporter
 {
     void ReportInitEvent();
     void ReportClientInitEvent();
@@ -13,7 +13,7 @@ public interface IBusinessLayerDelegate
 /// Measures the length of the player's sessions and races. After a short
 /// break the session goes on; after a longer one a new session begins.
 /// </summary>
-public sealed class TallyhornBusinessLayer(Tallyhorn tallyhorn, IBusinessLayerDelegate reporter)
+public sealed class TallyhornBusinessLayer(Tallyhorn tallyhorn, ISessionEventReporter reporter)
 {
     private const int MaxBreakWithinSessionMilliseconds = 120_000;
 

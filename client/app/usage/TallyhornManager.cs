@@ -18,7 +18,7 @@ public static class TallyhornManager
     internal sealed class State(Tallyhorn tallyhorn)
     {
         public readonly Tallyhorn EventSender = tallyhorn;
-        public readonly TallyhornBusinessLayer BusinessLayer = new(tallyhorn, new TallyhornBusinessLayerDelegate());
+        public readonly TallyhornBusinessLayer SessionReporter = new(tallyhorn, new TallyhornBusinessLayerDelegate());
         public int[]? SavedBalances;
         public int TutorialStep;
     }
@@ -39,7 +39,7 @@ public static class TallyhornManager
         if (CurrentState == null)
         {
             Services.Current.UsageEventState = new(new Tallyhorn(World.Current.Options.DataFolder, source, new EventForwardingHandler(source)));
-            CurrentState!.BusinessLayer.Setup();
+            CurrentState!.SessionReporter.Setup();
             Services.Current.Events.AddSubscriber(Hb.Ads.EventReport.AnalyticsEvent, OnAnalyticsEvent, typeof(TallyhornManager));
         }
         PlayFabUtils.Backend.Send(new StartEventsRequest(source), reply =>
@@ -50,7 +50,7 @@ public static class TallyhornManager
     }
 
     public static void Update() => CurrentState?.EventSender.Update(Clock.RealTime);
-    public static void OnPause(bool isPaused) => CurrentState?.BusinessLayer.OnPause(isPaused);
+    public static void OnPause(bool isPaused) => CurrentState?.SessionReporter.OnPause(isPaused);
 
     /// <summary>Stops recording and sending usage events. Call when the player has withdrawn his consent.</summary>
     public static void End()
@@ -79,8 +79,8 @@ public static class TallyhornManager
         state.TutorialStep = 0;
     }
 
-    public static void OnMatchStart() => CurrentState?.BusinessLayer.OnMatchStart();
-    public static void OnMatchEnd() => CurrentState?.BusinessLayer.OnMatchEnd();
+    public static void OnMatchStart() => CurrentState?.SessionReporter.OnMatchStart();
+    public static void OnMatchEnd() => CurrentState?.SessionReporter.OnMatchEnd();
 
     internal static void QueueTallyhornEvent(Func<TallyhornEvent> createEvent)
     {
@@ -126,8 +126,8 @@ public static class TallyhornManager
     public static int GetCurrencyDiffFromSnapshot(CurrencyType currency, int amount) =>
         CurrentState?.SavedBalances is { } savedBalances && (uint)currency < (uint)savedBalances.Length ? amount - savedBalances[(int)currency] : 0;
 
-    public static void OnVirtualCurrencyPurchaseEvent(VCPurchaseEvent kind, CurrencyType currency, int amount = 0, bool shouldUseSnapshot = false) =>
-        QueueTallyhornEvent(() => Fill(new VirtualCurrencyPurchase(), $"{kind}", $"{kind}", currency, shouldUseSnapshot ? GetCurrencyDiffFromSnapshot(currency, amount) : amount));
+    public static void OnVirtualCurrencyPurchaseEvent(VCPurchaseEvent kind, CurrencyType currency, int amount = 0, bool isAmountNewBalance = false) =>
+        QueueTallyhornEvent(() => Fill(new VirtualCurrencyPurchase(), $"{kind}", $"{kind}", currency, isAmountNewBalance ? GetCurrencyDiffFromSnapshot(currency, amount) : amount));
 
     public static void OnVirtualCurrencyEarningEvent(VCEarningEvent kind, CurrencyType currency, int amount) =>
         QueueTallyhornEvent(() => Fill(new VirtualCurrencyEarning(), $"{kind}", $"{kind}", currency, amount));
@@ -143,9 +143,9 @@ public static class TallyhornManager
 
     /// <summary>Call when a server function has changed a balance, up or down.</summary>
     /// <param name="function">The function's name, with its version.</param>
-    public static void OnVirtualCurrencyEvent(string function, CurrencyType currency, int amount, bool shouldUseSnapshot)
+    public static void OnVirtualCurrencyEvent(string function, CurrencyType currency, int amount, bool isAmountNewBalance)
     {
-        if (shouldUseSnapshot) amount = GetCurrencyDiffFromSnapshot(currency, amount);
+        if (isAmountNewBalance) amount = GetCurrencyDiffFromSnapshot(currency, amount);
         var product = string.IsNullOrEmpty(function) ? "NA" : function.Replace(FunctionCall.Version, "");
         QueueTallyhornEvent(() => Fill(amount >= 1 ? new VirtualCurrencyEarning() : new VirtualCurrencyPurchase(), product, product, currency, amount));
     }
@@ -159,7 +159,7 @@ public static class TallyhornManager
 }
 
 /// <summary>Creates the events that a <see cref="TallyhornBusinessLayer"/> reports.</summary>
-public sealed class TallyhornBusinessLayerDelegate : IBusinessLayerDelegate
+public sealed class TallyhornBusinessLayerDelegate : ISessionEventReporter
 {
     public void ReportInitEvent() => TallyhornManager.QueueTallyhornEvent(() => new Init
     {

@@ -27,7 +27,7 @@ public static class UsageConsent
         && Game.instance.playerRank.numTotalRaces > 0;
 
     /// <summary>The text that tells the player where usage events are stored.</summary>
-    public static string StorageInfo => Services.Current.Backend is HttpBackend ? Texts.UsageKeptByHost : Texts.UsageKeptHere;
+    public static string StorageLocationTextKey => Services.Current.Backend is HttpBackend ? Texts.UsageKeptByHost : Texts.UsageKeptHere;
 
     public static void SetConsent(bool hasAgreed)
     {

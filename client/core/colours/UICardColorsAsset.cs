@@ -15,7 +15,7 @@ public sealed class UICardColorsAsset
     public static readonly UICardColorsAsset instance = new();
 
     private readonly UICardColorDetails[] _gradeColours = [.. Theme.ColoursByQuality.Select(quality => new UICardColorDetails(
-        new(quality.Deep, quality.Mid), quality.Light, new(quality.Light.Alpha(.53f), quality.Light.Alpha(0))))];
+        new(quality.Dark, quality.Medium), quality.Light, new(quality.Light.Alpha(.53f), quality.Light.Alpha(0))))];
 
     public UICardColorDetails commonColours => _gradeColours[0];
     public UICardColorDetails uncommonColours => _gradeColours[1];

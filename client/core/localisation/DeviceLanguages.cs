@@ -37,9 +37,9 @@ public static class DeviceLanguages
     /// Reads the language from the first variable that isn't empty or, if all are empty,
     /// from the system. It is English if that value names no language or is "C".
     /// </summary>
-    public static DeviceLanguage Read(Func<string, string?> getVariable)
+    public static DeviceLanguage Read(Func<string, string?> getEnvironmentVariable)
     {
-        var locale = EnvironmentVariableNames.Select(getVariable).FirstOrDefault(value => !string.IsNullOrEmpty(value));
+        var locale = EnvironmentVariableNames.Select(getEnvironmentVariable).FirstOrDefault(value => !string.IsNullOrEmpty(value));
         locale ??= CultureInfo.CurrentUICulture.Name;
 
         if (locale.StartsWith("zh_TW", StringComparison.Ordinal) || locale.StartsWith("zh_HK", StringComparison.Ordinal))

@@ -21,7 +21,7 @@ public sealed class LocalisationIDAttribute(string id) : Attribute
 public sealed class LocalisationState
 {
     public DeviceLanguage Language = DeviceLanguage.English;
-    public Dictionary<string, ParsedLocalisationEntry>? Entries;
+    public Dictionary<string, ParsedLocalisationEntry>? TextsByKey;
     public SpecialStringsGenderTable GenderTable = new();
     public Action? OnLanguageChange;
     public readonly HashSet<UILocaliseLabel> ActiveLabels = [];
@@ -112,7 +112,7 @@ public static class Localisation
         SetDefaultNumberFormat();
         State.GenderTable.LoadGenderTableDatabase();
         var column = GetCurrentLanguageColumnName();
-        State.Entries = (LoadPublishedTexts(column) ?? LoadBuiltInTexts(column)).entries;
+        State.TextsByKey = (LoadPublishedTexts(column) ?? LoadBuiltInTexts(column)).entries;
         ProfaneUtility.Load();
     }
 
@@ -163,33 +163,33 @@ public static class Localisation
     /// <summary>The format for lap times and gaps. It is the same in all languages, as on real timing screens.</summary>
     public static string GetLapTimeFormatting(bool isShort) => isShort ? LapTimeFormatEnglishShort : LapTimeFormatEnglishLong;
 
-    public static bool HasID(string? key) => key != null && State.Entries is { } entries && entries.ContainsKey(key);
+    public static bool HasID(string? key) => key != null && State.TextsByKey is { } entries && entries.ContainsKey(key);
 
     /// <summary>The text of a key. If there is no such key, returns the key itself.</summary>
-    public static string GetTextOrKey(string key, object? context = null) => HasID(key) ? Localise(key, context) : key;
+    public static string GetTextOrKey(string key, object? textValues = null) => HasID(key) ? Localise(key, textValues) : key;
 
     /// <summary>Joins a name and its value with a colon, as the player's language writes it: "Level 30: Glasswork".</summary>
     public static string Pair(string name, string value) => Format(Texts.NameAndValue, name, value);
 
     /// <summary>Writes the text of a key. If the key is unknown, the key itself is written.</summary>
-    public static void Localise(string? key, Label? field, object? context = null)
+    public static void Localise(string? key, Label? field, object? textValues = null)
     {
         if (!field.IsAlive() || string.IsNullOrEmpty(key)) return;
         using var wrapper = GameUtility.GlobalStringBuilderPool.GetBuilderSafe();
-        if (HasID(key)) Localise(wrapper.stringBuilder, key, context);
+        if (HasID(key)) Localise(wrapper.stringBuilder, key, textValues);
         else wrapper.stringBuilder.Append(key);
         field.SetText(wrapper.stringBuilder);
     }
 
     /// <summary>The text of a key; empty for an unknown one.</summary>
-    /// <param name="context">
+    /// <param name="textValues">
     /// A <see cref="StringVariableParser"/> for the placeholders,
     /// or the person or word with whose gender the text agrees.
     /// </param>
-    public static string Localise(string? key, object? context = null)
+    public static string Localise(string? key, object? textValues = null)
     {
         using var wrapper = GameUtility.GlobalStringBuilderPool.GetBuilderSafe();
-        Localise(wrapper.stringBuilder, key, context);
+        Localise(wrapper.stringBuilder, key, textValues);
         return wrapper.stringBuilder.ToString();
     }
 
@@ -202,17 +202,17 @@ public static class Localisation
     public static string Format(string key, string name, string otherName = "") => Localise(key, new StringVariableParser { stringValue1 = name, stringValue2 = otherName });
 
     /// <summary>Appends the text of a key; nothing for an unknown one.</summary>
-    public static void Localise(StringBuilder builder, string? key, object? context = null)
+    public static void Localise(StringBuilder builder, string? key, object? textValues = null)
     {
-        if (string.IsNullOrEmpty(key) || State.Entries is not { } entries || !entries.TryGetValue(key, out var entry)) return;
-        var values = context as StringVariableParser ?? new() { subject = context };
-        var genderSource = context is null or StringVariableParser ? LocalisationUtility.GetObject(entry.genderTarget, values) : context;
+        if (string.IsNullOrEmpty(key) || State.TextsByKey is not { } entries || !entries.TryGetValue(key, out var entry)) return;
+        var values = textValues as StringVariableParser ?? new() { subject = textValues };
+        var genderSource = textValues is null or StringVariableParser ? LocalisationUtility.GetObject(entry.genderTarget, values) : textValues;
         GetSpecialStringsData(key, SpecialStringsGenderTable.GetGenderText(entry, genderSource), builder, values);
     }
 
-    public static void Localise(Enum value, Label? field, object? context = null) => Localise(GetEnumLocalisationID(value), field, context);
-    public static string Localise(Enum value, object? context = null) => Localise(GetEnumLocalisationID(value), context);
-    public static void Localise(StringBuilder builder, Enum value, object? context = null) => Localise(builder, GetEnumLocalisationID(value), context);
+    public static void Localise(Enum value, Label? field, object? textValues = null) => Localise(GetEnumLocalisationID(value), field, textValues);
+    public static string Localise(Enum value, object? textValues = null) => Localise(GetEnumLocalisationID(value), textValues);
+    public static void Localise(StringBuilder builder, Enum value, object? textValues = null) => Localise(builder, GetEnumLocalisationID(value), textValues);
 
     public static string GetEnumLocalisationID(Enum value)
     {
@@ -226,18 +226,18 @@ public static class Localisation
     }
 
     /// <summary>Writes a variant of a text and fills in its placeholders. A placeholder without a value is shown by its name, in teal.</summary>
-    public static void GetSpecialStringsData(string key, ParsedLocText variant, StringBuilder builder, StringVariableParser context)
+    public static void GetSpecialStringsData(string key, ParsedLocText variant, StringBuilder builder, StringVariableParser textValues)
     {
         var copiedLength = 0;
         // Work on a copy of the values: inserting a number changes them, but the caller may use them for another text as well.
-        context = context with { };
+        textValues = textValues with { };
         foreach (var placeholder in variant.spStrings)
         {
             builder.Append(variant.text, copiedLength, placeholder.index - copiedLength);
             copiedLength = placeholder.index;
 
             var length = builder.Length;
-            LocalisationUtility.GetData(placeholder.spString, builder, context);
+            LocalisationUtility.GetData(placeholder.spString, builder, textValues);
             if (builder.Length == length) builder.Append("<color=#008080ff><b>{").Append(placeholder.spString).Append("}</b></color>");
             else if (currentLanguage == DeviceLanguage.French) ElideFrenchVowel(builder, length);
         }

@@ -4,14 +4,14 @@ using System.Globalization;
 public static class NumberFormats
 {
     private static readonly NumberFormatInfo
-        English = NumberFormatInfo.InvariantInfo, SpaceSeparated = CreateFormat("\u00A0"), PointSeparated = CreateFormat(".");
+        English = NumberFormatInfo.InvariantInfo, ThousandsSpaceFormat = CreateFormat("\u00A0"), ThousandsPointFormat = CreateFormat(".");
 
     /// <param name="language">The name of the language's column in the text sheets.</param>
     public static NumberFormatInfo ForLanguage(string language) => language switch
     {
         "English" => English,
-        "French" or "Russian" => SpaceSeparated,
-        _ => PointSeparated,
+        "French" or "Russian" => ThousandsSpaceFormat,
+        _ => ThousandsPointFormat,
     };
 
     private static NumberFormatInfo CreateFormat(string thousandsSeparator) => NumberFormatInfo.ReadOnly(new()

@@ -16,11 +16,11 @@ public static class SheetTextParser
     public static ParsedLocalisationEntry Prepare(string id, string sheetText)
     {
         if (!sheetText.Contains(GenderEndTag, StringComparison.Ordinal))
-            return new(id, "", [PrepareVariant("", sheetText)]);
+            return new(id, "", [ParseGenderVariant("", sheetText)]);
 
         var variants = ParseGenderVariations(sheetText);
         if (variants.Count == 0) throw new FormatException($"{id} has no gender variant that can be read: {sheetText}");
-        return new(id, variants[0].target, [.. variants.Select(variant => PrepareVariant(variant.gender, variant.text))]);
+        return new(id, variants[0].target, [.. variants.Select(variant => ParseGenderVariant(variant.gender, variant.text))]);
     }
 
     /// <summary>
@@ -34,11 +34,11 @@ public static class SheetTextParser
         foreach (var part in sheetText.Split(GenderEndTag)[..^1])
         {
             var caretIndex = part.IndexOf('^');
-            var closingBracket = caretIndex < 0 ? -1 : part.IndexOf('>', caretIndex);
-            if (closingBracket < 0) break;
+            var closingBracketIndex = caretIndex < 0 ? -1 : part.IndexOf('>', caretIndex);
+            if (closingBracketIndex < 0) break;
 
-            var conditions = part[(caretIndex + 1)..closingBracket];
-            var text = part[(closingBracket + 1)..].Trim();
+            var conditions = part[(caretIndex + 1)..closingBracketIndex];
+            var text = part[(closingBracketIndex + 1)..].Trim();
             if (conditions.Length == 0 || text.Length == 0) break;
 
             foreach (var condition in conditions.Split(','))
@@ -66,7 +66,7 @@ public static class SheetTextParser
     private static bool IsNonBreakingSpace(string text, int spaceIndex) => text[spaceIndex] == ' '
         && (spaceIndex + 1 < text.Length && text[spaceIndex + 1] is '?' or '!' or ':' or ';' or '%' or '»' or '—' || spaceIndex > 0 && text[spaceIndex - 1] == '«');
 
-    private static ParsedLocText PrepareVariant(string gender, string sheetText)
+    private static ParsedLocText ParseGenderVariant(string gender, string sheetText)
     {
         var text = new StringBuilder(sheetText.Length);
         var placeholders = new List<SpecialStringLocation>();

@@ -4,7 +4,7 @@ using System.Text.RegularExpressions;
 /// One row of a text sheet: a text in all languages, and the name that code uses for it. Rows
 /// for social media posts have further columns: the event, the author, and the condition.
 /// </summary>
-public sealed record TextRow(string Location, string Id, string Name, IReadOnlyList<string> Texts, IReadOnlyList<string> PostFields);
+public sealed record TextRow(string Location, string Id, string Name, IReadOnlyList<string> Texts, IReadOnlyList<string> SocialPostFields);
 
 /// <summary>Reads the text sheets in <c>content/texts</c>, for the build and its checks.</summary>
 public sealed partial class TextSheets
@@ -13,7 +13,7 @@ public sealed partial class TextSheets
     public static readonly string[] Languages = ["English", "French", "Italian", "German", "Spanish", "Brasilian", "Russian"];
 
     /// <summary>The additional columns in the sheet of social media posts.</summary>
-    public static readonly string[] PostColumns = ["Source", "Who", "When"];
+    public static readonly string[] SocialPostColumns = ["Source", "Who", "When"];
 
     public List<TextRow> Rows { get; } = [];
 
@@ -47,7 +47,7 @@ public sealed partial class TextSheets
         }
         var reader = new CsvReader(text);
         string[] expectedColumns = ["ID", "Name", .. Languages];
-        if (reader.Header.SequenceEqual([.. expectedColumns, .. PostColumns])) expectedColumns = [.. expectedColumns, .. PostColumns];
+        if (reader.Header.SequenceEqual([.. expectedColumns, .. SocialPostColumns])) expectedColumns = [.. expectedColumns, .. SocialPostColumns];
         else if (!reader.Header.SequenceEqual(expectedColumns))
         {
             Faults.Add($"{file}(1): error TEXT1: The columns must be {string.Join(", ", expectedColumns)}, with commas between them: save the sheet as CSV in UTF-8 with commas.");
@@ -60,14 +60,14 @@ public sealed partial class TextSheets
             var place = $"{file}({reader.Line})";
             if (fields.Count != expectedColumns.Length)
                 Faults.Add($"{place}: error TEXT2: {fields[0]} has {fields.Count} fields, expected {expectedColumns.Length}. A text with a comma needs quotes around it, and those within it are doubled.");
-            else if (CheckRow(sheetName, fields) is { } fault)
+            else if (FindRowFault(sheetName, fields) is { } fault)
                 Faults.Add($"{place}: error TEXT3: {fields[0]} {fault}");
             else
                 Rows.Add(new(place, fields[0], fields[1], fields[2..(2 + Languages.Length)], fields[(2 + Languages.Length)..]));
         }
     }
 
-    private string? CheckRow(string sheetName, List<string> fields)
+    private string? FindRowFault(string sheetName, List<string> fields)
     {
         var (id, name) = (fields[0], fields[1]);
         if (!id.StartsWith($"KRD_{sheetName}_", StringComparison.Ordinal) || id.Length != sheetName.Length + 13 || !id[^8..].All(char.IsAsciiDigit))
@@ -79,11 +79,11 @@ public sealed partial class TextSheets
 
         var texts = fields[2..(2 + Languages.Length)];
         for (var language = 0; language < Languages.Length; language++)
-            if (CheckText(texts[language], texts[0]) is { } fault) return $"in {Languages[language]} {fault}";
+            if (FindTextFault(texts[language], texts[0]) is { } fault) return $"in {Languages[language]} {fault}";
         return null;
     }
 
-    private static string? CheckText(string text, string englishText)
+    private static string? FindTextFault(string text, string englishText)
     {
         if (text.Trim().Length == 0) return "has no text.";
         if (!ValidTextRegex().IsMatch(text)) return "must be written <gender^Subject=M>…</gender><gender^Subject=F>…</gender> with nothing beside it, or else without < and >.";

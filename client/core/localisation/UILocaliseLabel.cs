@@ -6,7 +6,7 @@ public class UILocaliseLabel : Component
 {
     private Label? mRichText;
     private string mID = "", mShownText = "";
-    private object? mContext;
+    private object? mTextValues;
 
     public string id => mID;
     public string text => TextLabel.Text;
@@ -14,18 +14,18 @@ public class UILocaliseLabel : Component
     private Label TextLabel => mRichText ??= Node.GetOrAdd<Label>();
 
     /// <summary>Shows the text of a key. If there is no such key, the key itself is shown.</summary>
-    /// <param name="context">
+    /// <param name="textValues">
     /// The values for the placeholders, or the person or word with whose gender the text agrees.
     /// </param>
-    public void SetTextFromID(string key, object? context = null)
+    public void SetTextFromID(string key, object? textValues = null)
     {
-        (mID, mContext) = (key, context);
-        TextLabel.Text = mShownText = Localisation.GetTextOrKey(key, context);
+        (mID, mTextValues) = (key, textValues);
+        TextLabel.Text = mShownText = Localisation.GetTextOrKey(key, textValues);
     }
 
     public void RefreshText()
     {
-        if (mID.Length > 0 && TextLabel.Text == mShownText) SetTextFromID(mID, mContext);
+        if (mID.Length > 0 && TextLabel.Text == mShownText) SetTextFromID(mID, mTextValues);
     }
 
     protected override void OnActivate()

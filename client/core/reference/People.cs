@@ -21,12 +21,12 @@ public sealed class UniquePeopleDatabase
     public UniquePeopleDBEntry? GetUniquePersonByLogoIndex(int index) =>
         Array.Find(mDatabaseEntries, entry => entry.GetLogoIndex() == index);
 
-    public sealed class UniquePeopleDBEntry(string name, string firstName, string lastName, string handle, int logoIndex, string mailCategory)
+    public sealed class UniquePeopleDBEntry(string name, string firstName, string lastName, string socialMediaHandle, int logoIndex, string mailCategory)
     {
         public string GetName() => name;
         public string GetFirstName() => firstName;
         public string GetLastName() => lastName;
-        public string GetHandle() => handle;
+        public string GetHandle() => socialMediaHandle;
         public int GetLogoIndex() => logoIndex;
 
         /// <summary>The text key of the person's role, such as the player's assistant; empty for none.</summary>
@@ -56,10 +56,10 @@ public sealed class PressDatabase
 
     public PressDBEntry? GetPressOutletByLogoIndex(int index) => Array.Find(mDatabaseEntries, entry => entry.GetLogoIndex() == index);
 
-    public sealed class PressDBEntry(string name, string handle, int logoIndex)
+    public sealed class PressDBEntry(string name, string socialMediaHandle, int logoIndex)
     {
         public string GetName() => name;
-        public string GetHandle() => handle;
+        public string GetHandle() => socialMediaHandle;
         public int GetLogoIndex() => logoIndex;
     }
 }

@@ -6,7 +6,7 @@ public sealed class PortraitsDatabase
 {
     private const int Colours = 6;
 
-    private static readonly PortraitsDBEntry[] mDatabaseEntries = [.. CreateHeads(), .. Hair(), .. FacialHair(), .. Glasses()];
+    private static readonly PortraitsDBEntry[] mDatabaseEntries = [.. CreateHeadEntries(), .. Hair(), .. FacialHair(), .. Glasses()];
 
     public static int NumEntries => mDatabaseEntries.Length;
 
@@ -14,7 +14,7 @@ public sealed class PortraitsDatabase
 
     private static string Key(int number) => $"KRD_Frontend_{number}";
 
-    private static IEnumerable<PortraitsDBEntry> CreateHeads()
+    private static IEnumerable<PortraitsDBEntry> CreateHeadEntries()
     {
         foreach (var gender in new[] { Person.Gender.Male, Person.Gender.Female })
             for (byte design = 1; design <= 4; design++)
@@ -77,19 +77,19 @@ public sealed class PortraitsDatabase
     }
 
     public sealed class PortraitsDBEntry(
-        byte groupID, byte parent, byte collection, int level, string name, byte subIndex, byte color,
+        byte groupID, byte parent, byte headDesign, int level, string name, byte styleNumber, byte color,
         PortraitManager.FeatureType type, Person.Gender gender, string texture, string localisedString)
         : IEqualityComparer<PortraitsDBEntry>
     {
         public byte GetGroupID() => groupID;
         public byte GetParent() => parent;
-        public byte GetCollection() => collection;
+        public byte GetCollection() => headDesign;
 
         /// <summary>The age group of a head; 0 for all other parts.</summary>
         public int GetLevel() => level;
 
         public string GetName() => name;
-        public byte GetSubIndex() => subIndex;
+        public byte GetSubIndex() => styleNumber;
         public byte GetColor() => color;
         public new PortraitManager.FeatureType GetType() => type;
         public Person.Gender GetGender() => gender;

@@ -9,7 +9,7 @@ public sealed class PlayerProfileManager
         ("banner", "PlayerBanners"), ("motto", "PlayerMottos"),
     ];
 
-    private readonly GenericCosmeticAsset?[] mCatalogues = new GenericCosmeticAsset?[(int)CosmeticType.Count];
+    private readonly GenericCosmeticAsset?[] mCosmeticCatalogues = new GenericCosmeticAsset?[(int)CosmeticType.Count];
 
     public PlayerProfileManager() => ReturnAllProfileImages();
 
@@ -24,12 +24,12 @@ public sealed class PlayerProfileManager
 
     public void LoadAsset()
     {
-        for (var i = 0; i < mCatalogues.Length; i++)
-            mCatalogues[i] = AssetBundleManager.instance.GetAsset<GenericCosmeticAsset>(CatalogueAssets[i].Asset, AssetBundleNames.CARD_IMAGES);
+        for (var i = 0; i < mCosmeticCatalogues.Length; i++)
+            mCosmeticCatalogues[i] = AssetBundleManager.instance.GetAsset<GenericCosmeticAsset>(CatalogueAssets[i].Asset, AssetBundleNames.CARD_IMAGES);
     }
 
-    public GenericCosmeticAsset? GetAsset(CosmeticType type) => (uint)type < (uint)mCatalogues.Length
-        ? mCatalogues[(int)type] : throw new ArgumentOutOfRangeException(nameof(type), $"Enum value not implemented: {type}");
+    public GenericCosmeticAsset? GetAsset(CosmeticType type) => (uint)type < (uint)mCosmeticCatalogues.Length
+        ? mCosmeticCatalogues[(int)type] : throw new ArgumentOutOfRangeException(nameof(type), $"Enum value not implemented: {type}");
 
     public GameEnums.Rarity GetRarity(CosmeticType type, string id)
     {

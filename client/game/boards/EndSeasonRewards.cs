@@ -9,9 +9,9 @@ public sealed class EndSeasonRewards
 
     /// <summary>Whether to request the results again, because a new week has begun or last week's prizes have been calculated.</summary>
     public bool isOutOfDate => !mIsRunning && _requestedWeek != null && (_requestedWeek != CurrentWeek
-        || results.RewardsToCollect == EndSeasonRewardsStatus.Calculating && ServerTime.GetCurrentServerTime() > Calendar.LeaderboardPrizeTime(CurrentWeek - 1).AddSeconds(5));
+        || results.RewardsToCollect == EndSeasonRewardsStatus.Calculating && ServerTime.GetCurrentServerTime() > Calendar.GetLeaderboardPrizeTime(CurrentWeek - 1).AddSeconds(5));
 
-    public static int CurrentWeek => Calendar.LeaderboardWeek(ServerTime.GetCurrentServerTime());
+    public static int CurrentWeek => Calendar.GetLeaderboardWeekIndex(ServerTime.GetCurrentServerTime());
 
     public EndSeasonResults results { get; private set; } = new();
 

@@ -21,7 +21,7 @@ public sealed class Leaderboards
     public bool isRunning => mRequests.isRunning;
 
     /// <summary>Raised when the leaderboards were updated, so that a page can show them even if it didn't request them.</summary>
-    public event Action? Updated;
+    public event Action? LeaderboardsUpdated;
 
     /// <param name="onDone">Called once, with whether the leaderboards were loaded.</param>
     public void GetLeaderboardsAsync(Action<bool> onDone, bool force = false)
@@ -37,7 +37,7 @@ public sealed class Leaderboards
             return;
         }
         (mRequestedLeague, mRequestedWeek) = (League, EndSeasonRewards.CurrentWeek);
-        mRequests.Begin(isComplete =>
+        mRequests.StartBatch(isComplete =>
         {
             if (isComplete) mLastUpdateTime = Clock.RealTime;
             if (isComplete && mRequestedLeague != League)
@@ -46,7 +46,7 @@ public sealed class Leaderboards
                 return;
             }
             onDone(isComplete);
-            Updated?.Invoke();
+            LeaderboardsUpdated?.Invoke();
         });
         FetchLeaderboard(LeaderboardType.League, GLOBAL_LEADERBOARD + League);
         FetchLeaderboard(LeaderboardType.Global, GLOBAL_LEADERBOARD);
@@ -79,7 +79,7 @@ public sealed class Leaderboards
                 });
         });
         mRequests.SendRequest(new GetLeaderboardAroundPlayerRequest(statisticName, FriendsOnly: friendsOnly), reply => board.PlayerEntry = reply.Leaderboard.FirstOrDefault());
-        mRequests.SendRequest(new GetLeaderboardAroundPlayerRequest(statisticName, PlayerId: LeaderboardConventions.CountEntryID), reply => board.Count = reply.Leaderboard.FirstOrDefault()?.Position ?? 0);
+        mRequests.SendRequest(new GetLeaderboardAroundPlayerRequest(statisticName, PlayerId: LeaderboardEntryIDs.PlayerCountEntryID), reply => board.Count = reply.Leaderboard.FirstOrDefault()?.Position ?? 0);
     }
 
     /// <summary>The rows of a leaderboard, without players whose value is below 0.</summary>
@@ -107,15 +107,15 @@ public sealed class Leaderboards
     /// </summary>
     internal static void AddPlayer(List<LeaderboardTableEntry> rows, LeaderboardTableEntry own, bool isHallOfFame = false)
     {
-        var isLongLeaderboard = rows.Count >= MAX_RESULTS;
-        if (!rows.Exists(static row => row.IsPlayer)) rows.Add(own with { IsPlayer = true, IsBelowList = isLongLeaderboard || isHallOfFame, Position = isLongLeaderboard ? own.Position : isHallOfFame ? -1 : rows.Count });
+        var hasMaxRowCount = rows.Count >= MAX_RESULTS;
+        if (!rows.Exists(static row => row.IsPlayer)) rows.Add(own with { IsPlayer = true, IsShownBelowList = hasMaxRowCount || isHallOfFame, Position = hasMaxRowCount ? own.Position : isHallOfFame ? -1 : rows.Count });
     }
 
     internal static LeaderboardTableEntry CreateRow(Entry entry)
     {
         var isPlayer = entry.PlayerId == Player.mPlayfabPlayerID;
         var name = isPlayer ? Player.mPlayerName : entry.SanitiseName ? TeamNames.GetReplacementName(entry.PlayerId) : entry.DisplayName;
-        var card = isPlayer ? CosmeticLooks.GetPlayersCard() : CosmeticLooks.GetCard(entry.PlayerId, name, entry.Cosmetics) with { ProfilePictureUrl = entry.AvatarUrl, Membership = entry.Membership };
+        var card = isPlayer ? CosmeticLooks.GetPlayersCard() : CosmeticLooks.GetTeamCard(entry.PlayerId, name, entry.Cosmetics) with { ProfilePictureUrl = entry.AvatarUrl, Membership = entry.Membership };
         return new(entry.Position, name, card.Logo, entry.StatValue, isPlayer) { PlayerId = entry.PlayerId, Card = card };
     }
 
@@ -182,6 +182,6 @@ public sealed class Leaderboards
     {
         if (type == LeaderboardType.Event) return Game.instance.eventManager.GetEventEndTimeSpan();
         var now = ServerTime.GetCurrentServerTime();
-        return Career.Calendar.LeaderboardWeekStart(Career.Calendar.LeaderboardWeek(now) + 1) - now;
+        return Career.Calendar.GetLeaderboardWeekStart(Career.Calendar.GetLeaderboardWeekIndex(now) + 1) - now;
     }
 }

@@ -80,17 +80,17 @@ public sealed class EventManager
     /// Whether a prize is waiting: the player took part in an event that
     /// has ended and that has prizes for places on its leaderboard.
     /// </summary>
-    public bool HasPrize => Game.instance.userDataManager is var userData && userData.IsWaitingOnEventReward() && GetEventBrackets(userData.GetLastPlayedEventID()) != null
+    public bool HasUnclaimedPrize => Game.instance.userDataManager is var userData && userData.IsWaitingOnEventReward() && GetEventBrackets(userData.GetLastPlayedEventID()) != null
         && !(IsEventRunning() && EventSchedule.GetOccurrenceNumber(mEventData!) == userData.GetLastPlayedEventVerison());
 
     private void QueueRewardNotification()
     {
-        if (!HasPrize) return;
+        if (!HasUnclaimedPrize) return;
         var (userData, queue) = (Game.instance.userDataManager, Game.instance.popupNotificationQueue);
         var brackets = GetEventBrackets(userData.GetLastPlayedEventID())!;
         var (releaseNotifications, version) = (queue.HoldNotifications(), userData.GetLastPlayedEventVerison());
         PlayFabUtils.SendRequest(new GetLeaderboardAroundPlayerRequest(EVENT_STAT_NAME, Version: version), own =>
-            PlayFabUtils.SendRequest(new GetLeaderboardAroundPlayerRequest(EVENT_STAT_NAME, PlayerId: LeaderboardConventions.CountEntryID, Version: version), playerCountReply =>
+            PlayFabUtils.SendRequest(new GetLeaderboardAroundPlayerRequest(EVENT_STAT_NAME, PlayerId: LeaderboardEntryIDs.PlayerCountEntryID, Version: version), playerCountReply =>
             {
                 (lastEventPlace, lastEventTeamCount) = (own.Leaderboard.FirstOrDefault()?.Position ?? 0, playerCountReply.Leaderboard.FirstOrDefault()?.Position ?? 0);
                 lastEventBracket = LeaderboardBrackets.GetBracket(brackets, lastEventPlace, lastEventTeamCount);
@@ -248,13 +248,13 @@ public sealed class EventManager
             action?.Invoke(false);
             return;
         }
-        mLeaderboardRequests.Begin(isComplete =>
+        mLeaderboardRequests.StartBatch(isComplete =>
         {
             if (isComplete) mLastLeaderboardUpdateTime = Clock.RealTime;
             action?.Invoke(isComplete);
         });
         mLeaderboardRequests.SendRequest(new GetLeaderboardRequest(EVENT_STAT_NAME, MaxResultsCount: MaxLeaderboardRows), reply => mLeaderboardEntries = Leaderboards.FillLeaderboardTable(reply));
-        mLeaderboardRequests.SendRequest(new GetLeaderboardAroundPlayerRequest(EVENT_STAT_NAME, PlayerId: LeaderboardConventions.CountEntryID), reply =>
+        mLeaderboardRequests.SendRequest(new GetLeaderboardAroundPlayerRequest(EVENT_STAT_NAME, PlayerId: LeaderboardEntryIDs.PlayerCountEntryID), reply =>
         {
             mLeaderboardPlayerCount = reply.Leaderboard.FirstOrDefault()?.Position ?? 0;
             mLeaderboardRequests.SendRequest(new GetLeaderboardAroundPlayerRequest(EVENT_STAT_NAME), SetPlayerEntry);

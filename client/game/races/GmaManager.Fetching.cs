@@ -73,7 +73,7 @@ public sealed partial class GmaManager
     private void RequestVoteCount(int option)
     {
         mFetchingVoteCounts[option] = true;
-        PlayFabUtils.SendRequest(new GetLeaderboardAroundPlayerRequest(OPTION_STRAT_NAMES[option], PlayerId: LeaderboardConventions.CountEntryID, Version: mCurrentPublicBanEvent?.StatVersion), reply =>
+        PlayFabUtils.SendRequest(new GetLeaderboardAroundPlayerRequest(OPTION_STRAT_NAMES[option], PlayerId: LeaderboardEntryIDs.PlayerCountEntryID, Version: mCurrentPublicBanEvent?.StatVersion), reply =>
         {
             if (reply.Leaderboard is [var last, ..]) mPublicVoteCounts[option] = last.Position;
             Done(mFetchingVoteCounts, option, FetchType.VoteCounts);

@@ -21,7 +21,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     private static DateTime Now => Services.Current.Clock.UtcNow;
     private static GameModes Mode => MultiplayerClient.instance.data.mGameMode;
     private static UIManager? UI => UIManager.InstanceExists ? UIManager.instance : null;
-    private static UINavigationBars? NavigationBars => UI?.navigationBars is { isReady: true } bars ? bars : null;
+    private static UINavigationBars? NavigationBars => UI?.navigationBars is { isReady: true } readyNavigationBars ? readyNavigationBars : null;
 
     public bool isInQueue { get; private set; }
 

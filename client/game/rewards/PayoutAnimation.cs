@@ -12,7 +12,7 @@ public static class PayoutAnimation
     /// <param name="amountLabels">
     /// Further labels that count down while the balances count up. The labels in the reward cells below <paramref name="from"/> always do.
     /// </param>
-    public static void FlyToBalances(this Payout payout, Node from, Action? then = null, params Label[] amountLabels)
+    public static void FlyToWallet(this Payout payout, Node from, Action? then = null, params Label[] amountLabels)
     {
         List<(CurrencyType Type, Particle Icon, int Amount)> paid =
         [
@@ -20,7 +20,7 @@ public static class PayoutAnimation
             .. payout.Materials.Select(static (amount, kind) => (CurrencyType.CardShards, Particle.MaterialCommon1 + kind, amount)),
         ];
         paid.RemoveAll(static one => one.Amount <= 0);
-        if (paid.Count == 0 || !UIManager.InstanceExists || UIManager.instance.navigationBars is not { isReady: true } bars)
+        if (paid.Count == 0 || !UIManager.InstanceExists || UIManager.instance.navigationBars is not { isReady: true } readyNavigationBars)
         {
             then?.Invoke();
             return;
@@ -33,11 +33,11 @@ public static class PayoutAnimation
         {
             var place = places.Find(place => IsOnlyAmount(place.Label.Text, FormatAmount(one.Type, one.Amount)));
             var count = WalletAmount.OfCurrency(one.Type).AnimateGain(one.Amount, one.Icon, place.Node ?? from);
-            if (places.Remove(place)) bars.Run(CountDownLabel(place.Label, one.Type, count));
+            if (places.Remove(place)) readyNavigationBars.Run(CountDownLabel(place.Label, one.Type, count));
             return count;
         });
         GameUIFacade.Current.PlaySound("rewardingJingle");
-        bars.Run(WaitForBalanceChanges(balanceChanges, then));
+        readyNavigationBars.Run(WaitForBalanceChanges(balanceChanges, then));
     }
 
     private static string FormatAmount(CurrencyType type, int amount) => type == CurrencyType.Money ? GameUtility.Money(amount) : $"{amount:N0}";

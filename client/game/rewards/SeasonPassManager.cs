@@ -74,7 +74,7 @@ public sealed class SeasonPassManager
 
     public bool IsOpen => mSeasonPassData is { state: SeasonPassData.State.Running or SeasonPassData.State.Finished };
 
-    public (int Reached, int Progress, int Need) LevelProgress => SeasonPassRules.GetProgress(mSeasonPassData!.data, playerData!.totalValue);
+    public (int Reached, int Progress, int Need) LevelProgress => SeasonPassRules.GetLevelProgress(mSeasonPassData!.data, playerData!.totalValue);
 
     /// <summary>The level that the player is working on, counted from 0; the last one when all are reached.</summary>
     public int Level => Math.Min(LevelProgress.Reached, mSeasonPassData!.data.levels - 1);
@@ -105,8 +105,8 @@ public sealed class SeasonPassManager
     /// <param name="onDone">Called once, with the result and the rewards.</param>
     public void ClaimRewards(int level, SeasonPassClaimPath path, Action<SeasonPassClaimResult, Payout> onDone)
     {
-        var passID = mSeasonPassData!.data.id;
-        BackendCalls.Send(server => server.SeasonPass_Claim(new() { seasonPassID = passID, level = level, path = (int)path }), result =>
+        var currentSeasonPassID = mSeasonPassData!.data.id;
+        BackendCalls.Send(server => server.SeasonPass_Claim(new() { seasonPassID = currentSeasonPassID, level = level, path = (int)path }), result =>
         {
             Payout.Apply(result.lastPass, TallyhornManager.VCEarningEvent.SeasonPassRewards);
             if (result.response != ClaimResponse.Success)
@@ -116,6 +116,6 @@ public sealed class SeasonPassManager
             }
             GetClaims((SeasonPassClaimPath)result.path).Add(new() { level = result.level, timeUTCMS = new DateTimeOffset(Services.Current.Clock.UtcNow).ToUnixTimeMilliseconds() });
             onDone(result, Payout.Apply(result.rewardsClaimed, TallyhornManager.VCEarningEvent.SeasonPassRewards));
-        }, () => onDone(new() { response = ClaimResponse.Failed_InternalError, seasonPassID = passID, level = level, path = (int)path }, new()), blocksInput: true);
+        }, () => onDone(new() { response = ClaimResponse.Failed_InternalError, seasonPassID = currentSeasonPassID, level = level, path = (int)path }, new()), blocksInput: true);
     }
 }

@@ -15,8 +15,8 @@ public sealed class StoreManager
     private readonly HashSet<string> mFailedStores = [];
     private DateTimeOffset mNextRefreshTime = DateTimeOffset.MaxValue;
     private bool mIsPurchasing;
-    private int mReplyCount, mLoadedMaterialsDay;
-    private double mRequestTime;
+    private int mReplyCount, mLoadedMaterialsDayIndex;
+    private double mLoadStartTime;
 
     private static DateTimeOffset Now => Services.Current.Clock.UtcNow;
 
@@ -24,10 +24,10 @@ public sealed class StoreManager
     /// Whether the requests for the shop's regular items and its special offers have ended, even with an error. Also
     /// true if the backend hasn't replied for a while, because missing items are requested again later.
     /// </summary>
-    public bool isReady => mReplyCount > 1 || Clock.RealTime - mRequestTime > MaxReplyWaitSeconds;
+    public bool isReady => mReplyCount > 1 || Clock.RealTime - mLoadStartTime > MaxReplyWaitSeconds;
 
     /// <summary>Whether a new day has begun whose materials aren't loaded yet.</summary>
-    public bool isAwaitingMaterials => mLoadedMaterialsDay != Game.instance.titleDataManager.GetDailyIndex();
+    public bool isAwaitingMaterials => mLoadedMaterialsDayIndex != Game.instance.titleDataManager.GetDailyIndex();
 
     /// <summary>Whether the last attempt to load a store has failed.</summary>
     public bool isOutOfDate => mFailedStores.Count > 0;
@@ -42,7 +42,7 @@ public sealed class StoreManager
     public void OnTitleDataLoaded()
     {
         mStoreItems.Clear();
-        (mReplyCount, mRequestTime, mLoadedMaterialsDay) = (0, Clock.RealTime, Game.instance.titleDataManager.GetDailyIndex());
+        (mReplyCount, mLoadStartTime, mLoadedMaterialsDayIndex) = (0, Clock.RealTime, Game.instance.titleDataManager.GetDailyIndex());
         dailyDeals.OnStart();
         Load();
     }
@@ -56,8 +56,8 @@ public sealed class StoreManager
     {
         var (regularRefreshTime, tick) = (Now.AddMinutes(RefreshMinutes), (DateTimeOffset)DateTime.SpecifyKind(TitleDataManager.GetNextDailyTickTime(), DateTimeKind.Utc));
         mNextRefreshTime = tick > Now && tick < regularRefreshTime ? tick : regularRefreshTime;
-        GetStoreData(ShopRules.DefaultStore, CountReply);
-        dailyDeals.TryUpdateData(() => GetStoreData(ShopRules.DealsStore, CountReply));
+        GetStoreData(ShopRules.DefaultStoreId, CountReply);
+        dailyDeals.TryUpdateData(() => GetStoreData(ShopRules.DealsStoreId, CountReply));
         FetchMaterials();
 
         void CountReply() => mReplyCount++;
@@ -70,7 +70,7 @@ public sealed class StoreManager
         foreach (var list in mStoreItems.Values) list.RemoveAll(item => item.storeID == reply.StoreId);
         foreach (var entry in reply.Store) Add(entry, reply.StoreId);
         // The default store's items come first, whichever store was loaded last.
-        foreach (var (section, list) in mStoreItems) mStoreItems[section] = [.. list.OrderBy(item => item.storeID != ShopRules.DefaultStore)];
+        foreach (var (section, list) in mStoreItems) mStoreItems[section] = [.. list.OrderBy(item => item.storeID != ShopRules.DefaultStoreId)];
         ItemsChanged?.Invoke();
         onDone?.Invoke();
     }, shouldRepeatUntilSuccess ? null : error =>
@@ -106,7 +106,7 @@ public sealed class StoreManager
         {
             if (reply.Data.GetValueOrDefault(key) is not { } text) return;
             Game.instance.titleDataManager.SetDevItemsStore(JsonHelper.FromJson<DevItemsStore>(text));
-            mLoadedMaterialsDay = day;
+            mLoadedMaterialsDayIndex = day;
             ItemsChanged?.Invoke();
         }, error =>
         {
@@ -119,7 +119,7 @@ public sealed class StoreManager
     public void LoadEventStore()
     {
         // Repeat the request until it succeeds, because the event's store, unlike the other stores, isn't loaded again later.
-        if (!mStoreItems.ContainsKey(Sections.Event)) GetStoreData(ShopRules.EventStore, shouldRepeatUntilSuccess: true);
+        if (!mStoreItems.ContainsKey(Sections.Event)) GetStoreData(ShopRules.EventStoreId, shouldRepeatUntilSuccess: true);
     }
 
     public IReadOnlyList<StoreItem> GetStoreItems(Sections section) => mStoreItems.GetValueOrDefault(section) ?? [];

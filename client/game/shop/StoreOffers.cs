@@ -21,7 +21,7 @@ public static class StoreOffers
         Sections.PromotionDeals => item.minRank == Series && Now < Game.instance.userDataManager.localRankDealEndTime,
         Sections.HomeScreen or Sections.DailyBundles => Store.dailyDeals.IsItemPartOfDealActive(item),
         Sections.ConvertBundles => !Game.instance.titleDataManager.isPayer && Store.dailyDeals.IsItemPartOfDealActive(item),
-        Sections.LiveryBundles => item.storeID == ShopRules.DefaultStore || Store.dailyDeals.IsItemPartOfDealActive(item),
+        Sections.LiveryBundles => item.storeID == ShopRules.DefaultStoreId || Store.dailyDeals.IsItemPartOfDealActive(item),
         _ => true,
     };
 

@@ -39,12 +39,12 @@ public sealed class UpsellManager
 
     public void Start()
     {
-        mUpsellData = ReadData();
+        mUpsellData = ReadUpsellData();
         // Don't queue a special offer if there is news to show: a player who is shown news isn't shown an offer as well.
         if (CanShowOffer(true) && !Game.instance.popupNotificationQueue.IsNotificationInQueue(Notification.News)) Queue(Notification.OpenAppBundle);
     }
 
-    private static UpsellData ReadData()
+    private static UpsellData ReadUpsellData()
     {
         if (Preferences.GetText(PreferenceKeys.LastUpsellData) is not { Length: > 0 } text) return new();
         try
@@ -121,10 +121,10 @@ public sealed class UpsellManager
     {
         (mUpsellData.lastUpsellSection, mUpsellData.lastUpsellItemId, mUpsellData.lastUpsellStoreId) = ($"{section}", item, store);
         mUpsellData.lastUpsellIsItem = isStoreItem;
-        SaveData();
+        SaveUpsellData();
     }
 
-    private void SaveData()
+    private void SaveUpsellData()
     {
         mUpsellData.lastUpsellDateUTC = Services.Current.Clock.UtcNow;
         Preferences.SetText(PreferenceKeys.LastUpsellData, PlayFabUtils.ToJSON(mUpsellData));

@@ -190,7 +190,7 @@ public sealed partial class Services
     internal void RaiseGameStateChanged()
     {
         GameStateChanged?.Invoke();
-        GameUIFacade.RaiseStateChanged();
+        GameUIFacade.RaiseGameStateChanged();
     }
 
     internal void RemoveGameStateListeners() => GameStateChanged = null;

@@ -17,7 +17,7 @@ public abstract class LocalSimState(EGameState inType, FirstScreen? firstScreen 
         Game.instance.stateManager.SetState(LocalSim.isTrialRace ? next - EGameState.LocalSimMatchmakingState + EGameState.TutorialLocalSimMatchmakingState : next, changeType);
 
     /// <summary>Fixed pauses are divided by this number. It is only greater than 1 in a quick race.</summary>
-    protected static float PauseDivisor => LocalSim.quickRace != null ? 4 : 1;
+    protected static float WaitingTimeDivisor => LocalSim.quickRace != null ? 4 : 1;
 
     public override void OnEnter(bool fromSave)
     {
@@ -26,7 +26,7 @@ public abstract class LocalSimState(EGameState inType, FirstScreen? firstScreen 
     }
 
     /// <summary>Returns true once, when the state has lasted for these seconds and the condition holds.</summary>
-    protected bool HasLasted(float seconds, bool condition = true)
+    protected bool HasStateLasted(float seconds, bool condition = true)
     {
         if (mStateTime <= seconds || !condition) return false;
         mStateTime = float.MinValue;
@@ -56,7 +56,7 @@ public class LocalSimMatchmakingState(EGameState inType = EGameState.LocalSimMat
     private const float NormalSearchSeconds = 7;
 
     /// <summary>How many seconds the search for opponents is shown.</summary>
-    public static float Seconds => NormalSearchSeconds / PauseDivisor;
+    public static float Seconds => NormalSearchSeconds / WaitingTimeDivisor;
 
     public override void OnEnter(bool fromSave)
     {
@@ -70,7 +70,7 @@ public class LocalSimMatchmakingState(EGameState inType = EGameState.LocalSimMat
     {
         base.Update();
         mStateTime += Clock.Delta;
-        if (HasLasted(Seconds)) GoToLoadResources();
+        if (HasStateLasted(Seconds)) GoToLoadResources();
     }
 
     /// <summary>
@@ -97,7 +97,7 @@ public class LocalSimResourcesState(EGameState inType = EGameState.LocalSimResou
     private const float mTimeForNextState = 6;
 
     /// <summary>The minimum duration of this state in seconds. It lasts longer if the teams aren't prepared yet.</summary>
-    private static float Seconds => mTimeForNextState / PauseDivisor;
+    private static float Seconds => mTimeForNextState / WaitingTimeDivisor;
 
     /// <summary>Seconds after which the race is called off if the backend hasn't sent the teams.</summary>
     private const float MaxSecondsUntilTeamsArrive = 60;
@@ -119,10 +119,10 @@ public class LocalSimResourcesState(EGameState inType = EGameState.LocalSimResou
         base.Update();
         if (CancelIfTeamsFailedToLoad()) return;
         mStateTime += Clock.Delta;
-        if (mStateTime > 1 / PauseDivisor) Game.instance.sessionManager.circuit?.PrepareWeatherShaders();
+        if (mStateTime > 1 / WaitingTimeDivisor) Game.instance.sessionManager.circuit?.PrepareWeatherShaders();
         if (mStateTime > MaxSecondsUntilTeamsArrive) Debug.LogWarning("The teams of the race did not arrive.");
-        if (HasLasted(Seconds, LocalSim.areTeamsPrepared)) EnterState(EGameState.LocalSimSetupState);
-        else if (HasLasted(MaxSecondsUntilTeamsArrive)) CancelRace();
+        if (HasStateLasted(Seconds, LocalSim.areTeamsPrepared)) EnterState(EGameState.LocalSimSetupState);
+        else if (HasStateLasted(MaxSecondsUntilTeamsArrive)) CancelRace();
     }
 }
 
@@ -167,7 +167,7 @@ public class LocalSimSetupState(EGameState inType = EGameState.LocalSimSetupStat
         base.Update();
         if (CancelIfTeamsFailedToLoad()) return;
         Map.Update();
-        if (IsTyreChoiceTimeRunning) mStateTime += Clock.Delta * (mHasChosenTyres && LocalSim.quickRace != null ? PauseDivisor : 1);
+        if (IsTyreChoiceTimeRunning) mStateTime += Clock.Delta * (mHasChosenTyres && LocalSim.quickRace != null ? WaitingTimeDivisor : 1);
         var remaining = mTyreSelectTime - mStateTime;
         ShowSecondsLeft(remaining);
         if (UI is not { } ui || !(ui.IsScreenOpen(UIScreenType.TyreSelectScreen) || ui.IsScreenOpen(UIScreenType.QualifyingScreen))) return;
@@ -184,7 +184,7 @@ public class LocalSimSetupState(EGameState inType = EGameState.LocalSimSetupStat
             mGeneratingQualificationData = true;
         }
         else if (LocalSim.dataReadyForSim) GoToNextState();
-        else if (HasLasted(mTyreSelectTime + MaxSecondsUntilQualifyingResults)) CancelRace();
+        else if (HasStateLasted(mTyreSelectTime + MaxSecondsUntilQualifyingResults)) CancelRace();
     }
 
     public override void OnContinueButton()
@@ -324,7 +324,7 @@ public class LocalSimPreRaceState(EGameState inType = EGameState.LocalSimPreRace
     }
 }
 
-public class LocalSimRaceState(EGameState inType = EGameState.LocalSimRaceState) : MultiplayerSessionState(inType, new(UIScreenType.SessionHUD)), IRaceState
+public class LocalSimRaceState(EGameState inType = EGameState.LocalSimRaceState) : MultiplayerSessionState(inType, new(UIScreenType.SessionHUD)), IRaceGameState
 {
     public override void Update()
     {
@@ -353,7 +353,7 @@ public class LocalSimRaceState(EGameState inType = EGameState.LocalSimRaceState)
 
     /// <summary>Whether the player can skip the rest of the race, because only other teams' cars are still on their last lap.</summary>
     public virtual bool CanSkipRemainingRace => Game.instance.sessionManager is { flag: SessionManager.Flag.Chequered, hasSessionEnded: false } session
-        && session.view.PlayersCars().All(car => car.HasFinished || car.IsOutOfRace);
+        && session.view.GetPlayersCars().All(car => car.HasFinished || car.IsOutOfRace);
 
     public override void OnContinueButton()
     {

@@ -304,7 +304,7 @@ public sealed class MultiplayerPreRaceState() : MatchPhaseState(EGameState.Multi
     public override void UpdateAfterSimulation() => Game.instance.vehicleManager.Update();
 }
 
-public sealed class MultiplayerRaceState() : MatchPhaseState(EGameState.MultiplayerRaceState, new(UIScreenType.SessionHUD)), IRaceState
+public sealed class MultiplayerRaceState() : MatchPhaseState(EGameState.MultiplayerRaceState, new(UIScreenType.SessionHUD)), IRaceGameState
 {
     /// <summary>Seconds after which the player may leave the match even if the match server hasn't confirmed it.</summary>
     private const float MaxLeaveSeconds = 15;

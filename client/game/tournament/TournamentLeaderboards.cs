@@ -39,7 +39,7 @@ public sealed class TournamentLeaderboards
             onDone?.Invoke(false);
             return;
         }
-        mRequests.Begin(onDone);
+        mRequests.StartBatch(onDone);
         var (current, previous) = (new Board(), new Board());
         mRequests.SendRequest(new GetLeaderboardRequest(GLOBAL_LEADERBOARD, MaxResultsCount: MAX_RESULTS), reply =>
         {
@@ -74,7 +74,7 @@ public sealed class TournamentLeaderboards
     private void FetchPlayerEntry(Board board, int? version)
     {
         mRequests.SendRequest(new GetLeaderboardAroundPlayerRequest(GLOBAL_LEADERBOARD, Version: version), reply => board.PlayerEntry = reply.Leaderboard.FirstOrDefault());
-        mRequests.SendRequest(new GetLeaderboardAroundPlayerRequest(GLOBAL_LEADERBOARD, PlayerId: LeaderboardConventions.CountEntryID, Version: version), reply => board.Count = reply.Leaderboard.FirstOrDefault()?.Position ?? 0);
+        mRequests.SendRequest(new GetLeaderboardAroundPlayerRequest(GLOBAL_LEADERBOARD, PlayerId: LeaderboardEntryIDs.PlayerCountEntryID, Version: version), reply => board.Count = reply.Leaderboard.FirstOrDefault()?.Position ?? 0);
     }
 
     /// <summary>Creates a team's row. While a tournament is running, the row also shows how many races the team has driven today.</summary>

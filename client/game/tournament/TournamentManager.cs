@@ -226,7 +226,7 @@ public sealed class TournamentManager
     public TournamentLeaderboardRewardData? PlayerPosition => HasParticipatedInTournament ? GetPlayerBracket(LatestLeaderboards.CurrentLeaderboard) : null;
 
     /// <summary>The player's place in words; "-" if he has none.</summary>
-    public string PlaceText => PlayerPosition is { } place ? Localisation.Localise(GetBracketName(place.bracket)) : "-";
+    public string PlayerBracketText => PlayerPosition is { } place ? Localisation.Localise(GetBracketName(place.bracket)) : "-";
 
     /// <summary>The player's place in the current tournament, or during the countdown, in the one that has just ended; null if he has none.</summary>
     public TournamentLeaderboardRewardData? CurrentOrLastPlayerPosition => HasParticipatedInLastTournament ? GetPlayerBracket(LatestLeaderboards.ShownLeaderboard) : null;

@@ -97,14 +97,14 @@ public sealed class RaceTraitSim(RaceTrait uiTrait, RaceTraitSharedJSON record) 
     public bool IsAllPotentialConditionsMet(int carIndex, Compound compound) => mComparisonConditions is not { Count: > 0 }
         && (mBinaryConditions ?? []).TrueForAll(condition => (GetDryCompound(condition.first) == compound) == condition.second);
 
-    private static bool FindBonusValue<TValue, TWhen>(List<VLTShared.Pair<TraitBonus, TValue>>? bonuses, TraitBonus bonusType, out TValue value, RaceTraitSim trait, TWhen situation,
+    private static bool FindBonusValue<TValue, TWhen>(List<VLTShared.Pair<TraitBonus, TValue>>? bonuses, TraitBonus bonusType, out TValue value, RaceTraitSim trait, TWhen conditionArgument,
         Func<RaceTraitSim, TWhen, bool> areConditionsMet) where TValue : struct
     {
         value = default;
         foreach (var bonus in bonuses ?? [])
         {
             if (bonus.first != bonusType) continue;
-            if (!areConditionsMet(trait, situation)) return false;
+            if (!areConditionsMet(trait, conditionArgument)) return false;
             value = bonus.second;
             return true;
         }

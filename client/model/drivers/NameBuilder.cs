@@ -84,7 +84,7 @@ public sealed class NameBuilder
 
     private static readonly Dictionary<string, string> NameFilesByCountry = SharedNameFiles.Split('\n')
         .Select(line => line.TrimEnd().Split(' '))
-        .SelectMany(words => words[1..].Select(country => (country, file: words[0])))
+        .SelectMany(fileAndCountries => fileAndCountries[1..].Select(country => (country, file: fileAndCountries[0])))
         .ToDictionary(pair => pair.country, pair => pair.file);
 
     private CountryNamesObject? mNames, mSeperateFisrtNames;

@@ -72,8 +72,8 @@ public sealed class PortraitManager(ReferenceDatabases databases)
         if (gender == Person.Gender.Female)
         {
             GetAllPortraitEntries(FeatureType.FacialHair, gender, hairColour, mLookupList);
-            var lastChoice = None;
-            return PickStyleOtherThanLast(ref lastChoice);
+            var lastStyle = None;
+            return PickStyleOtherThanLast(ref lastStyle);
         }
 
         var ignoredStyles = RandomUtility.GetRandom01() < 0.3f ? NeverFacialHair : UncommonFacialHair;

@@ -28,7 +28,7 @@ public sealed class CustomEngineManager
     public CustomEngine? customEngine => Game.instance.userDataManager.customEngine;
 
     /// <summary>Converts the player's custom engine to an engine card: as it is now, or as a new one if he has none yet.</summary>
-    public EngineBalanceData ToEngineCard(EngineBalanceData card)
+    public EngineBalanceData CreateCustomEngineCard(EngineBalanceData card)
     {
         var (now, techTree) = (customEngine?.Data, GetCurrentTechTree() ?? new());
         var (speed, reliability, fuel) = now == null ? (techTree.Perf, techTree.Rel, techTree.FE) : (now.Perf, now.Rel, now.FE);
@@ -169,7 +169,7 @@ public sealed class CustomEngineManager
     private void CallBackend(Func<IServerFunctions, CustomEngineResponse> function, Action? onDone = null, Action<BackendError>? onError = null) => BackendCalls.Send(function, (result, name) =>
     {
         if (result.Engine != null) SetCustomEngine(result.Engine);
-        BackendCalls.UpdateBalances(name, result.MN, result.PT);
+        BackendCalls.UpdateMoneyAndTokens(name, result.MN, result.PT);
         if (result.IR is { } research) Game.instance.financeManager.SetInstantResearchTokens(research);
         if (result.DC != null) Game.instance.userDataManager.SetDevCurrency(result.DC);
         Game.instance.player.team.RefreshTraits();

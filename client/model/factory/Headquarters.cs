@@ -80,7 +80,7 @@ public sealed class Headquarters
     public int nextLevelUnlockTier => isMaxLevel ? int.MaxValue : BalanceData.levelData[hqLevel].UnlocksAtTier;
 
     /// <summary>The price of adding this many staff levels, less the discount from the factory's projects.</summary>
-    public int GetStaffUpgradeCost(int inLevels) => bonuses.ModifyHireStaffCost(BalanceData.staffData.Skip(staffLevel - 1).Take(inLevels).Sum(row => row.UpgradeCost));
+    public int GetStaffUpgradeCost(int inLevelCount) => bonuses.ModifyHireStaffCost(BalanceData.staffData.Skip(staffLevel - 1).Take(inLevelCount).Sum(row => row.UpgradeCost));
 
     // ---- Projects ----
 

@@ -20,14 +20,14 @@ public sealed class ProjectsManager
     private void ShowFinishedProject()
     {
         var (queue, notificationType) = (Game.instance.popupNotificationQueue, PopupNotificationQueue.NotificationType.ProjectFinished);
-        if (IsBuilding() == (Preferences.GetInt(PreferenceKeys.WasProjectRunning) == 1)) return;
+        if (IsBuilding() == (Preferences.GetInt(PreferenceKeys.WasFactoryProjectRunning) == 1)) return;
         if (IsBuilding() || UIManager.InstanceExists && UIManager.instance.currentScreen is HQProjectsScreen) MarkProjectAsAnnounced();
         else if (!queue.IsNotificationInQueue(notificationType)) queue.AddNotificationToQueue(notificationType);
     }
 
     public void MarkProjectAsAnnounced()
     {
-        Preferences.SetInt(PreferenceKeys.WasProjectRunning, IsBuilding() ? 1 : 0);
+        Preferences.SetInt(PreferenceKeys.WasFactoryProjectRunning, IsBuilding() ? 1 : 0);
         Preferences.Save();
     }
 

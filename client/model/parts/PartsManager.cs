@@ -58,7 +58,7 @@ public sealed class PartsManager
     {
         var game = Game.instance;
         if (result.DC != null) game.userDataManager.SetDevCurrency(result.DC);
-        BackendCalls.UpdateBalances(function, result.MN, result.PT);
+        BackendCalls.UpdateMoneyAndTokens(function, result.MN, result.PT);
         if (result.carParts != null) SetPartsData(result.carParts);
         if (result.recycled != null) CarPartUtility.ShowRecycledMaterials(result.recycled, mIsRecyclingNewPart);
         mIsRecyclingNewPart = false;

@@ -128,15 +128,15 @@ public sealed class OpponentTeam : Team
     }
 
     /// <summary>The text from which a badge is drawn for players who never chose one.</summary>
-    public string badgeText { get => field.Length > 0 ? field : teamName; private set; } = "";
+    public string nameForGeneratedBadge { get => field.Length > 0 ? field : teamName; private set; } = "";
 
     /// <summary>
     /// Gives the team's badge and staff colours that no other team has in this
     /// race. Its cars only get them if <paramref name="shouldPaintCars"/> is set.
     /// </summary>
-    public void ApplyColours(string newBadgeText, TeamColor colours, bool shouldPaintCars)
+    public void ApplyColours(string newNameForBadge, TeamColor colours, bool shouldPaintCars)
     {
-        badgeText = newBadgeText;
+        nameForGeneratedBadge = newNameForBadge;
         mSimulationTeam?.SetTeamColor(colours);
         if (shouldPaintCars && !EventTeams.CanSelectTeam) mLiveryDataTeam = mLiveryDataTeam?.CopyForVehicle(mLiveryDataTeam.VehicleID, colours);
     }
@@ -179,7 +179,7 @@ public sealed class OpponentTeam : Team
     /// <summary>Replaces the cards if the event prescribes the same ones for all teams.</summary>
     private static void ApplyEventCards(TeamSerialized deck)
     {
-        if (EventTeams.Rules is not { } rules) return;
+        if (EventTeams.EventRules is not { } rules) return;
         for (var i = 0; i < Math.Min(CAR_COUNT, rules.specDrivers.Length); i++)
             deck.Drivers[i] = new() { ItemId = rules.specDrivers[i], Upgrades = [0, 0, 0] };
         for (var i = 0; i < Math.Min(CAR_COUNT, rules.specEngines.Length); i++)

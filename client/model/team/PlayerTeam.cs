@@ -74,7 +74,7 @@ public sealed class PlayerTeam : Team
     // ---- Submitting the team ----
 
     public bool isSubmittingTeam => mIsSubmittingTeamToPlayFab || mIsSubmittingRaceTeamToPlayFab;
-    public bool isSubmitting => isSubmittingTeam;
+    public bool isBeingSubmitted => isSubmittingTeam;
 
     public void SubmitTeam() => SubmitTeamToPlayfab(true);
 
@@ -159,18 +159,18 @@ public sealed class PlayerTeam : Team
     public float GetPitTime(int carIndex, ref bool traitHelped, ref bool traitHurt, bool includeTraits = true)
     {
         var balance = Game.instance.titleDataManager.careerContent.Engineers;
-        var crewSeconds = TyreChangeSeconds;
-        var time = crewSeconds;
+        var secondsWithoutTraits = TyreChangeSeconds;
+        var time = secondsWithoutTraits;
         if (includeTraits)
         {
-            time = GetCar(carIndex).traits.ModifyPitStatForTraits(crewSeconds);
+            time = GetCar(carIndex).traits.ModifyPitStatForTraits(secondsWithoutTraits);
             var list = new List<TraitModifiers>();
             GetCar(carIndex).traits.GetTraitsModifyingCarFrontend(TraitBonus.PIT_TIME, list);
             foreach (var entry in list) time -= entry.modifier / 10f;
             list.Clear();
             GetCar(carIndex).traits.GetTraitsModifyingCarFrontend(TraitBonus.PIT_PCT, list);
             foreach (var entry in list) time *= 1 - Math.Clamp(entry.modifier / 100f, 0, 1);
-            (traitHelped, traitHurt) = (time < crewSeconds, time > crewSeconds);
+            (traitHelped, traitHurt) = (time < secondsWithoutTraits, time > secondsWithoutTraits);
         }
         return Math.Clamp(time, balance.minimumPitTime, balance.maxPitTime);
     }
@@ -202,7 +202,7 @@ public static class EventTeams
 
     public static bool CanSelectTeam => Event?.hasTeamSelect == true;
     public static VehicleFilter? Cars => Event is { } data ? CarRenderManager.instance.GetVehicleFilterByName(data.carType) : null;
-    public static ChampionshipRulesetData? Rules => Event is { } data ? Game.instance.titleDataManager.GetRules(data.ruleset) : null;
+    public static ChampionshipRulesetData? EventRules => Event is { } data ? Game.instance.titleDataManager.GetRules(data.ruleset) : null;
 
     /// <summary>
     /// Returns the livery that a team uses in the event. If the event doesn't allow the team's own

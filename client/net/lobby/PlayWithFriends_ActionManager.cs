@@ -39,7 +39,7 @@ public sealed class PlayWithFriends_ActionManager
 public abstract class PlayWithFriends_Action : MatchStage
 {
     private readonly MultiplayerMessageLoop mLoop;
-    private bool mShouldSendAfterSubmission;
+    private bool mShouldSendAfterTeamSubmission;
 
     protected PlayWithFriends_LobbyManager LobbyManager { get; }
     protected long RoomID => LobbyManager.manager.dataManager.GetGroupID();
@@ -86,45 +86,45 @@ public abstract class PlayWithFriends_Action : MatchStage
 
     public virtual void Stop()
     {
-        mShouldSendAfterSubmission = false;
+        mShouldSendAfterTeamSubmission = false;
         mLoop.Stop();
     }
 
     /// <summary>Submits the player's team before the request, because the race is run with the team that the backend knows.</summary>
     protected void StartAfterTeamSubmission()
     {
-        mShouldSendAfterSubmission = true;
-        if (!Client.submission.Run(MultiplayerSubmission.State.DeckSubmission, () => { if (mShouldSendAfterSubmission) StartSending(); })) StartSending();
+        mShouldSendAfterTeamSubmission = true;
+        if (!Client.submission.Run(MultiplayerSubmission.State.DeckSubmission, () => { if (mShouldSendAfterTeamSubmission) StartSending(); })) StartSending();
     }
 }
 
 /// <summary>Sends the host's choice for the next race.</summary>
-public abstract class PlayWithFriends_ChoiceAction(MultiplayerClient client, PlayWithFriends_LobbyManager manager, MessageType commandType, MessageType replyType)
+public abstract class PlayWithFriends_HostChoiceAction(MultiplayerClient client, PlayWithFriends_LobbyManager manager, MessageType commandType, MessageType replyType)
     : PlayWithFriends_Action(client, manager, commandType, replyType)
 {
     /// <summary>
     /// How many choices the host replaced with newer ones before the server answered. The
     /// server still replies to each replaced choice, so the same number of replies is ignored.
     /// </summary>
-    private int mReplacedChoiceCount;
+    private int mReplyCountToIgnore;
 
     public void Start()
     {
-        mReplacedChoiceCount = IsAwaitingReply ? mReplacedChoiceCount + 1 : 0;
+        mReplyCountToIgnore = IsAwaitingReply ? mReplyCountToIgnore + 1 : 0;
         StartSending();
     }
 
-    protected override bool OnReply(NetworkPacket packet) => mReplacedChoiceCount-- <= 0;
+    protected override bool OnReply(NetworkPacket packet) => mReplyCountToIgnore-- <= 0;
 }
 
 public sealed class PlayWithFriends_RaceDetailsAction(MultiplayerClient client, PlayWithFriends_LobbyManager manager)
-    : PlayWithFriends_ChoiceAction(client, manager, MessageType.GROUP_command_RaceDetails, MessageType.GROUP_response_RaceDetails)
+    : PlayWithFriends_HostChoiceAction(client, manager, MessageType.GROUP_command_RaceDetails, MessageType.GROUP_response_RaceDetails)
 {
     protected override IEnumerable<object> CreateMessages() => [new ORDRaceDetailsGroup { groupID = RoomID, raceDetails = LobbyManager.GetRaceDetails() }];
 }
 
 public sealed class PlayWithFriends_LobbyOptionsAction(MultiplayerClient client, PlayWithFriends_LobbyManager manager)
-    : PlayWithFriends_ChoiceAction(client, manager, MessageType.GROUP_command_LobbyOptions, MessageType.GROUP_response_LobbyOptions)
+    : PlayWithFriends_HostChoiceAction(client, manager, MessageType.GROUP_command_LobbyOptions, MessageType.GROUP_response_LobbyOptions)
 {
     protected override IEnumerable<object> CreateMessages() => [new ORDLobbyOptionsGroup { groupID = RoomID, options = LobbyManager.GetLobbyOptions() }];
 }

@@ -16,7 +16,7 @@ public sealed class PlayWithFriends_InvitesManager
     private PlayWithFriends mManager = null!;
     private bool mInvitationBeingShowed;
 
-    private static long Now => Calendar.ToMilliseconds(Services.Current.Clock.UtcNow);
+    private static long NowMilliseconds => Calendar.ToMilliseconds(Services.Current.Clock.UtcNow);
 
     public void OnStart(PlayWithFriends manager)
     {
@@ -43,12 +43,12 @@ public sealed class PlayWithFriends_InvitesManager
                 dialog.Show();
             }
         }
-        if (mSentInvites.Count > 0) mSentInvites.RemoveAll(entry => entry.HasExpired(Now));
+        if (mSentInvites.Count > 0) mSentInvites.RemoveAll(entry => entry.HasExpired(NowMilliseconds));
     }
 
     public void InviteFriend(FriendData friend, Action<FunctionReply>? onResult, Action<BackendError>? onError)
     {
-        mSentInvites.Add(new(friend, Now));
+        mSentInvites.Add(new(friend, NowMilliseconds));
         BackendCalls.Send(server => server.PushNotifications_SendGroupInvitationNotification(new()
         {
             groupUniqueCode = mManager.dataManager.GetUniqueCode(), gameVersion = PlayFabUtils.GetClientFullVersion(), targetPlayfabID = friend.PlayfabID,

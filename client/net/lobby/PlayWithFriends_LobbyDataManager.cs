@@ -9,7 +9,7 @@ public sealed class PlayWithFriends_LobbyDataManager(PlayWithFriends_LobbyManage
     private long mStartRaceTimeMS = None, mCurrentServerTimeMS = None;
 
     /// <summary>The fraction of a millisecond that was left after the last frame. Without it, the countdown would run slow.</summary>
-    private float mMillisecondFraction;
+    private float mLeftoverMilliseconds;
 
     /// <summary>
     /// Whether the player has left the race, but the server doesn't know yet.
@@ -38,9 +38,9 @@ public sealed class PlayWithFriends_LobbyDataManager(PlayWithFriends_LobbyManage
     public void OnUpdate()
     {
         if (mCurrentServerTimeMS < 1) return;
-        mMillisecondFraction += Clock.Delta * 1000;
-        mCurrentServerTimeMS += (int)mMillisecondFraction;
-        mMillisecondFraction -= (int)mMillisecondFraction;
+        mLeftoverMilliseconds += Clock.Delta * 1000;
+        mCurrentServerTimeMS += (int)mLeftoverMilliseconds;
+        mLeftoverMilliseconds -= (int)mLeftoverMilliseconds;
         if (mCurrentServerTimeMS < mStartRaceTimeMS) return;
         (mStartRaceTimeMS, mCurrentServerTimeMS) = (None, None);
         manager.listener?.RaceStarted();

@@ -187,7 +187,7 @@ public sealed class PlayWithFriends_LobbyManager : IPWFLobbyManager, IPWFReconne
         foreach (var dialog in UI?.dialogBoxManager?.openDialogs.ToArray() ?? [])
             if (dialog is ChatDialogBox or KickPlayerDialogBox or FriendsInvitePlayersDialogBox or FriendsPlayersRequiredDialogBox
                 or RaceStartDialogBox { playWithFriendsObject.IsSwitchedOn: true }
-                || mOnLeavingConfirmed != null && dialog is GenericConfirmationDialogBox question && question.OnConfirm == mOnLeavingConfirmed) dialog.Hide();
+                || mOnLeavingConfirmed != null && dialog is GenericConfirmationDialogBox confirmationDialog && confirmationDialog.OnConfirm == mOnLeavingConfirmed) dialog.Hide();
         mOnLeavingConfirmed = null;
     }
 

@@ -33,14 +33,14 @@ public sealed class PlayWithFriends_LoginManager : MatchStage, IPWFLoginManagerA
     /// How many seconds the game keeps telling the server that the player has left the room, if there is no reply. After
     /// this time, the server has noticed it by itself, or it is too late because the race has begun with his cars.
     /// </summary>
-    private const float ReportLeavingSeconds = 60;
+    private const float MaxSecondsToReportLeaving = 60;
 
     private readonly PlayWithFriends mManager;
     private readonly MultiplayerMessageLoop mCreateGroupLoop, mJoinGroupLoop, mLeaveRoomLoop;
     private IPWFCreateGroupHandler? mCreateGroupHandler;
     private IPWFJoinGroupHandler? mJoinGroupHandler;
     private bool mIsReconnecting, mIsRunning;
-    private int mAttemptNumber;
+    private int mServerSearchNumber;
     private long mAbandonedRoomID;
 
     public PlayWithFriends_LoginManager(MultiplayerClient client, PlayWithFriends inManager) : base(client)
@@ -64,7 +64,7 @@ public sealed class PlayWithFriends_LoginManager : MatchStage, IPWFLoginManagerA
         {
             mode = MultiplayerLoopMode.UntilReceived, clientMessageType = MessageType.GROUP_command_LeaveLobby,
             serverMessageTypes = [MessageType.GROUP_response_LeaveLobby, MessageType.HUB_response_RequestAuth],
-            sendMessageIntervalSeconds = 1, timeoutMessageMaxCounter = 0, timeoutMaxTimeSec = ReportLeavingSeconds,
+            sendMessageIntervalSeconds = 1, timeoutMessageMaxCounter = 0, timeoutMaxTimeSec = MaxSecondsToReportLeaving,
             sendMessageHandler = type => Network.SendMessage(type, NetworkMessage.FromBody(new ORDLeaveGroupLobby { groupID = mAbandonedRoomID })),
             receivedMessageHandler = (_, type) =>
             {
@@ -110,10 +110,10 @@ public sealed class PlayWithFriends_LoginManager : MatchStage, IPWFLoginManagerA
         }
         (mJoinGroupHandler, mIsRunning, mIsReconnecting) = (handler, true, isReconnecting);
         mManager.dataManager.SetGroupUniqueCode(groupUniqueCode);
-        var run = ++mAttemptNumber;
+        var run = ++mServerSearchNumber;
         return mManager.codeResolver.GetClusterIPAddressFromUniqueCode(groupUniqueCode, server =>
         {
-            if (run == mAttemptNumber && IsJoiningGroup()) OnJoinGroupCodeValidated(server);
+            if (run == mServerSearchNumber && IsJoiningGroup()) OnJoinGroupCodeValidated(server);
         });
     }
 
@@ -141,35 +141,35 @@ public sealed class PlayWithFriends_LoginManager : MatchStage, IPWFLoginManagerA
     {
         // The player may be on his way back into the room that he has just left, so stop telling its server that he has left.
         mLeaveRoomLoop.Stop();
-        var run = ++mAttemptNumber;
+        var run = ++mServerSearchNumber;
         Client.data.SetGameMode(GameModes.PlayWithFriends);
         Client.managers.resolver.Stop();
         Client.managers.resolver.Run(() =>
         {
-            if (run == mAttemptNumber && mIsRunning) LogIn();
+            if (run == mServerSearchNumber && mIsRunning) LogIn();
         }, () =>
         {
-            if (run == mAttemptNumber && mIsRunning) onTimeout();
+            if (run == mServerSearchNumber && mIsRunning) onTimeout();
         });
     }
 
     private void LogIn()
     {
-        var run = mAttemptNumber;
+        var run = mServerSearchNumber;
         ServerLogin.Stop();
         ServerLogin.Login(status =>
         {
-            if (run == mAttemptNumber && mIsRunning) OnAuthSuccess(status);
+            if (run == mServerSearchNumber && mIsRunning) OnAuthSuccess(status);
         }, error =>
         {
-            if (run != mAttemptNumber || !mIsRunning) return;
+            if (run != mServerSearchNumber || !mIsRunning) return;
             var (createHandler, joinHandler) = (mCreateGroupHandler, mJoinGroupHandler);
             Stop();
             createHandler?.OnCreateGroup_AuthError(error);
             joinHandler?.OnJoinGroup_AuthError(error);
         }, (inQueue, position) =>
         {
-            if (run != mAttemptNumber || !mIsRunning) return;
+            if (run != mServerSearchNumber || !mIsRunning) return;
             mCreateGroupHandler?.OnCreateGroup_AuthLoginQueue(inQueue, position, this);
             mJoinGroupHandler?.OnJoinGroup_AuthLoginQueue(inQueue, position, this);
         }, false);
@@ -236,12 +236,12 @@ public sealed class PlayWithFriends_LoginManager : MatchStage, IPWFLoginManagerA
             then();
             return;
         }
-        var run = mAttemptNumber;
+        var run = mServerSearchNumber;
         mManager.lobbyManager.dataManager.Sync(room);
         mManager.lobbyManager.groupManager.ForgetNameRequests();
         mManager.lobbyManager.groupManager.SyncPlayers(room, () =>
         {
-            if (run == mAttemptNumber && mIsRunning) then();
+            if (run == mServerSearchNumber && mIsRunning) then();
         });
     }
 
@@ -269,7 +269,7 @@ public sealed class PlayWithFriends_LoginManager : MatchStage, IPWFLoginManagerA
     public void Stop()
     {
         StopMessageLoops();
-        mAttemptNumber++;
+        mServerSearchNumber++;
         (mCreateGroupHandler, mJoinGroupHandler, mIsRunning) = (null, null, false);
     }
 }

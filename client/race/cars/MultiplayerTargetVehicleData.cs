@@ -4,7 +4,7 @@ public interface IRaceOrderReceiver
     void ReceiveOrder(MultiplayerOrder order);
 
     /// <summary>Seconds that a pit stop for new tyres or a repair would take; null if unknown.</summary>
-    float? EstimatePitTime(int car, bool tyres, bool repair);
+    float? EstimatePitTime(int car, bool shouldChangeTyres, bool shouldRepair);
 }
 
 /// <summary>

@@ -65,7 +65,7 @@ public sealed class PathController
     private Vehicle mVehicle = null!;
     private PathType mCurrentPathType = PathType.Count;
     private float mDistanceOnTrackPath01;
-    private int? mLastReliableLap;
+    private int? mLastConfirmedLap;
 
     public Vehicle vehicle => mVehicle;
     public PathType currentPathType => mCurrentPathType;
@@ -119,18 +119,18 @@ public sealed class PathController
         {
             // Don't count the stretch from the grid to the start line, nor the lap after the chequered flag.
             // In the pits, count laps only in online races, because a race on this machine reports them itself.
-            if (!data.hasSeenChequeredFlag && mLastReliableLap is { } lap && (mCurrentPathType == PathType.Track || Game.instance.sessionManager.orderReceiver == null))
+            if (!data.hasSeenChequeredFlag && mLastConfirmedLap is { } lap && (mCurrentPathType == PathType.Track || Game.instance.sessionManager.orderReceiver == null))
                 data.UpdateCurrentLap(Math.Min(lap, data.currentLap) + 1);
             data.OnCrossingStartFinishLine();
             if (mCurrentPathType == PathType.Track && !AudioManager.instance.IsDriveByPlaying()) AudioManager.instance.PlayCarsDriveBy();
         }
         // Subtract the lap again if the car is back behind the line: its position was estimated too far ahead while no updates came.
-        else if (previousDistance01 < .25f && now > .75f && mLastReliableLap is { } last) data.currentLap = Math.Min(data.currentLap, last);
+        else if (previousDistance01 < .25f && now > .75f && mLastConfirmedLap is { } last) data.currentLap = Math.Min(data.currentLap, last);
         // Remember the lap number only while the car is far from the start line, because near the line the reported number may
         // not match the car's position on screen. Also remember the number if the car has jumped forward by more than an eighth
         // of a lap: after a gap in the updates, the car may have skipped the stretch far from the line.
         var laps = now < previousDistance01 ? now - previousDistance01 + 1 : now - previousDistance01;
-        if (now is > .25f and < .75f || laps is > .125f and < .875f && data.hasCrossedStartLine) mLastReliableLap = data.currentLap;
+        if (now is > .25f and < .75f || laps is > .125f and < .875f && data.hasCrossedStartLine) mLastConfirmedLap = data.currentLap;
     }
 
     public float GetDistanceAlongTrackPath01() => mDistanceOnTrackPath01;
@@ -138,7 +138,7 @@ public sealed class PathController
     /// <summary>
     /// How much of its lap the car has driven, from 0 to 1. While the car hasn't reached the start line on screen, this is 0.
     /// </summary>
-    public float GetLapProgress01() => mVehicle.vehicleData is var data && (data.currentLap > 0 || data.hasCrossedStartLine && (mLastReliableLap != null || mDistanceOnTrackPath01 < .75f)) ? mDistanceOnTrackPath01 : 0;
+    public float GetLapProgress01() => mVehicle.vehicleData is var data && (data.currentLap > 0 || data.hasCrossedStartLine && (mLastConfirmedLap != null || mDistanceOnTrackPath01 < .75f)) ? mDistanceOnTrackPath01 : 0;
 
     /// <summary>The length of a lap in metres.</summary>
     public float lapLength => GetPath(PathType.Track).data.racingLineSpline.length;

@@ -91,10 +91,10 @@ public sealed class LocalRaceRunner(Func<TutorialSimulation> getSimulation) : IR
     {
         var race = Race;
         for (var i = 0; i < race.vehicleManager.vehicleCount; i++)
-            if (Cars.GetVehicle(i) is { } car) CopyState(race.vehicleManager.GetVehicle(i)!, car);
+            if (Cars.GetVehicle(i) is { } car) CopyDisplayedValues(race.vehicleManager.GetVehicle(i)!, car);
     }
 
-    private void CopyState(SimRacingVehicle from, ClientCar to)
+    private void CopyDisplayedValues(SimRacingVehicle from, ClientCar to)
     {
         var (data, state) = (to.vehicleData, mState);
         state.UpdateState(from);
@@ -122,7 +122,7 @@ public sealed class LocalRaceRunner(Func<TutorialSimulation> getSimulation) : IR
 
     // ---- Orders ----
 
-    public float? EstimatePitTime(int car, bool tyres, bool repair) => Race.vehicleManager.GetVehicle(car)?.setup.EstimateCrewWorkTime(tyres, repair);
+    public float? EstimatePitTime(int car, bool shouldChangeTyres, bool shouldRepair) => Race.vehicleManager.GetVehicle(car)?.setup.EstimateCrewWorkTime(shouldChangeTyres, shouldRepair);
 
     /// <summary>Applies an order of the player at once.</summary>
     public void ReceiveOrder(MultiplayerOrder order)

@@ -50,7 +50,7 @@ public sealed partial class LocalSimManager
             return;
         }
         List<string> ids = [.. opponentIDs];
-        if (!mTeamSource.HasFixedTeamOrder) RandomUtility.Shuffle(ids, Services.Current.RaceRandom);
+        if (!mTeamSource.ShouldKeepOpponentOrder) RandomUtility.Shuffle(ids, Services.Current.RaceRandom);
         FetchTeamData([PlayerID, .. ids.Take(OpponentCount)]);
     }
 
@@ -59,7 +59,7 @@ public sealed partial class LocalSimManager
     private void OnQualifyingPowersFetched(List<PrepareTeamData> teams)
     {
         teamsSetupList = teams;
-        var objective = (short)SponsorTarget.GetTargetPlace(teams, PlayerID, Game.instance.player.playerChampionshipData.currentChampionship?.SponsorObjectiveOffset ?? 0);
+        var objective = (short)SponsorTargetRules.GetTargetPlace(teams, PlayerID, Game.instance.player.playerChampionshipData.currentChampionship?.SponsorObjectiveOffset ?? 0);
         mTeamSource.SetupTeams([.. teams.Select((team, i) => new RSPPlayerData
         {
             playerPlayfabID = team.PlayFabId, sponsorObjective = objective, isBot = team.PlayFabId != PlayerID, playerTeamIndex = (short)i,

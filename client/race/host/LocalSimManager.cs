@@ -61,17 +61,17 @@ public sealed partial class LocalSimManager
         mLocalSimulation.SetupDesignData(config);
     }
 
-    public void GetCircuit(out int outCircuit, out int outLayout, out int outSessionLength, out int outRulesetID)
+    public void GetCircuit(out int outCircuitID, out int outLayoutIndex, out int outRaceLengthType, out int outRulesetID)
     {
         if (quickRace is { } currentQuickRace)
         {
-            (outCircuit, outLayout, outSessionLength, outRulesetID) = (currentQuickRace.Circuit, currentQuickRace.Layout, (int)QuickRace.Length, QuickRace.Ruleset);
+            (outCircuitID, outLayoutIndex, outRaceLengthType, outRulesetID) = (currentQuickRace.Circuit, currentQuickRace.Layout, (int)QuickRace.Length, QuickRace.Ruleset);
             return;
         }
         var progress = Game.instance.player.playerChampionshipData;
         var championship = progress.currentChampionship!;
         var race = championship.Races[Math.Clamp(progress.raceIndex, 0, championship.Races.Count - 1)];
-        (outCircuit, outLayout, outSessionLength, outRulesetID) = (race.circuit, race.layout, championship.RaceLength, championship.Ruleset);
+        (outCircuitID, outLayoutIndex, outRaceLengthType, outRulesetID) = (race.circuit, race.layout, championship.RaceLength, championship.Ruleset);
     }
 
     private MSG_Wrapper_SetupDesignDataConfig GetSimulationSetupConfig()
@@ -101,7 +101,7 @@ public sealed partial class LocalSimManager
     private byte[]? ChooseWeather(Circuit venue)
     {
         if (isTrialRace) return SelectWeatherCurve(-1);
-        if (quickRace is { Weather: not QuickRaceWeather.Any } currentQuickRace) return SelectWeatherCurve(currentQuickRace.Weather == QuickRaceWeather.Dry ? -1 : currentQuickRace.WettestWeatherCurve);
+        if (quickRace is { Weather: not QuickRaceWeather.Any } currentQuickRace) return SelectWeatherCurve(currentQuickRace.Weather == QuickRaceWeather.Dry ? -1 : currentQuickRace.WettestWeatherCurveIndex);
         var climate = DesignDataManager.instance.climateData.ClimateData[venue.Climate];
         return GetWeatherCurve(climate, venue.RainChance / 100f, Game.instance.player.playerChampionshipData.currentChampionshipID, venue);
     }

@@ -22,9 +22,9 @@ public sealed record QuickRace(int Circuit, int Layout = 0, int LapCount = 5, Qu
     private int? _seed;
 
     /// <summary>The number of the weather curve with the wettest track at the start. It is used if the player chooses rain.</summary>
-    public int WettestWeatherCurve => _wettestWeatherCurve ??= Enumerable.Range(0, SimContent.WeatherCurveNames.Count)
+    public int WettestWeatherCurveIndex => _wettestWeatherCurveIndex ??= Enumerable.Range(0, SimContent.WeatherCurveNames.Count)
         .MaxBy(curve => LocalRedisCache.ReadWeatherCurve(curve).trackWaterCurve.Evaluate(0));
-    private int? _wettestWeatherCurve;
+    private int? _wettestWeatherCurveIndex;
 
     /// <summary>The balancing values for a race with this number of laps: those of the session, and those of the tyres.</summary>
     public (byte[] Session, byte[] Tyres) GetBalanceData()

@@ -7,7 +7,7 @@ public interface IRaceTeamSource
     IReadOnlyList<string>? GetOpponents();
 
     /// <summary>Whether the opponents keep their order; otherwise they are shuffled.</summary>
-    bool HasFixedTeamOrder => false;
+    bool ShouldKeepOpponentOrder => false;
 
     void SetupTeams(RSPPlayerData[] records) => Game.instance.teamManager.SetupTeams(records);
 

@@ -11,7 +11,7 @@ public sealed class TrialRaceTeamSource : IRaceTeamSource
 
     private static CareerContent Content => Game.instance.titleDataManager.careerContent;
 
-    public bool HasFixedTeamOrder => true;
+    public bool ShouldKeepOpponentOrder => true;
     public IReadOnlyList<string> GetOpponents() => [.. _teams.Select((_, i) => $"{i + 1}")];
 
     /// <summary>

@@ -49,8 +49,8 @@ public sealed class QualifyingVehicle : Component
         (mData, mRacingLine) = (inData, inRacingLine);
         mCanvasGroup = Node.GetOrAdd<CanvasGroup>();
         var own = inData.team.isPlayersTeam;
-        foreach (var disc in new[] { background, outline })
-            if (disc != null) (disc.Node.Rect.Width, disc.Node.Rect.Height) = own ? (35, 35) : (25, 25);
+        foreach (var circleImage in new[] { background, outline })
+            if (circleImage != null) (circleImage.Node.Rect.Width, circleImage.Node.Rect.Height) = own ? (35, 35) : (25, 25);
         if (positionLabel != null)
         {
             positionLabel.Node.Rect.Scale = new(own ? 1 : 0.75f);
@@ -85,10 +85,10 @@ public sealed class QualifyingVehicle : Component
     {
         mTimer += Clock.Delta;
         var linePoints = mRacingLine.splinePositions;
-        var linePosition = Math.Clamp(mTimer / mLapDuration, 0, 1) * (linePoints.Length - 1);
-        var from = (int)linePosition;
+        var fractionalPointIndex = Math.Clamp(mTimer / mLapDuration, 0, 1) * (linePoints.Length - 1);
+        var from = (int)fractionalPointIndex;
         Vector3 a = linePoints[from].position, b = linePoints[Math.Min(from + 1, linePoints.Length - 1)].position;
-        var position = Vector3.Lerp(a, b, linePosition - from);
+        var position = Vector3.Lerp(a, b, fractionalPointIndex - from);
         SetPosition(position.X, Height, position.Z);
         if (mTimer > mLapDuration) mTimer = 0;
     }

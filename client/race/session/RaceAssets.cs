@@ -48,9 +48,9 @@ public sealed class RaceAssets
     {
         Game.instance.vehicleManager.RemoveVehicles();
         Session.UnloadCircuitScene();
-        var hasPages = _screenSet != null && !_hasPagesToUnload;
+        var hasLoadedPages = _screenSet != null && !_hasPagesToUnload;
         (_screenSet, _circuit) = (null, null);
-        if (!hasPages) return;
+        if (!hasLoadedPages) return;
         _hasPagesToUnload = true;
         App.instance.Run(UnloadPages());
     }

@@ -53,17 +53,17 @@ public sealed class EliminationModeDirector
         var session = Game.instance.sessionManager;
         // When the leader is on the last lap, still use the limit of the lap before: cars that
         // are still on that lap can be eliminated at its end. Nobody is eliminated on the last lap.
-        return GetLastSafePlace(Math.Min(session.lap, session.lapCount - 1) - 1) is { } lastSafePlace && inVehicle.mStandingsPosition > lastSafePlace;
+        return GetLastPlaceSafeFromElimination(Math.Min(session.lap, session.lapCount - 1) - 1) is { } safePlaceCount && inVehicle.mStandingsPosition > safePlaceCount;
     }
 
     /// <param name="lap">Counted from 0.</param>
     /// <returns>Null if nobody is eliminated on this lap.</returns>
-    public int? GetLastSafePlace(int lap)
+    public int? GetLastPlaceSafeFromElimination(int lap)
     {
         var session = Game.instance.sessionManager;
         if (!Active || lap < 0 || lap >= session.lapCount) return null;
         mEliminationLapThreshold ??= VLTShared.EliminationModeDirector.GetRemainingCarCounts(session.standings.Count, session.lapCount);
-        return mEliminationLapThreshold[lap] is not -1 and var lastSafePlace ? lastSafePlace : null;
+        return mEliminationLapThreshold[lap] is not -1 and var safePlaceCount ? safePlaceCount : null;
     }
 }
 

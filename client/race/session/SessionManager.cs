@@ -333,7 +333,7 @@ public sealed partial class SessionManager
         mHasSessionEnded = true;
         OnSessionEnd?.Invoke();
         mGateInfo = null;
-        if (Game.instance.stateManager.currentState is IRaceState race) race.OnSessionEnd();
+        if (Game.instance.stateManager.currentState is IRaceGameState race) race.OnSessionEnd();
     }
 
     public void SetSessionEnding() { }
@@ -395,7 +395,7 @@ public sealed partial class SessionManager
 }
 
 /// <summary>A state of the game in which a race runs. <see cref="OnSessionEnd"/> is called when the last car has finished.</summary>
-public interface IRaceState
+public interface IRaceGameState
 {
     void OnSessionEnd();
 }

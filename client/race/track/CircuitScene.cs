@@ -8,7 +8,7 @@ public sealed partial class CircuitScene : Component
     /// How many degrees the track has to turn between two gates (points along the
     /// lap) to be shown as a corner. The simulation's own limit is lower.
     /// </summary>
-    private const float MinCornerAngle = 7;
+    private const float MinCornerAngleDegrees = 7;
     private bool[] mCorners = [];
 
     /// <summary>The circuit as a member of <see cref="ECircuit"/>. All layouts of a venue have the same number.</summary>
@@ -48,7 +48,7 @@ public sealed partial class CircuitScene : Component
     }
 
     /// <summary>Switches to a layout of the circuit; to the first one if the circuit doesn't have this layout.</summary>
-    public void SetTrackLayout(int inLayout, bool inIgnoreInvalid = false)
+    public void SetTrackLayout(int inLayout, bool inShouldIgnoreInvalidLayout = false)
     {
         if (inLayout < 0 || inLayout >= CircuitBuilder.GetVenue((ECircuit)circuitNumber).Layouts.Length) inLayout = 0;
         if (inLayout == trackLayout) return;
@@ -60,7 +60,7 @@ public sealed partial class CircuitScene : Component
         });
         if (newGeometry.loadFailure is { } reason) throw new InvalidDataException(reason);
         newGeometry.SetTrackLayout((SimCircuit.TrackLayout)inLayout, false);
-        (mGeometry, trackLayout, mCorners) = (newGeometry, inLayout, newGeometry.GetTrackPath().data.FindGatesInCorners(MinCornerAngle));
+        (mGeometry, trackLayout, mCorners) = (newGeometry, inLayout, newGeometry.GetTrackPath().data.FindGatesInCorners(MinCornerAngleDegrees));
         OnLayoutChanged();
     }
 

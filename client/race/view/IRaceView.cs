@@ -34,7 +34,7 @@ public interface IRaceView
     RaceRules Rules { get; }
 
     /// <summary>Whether the cars are electric.</summary>
-    bool IsElectric { get; }
+    bool HasElectricCars { get; }
 
     /// <summary>All cars by number: 2t and 2t + 1 are the cars of team t.</summary>
     IReadOnlyList<ICarView> Cars { get; }
@@ -70,7 +70,7 @@ public interface IRaceView
     System.Numerics.Vector3? AttackZonePosition { get; }
 
     /// <summary>The last place that is safe from elimination at the end of a lap, counted from 0; null if nobody is eliminated.</summary>
-    int? GetLastSafePlace(int lap) => null;
+    int? GetLastPlaceSafeFromElimination(int lap) => null;
 
     PitLaneView PitLane { get; }
 
@@ -155,7 +155,7 @@ public interface ICarView
 
     /// <summary>The fuel that will be left at the end of the race, in laps; negative if it won't last.</summary>
     float FuelDelta { get; }
-    bool IsFuelLocked { get; }
+    bool IsEngineModeLocked { get; }
 
     EngineMode EngineMode { get; }
     DrivingStyle DrivingStyle { get; }
@@ -201,10 +201,10 @@ public interface ICarOrders
     IReadOnlyList<EngineMode> EngineModes { get; }
 
     /// <summary>Calls the car to the pits. Without new tyres, repair and fuel it only drives through the pit lane.</summary>
-    void Pit(Compound? tyres, bool repair, float? fuelLaps);
+    void Pit(Compound? tyres, bool shouldRepair, float? fuelLaps);
 
     /// <summary>The point of the lap, from 0 to 1, after which a call to the pits comes too late for this lap.</summary>
-    float PitCallDeadline { get; }
+    float MaxLapProgressForPitCall { get; }
 
     /// <summary>Whether the car has passed the pit entry. If it is called to the pits now, it comes in on the next lap.</summary>
     bool HasPassedPitEntry { get; }
@@ -227,7 +227,7 @@ public interface ICarOrders
     float PitTime { get; }
 
     /// <summary>Seconds that a pit stop for new tyres, a repair or both would take.</summary>
-    float EstimatePitTime(bool tyres, bool repair);
+    float EstimatePitTime(bool shouldChangeTyres, bool shouldRepair);
 
     /// <summary>How many seconds the ordered stop takes for tyres, fuel and repairs, which are done one after the other.</summary>
     (float Tyres, float Fuel, float Repair) PitStepSeconds { get; }

@@ -3,7 +3,7 @@ using SkiaSharp;
 /// <summary>The race that the player takes part in.</summary>
 public sealed class LiveRaceView(global::SessionManager session) : IRaceView
 {
-    private readonly Dictionary<global::RacingVehicle, ICarView> _cars = [];
+    private readonly Dictionary<global::RacingVehicle, ICarView> _viewsByCar = [];
     private readonly List<ICarView> _carsByNumber = [], _carsByPlace = [];
 
     private static global::VehicleManager Vehicles => Game.instance.vehicleManager;
@@ -19,7 +19,7 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
     public RaceFlag Flag => (RaceFlag)session.flag;
     public float SafetyCarPhaseProgress => session.flagDuration01;
     public RaceRules Rules => session.raceRules;
-    public bool IsElectric => session.eventDetails.IsSpecialRace(Career.ChampionshipRulesetData.SpecialTypes.FormulaE);
+    public bool HasElectricCars => session.eventDetails.IsSpecialRace(Career.ChampionshipRulesetData.SpecialTypes.FormulaE);
     public ICarView? FastestLapCar => session.GetVehicleWithFastestLap() is { } car ? GetCarView(car) : null;
     public float FastestLapTime => FastestLapCar == null ? 0 : session.fastestLapTime;
     public float TrackWater => Weather.GetNormalizedTrackWater();
@@ -33,7 +33,7 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
     public System.Numerics.Vector3? AttackZonePosition => session.circuit is { attackModeVisible: true } circuit ? circuit.attackModePosition : null;
     public System.Numerics.Vector3? SafetyCarPosition => Vehicles.safetyVehicle is { speed: > 0, visualVehicle: { Node.Active: true } visualCar } ? visualCar.Node.Transform.Position : null;
 
-    public int? GetLastSafePlace(int lap) => session.raceDirector.eliminationModeDirector.GetLastSafePlace(lap);
+    public int? GetLastPlaceSafeFromElimination(int lap) => session.raceDirector.eliminationModeDirector.GetLastPlaceSafeFromElimination(lap);
 
     public PitLaneView PitLane => session.circuit is { } circuit ? PitLaneView.Create(this, circuit.geometry) : default;
     public PitAdvisor PitAdvisor => field ??= new(this);
@@ -67,9 +67,9 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
     /// <summary>The view of a car. It stays the same object for the whole race.</summary>
     private ICarView GetCarView(global::RacingVehicle car)
     {
-        if (_cars.TryGetValue(car, out var existingView)) return existingView;
-        if (_cars.Count >= Vehicles.vehicleCount) _cars.Clear();
-        return _cars[car] = new Car(car);
+        if (_viewsByCar.TryGetValue(car, out var existingView)) return existingView;
+        if (_viewsByCar.Count >= Vehicles.vehicleCount) _viewsByCar.Clear();
+        return _viewsByCar[car] = new Car(car);
     }
 
     private sealed class Car(global::RacingVehicle car) : ICarView, ICarOrders
@@ -123,12 +123,12 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
         public IReadOnlyList<LapView> Laps => [.. car.timer.lapData.Select(lap => new LapView(lap.number, lap.time, lap.gapToLeader, lap.position))];
         public Compound Tyres => Data.tyreSet.mCompound;
         public float TyreCondition => Data.tyreSet.GetCondition();
-        public float TyreLapsLeft => IsPlayerCar ? TyreCondition / Math.Max(GetWearPerLap(DrivingStyle), .001f) : TyreCondition * Data.tyreSet.GetMaxDistanceBase() / LapLength;
+        public float TyreLapsLeft => IsPlayerCar ? TyreCondition / Math.Max(GetWearPerLap(DrivingStyle), .001f) : TyreCondition * Data.tyreSet.GetMaxDistanceBase() / LapLengthInMetres;
         public float CarCondition => Data.carConditionNormalized;
         public float FuelLapsLeft => Data.fuel.fuelLapCount;
         public float FuelLevel => Data.fuel.GetNormalisedFuelLevel();
         public float FuelDelta => Data.fuel.fuelLapDelta;
-        public bool IsFuelLocked => Data.fuel.isFuelLocked;
+        public bool IsEngineModeLocked => Data.fuel.isFuelLocked;
         public EngineMode EngineMode => (EngineMode)Data.engineMode;
         public DrivingStyle DrivingStyle => (DrivingStyle)Data.drivingStyle;
         public bool IsLettingTeamMateBy => Data.teamOrders == (int)SessionStrategy.TeamOrders.AllowTeamMateThrough;
@@ -165,7 +165,7 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
 
         // ---- Orders ----
 
-        private MultiplayerTargetVehicleData OrderData => car.targetVehicleData;
+        private MultiplayerTargetVehicleData PendingOrders => car.targetVehicleData;
 
         public IReadOnlyList<EngineMode> EngineModes { get; } =
             [.. Enum.GetValues<EngineMode>().Where(mode => mode < EngineMode.Count && car.enabledEngineModes?[(int)mode] == true)];
@@ -173,32 +173,32 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
         public bool CanCancelPitStop => IsGoingToPit && !IsInPitLane && Game.instance.sessionManager.circuit is { } circuit
             && SessionStrategy.HasTimeToCancelPit(car.pathController.GetPreviousGate()?.id ?? 0, circuit.pitlaneEntryTrackPathID);
 
-        public float PitCallDeadline => Game.instance.sessionManager.circuit?.geometry.maxLapShareForPitCall ?? 1;
+        public float MaxLapProgressForPitCall => Game.instance.sessionManager.circuit?.geometry.maxLapShareForPitCall ?? 1;
 
         public bool HasPassedPitEntry => !IsInPitLane && Game.instance.sessionManager.circuit is { } circuit
-            && (IsGoingToPit ? (car.pathController.GetPreviousGate()?.id ?? 0) >= circuit.pitlaneEntryTrackPathID : LapProgress >= PitCallDeadline);
+            && (IsGoingToPit ? (car.pathController.GetPreviousGate()?.id ?? 0) >= circuit.pitlaneEntryTrackPathID : LapProgress >= MaxLapProgressForPitCall);
 
         /// <summary>The portrait of the lead engineer; without one, that of the driver.</summary>
         public PortraitLook Engineer => field.Head != 0 ? field
             : field = Game.instance.headquarters.engineerManager.engineer is { } engineer && UICharacterPortraitBody.GetPlayersStaffColours() is { } colours
             ? colours.On(PortraitCodeConverter.Decode(engineer.profileData.PortraitData) with { Staff = true, HasHeadset = true, HasSponsors = true }) : Portrait;
 
-        public Compound? OrderedTyres => OrderData.changeTyres ? OrderData.tyreCompound : null;
-        public bool IsRepairOrdered => OrderData.fixCarCondition;
+        public Compound? OrderedTyres => PendingOrders.changeTyres ? PendingOrders.tyreCompound : null;
+        public bool IsRepairOrdered => PendingOrders.fixCarCondition;
         public int MaxFuelLaps => Data.fuel.fuelTankLapCountCapacityInt;
 
         /// <summary>
         /// Seconds that the ordered pit stop will take. If the player restarted the game while the car was on its way to
         /// the pits, the game no longer knows what work was ordered, and uses the time of a stop for new tyres.
         /// </summary>
-        public float PitTime => Data.totalPitTime > 0 ? Data.totalPitTime : EstimatePitTime(tyres: true, repair: false);
+        public float PitTime => Data.totalPitTime > 0 ? Data.totalPitTime : EstimatePitTime(shouldChangeTyres: true, shouldRepair: false);
 
         /// <summary>
         /// Estimates how many seconds a pit stop would take. In an online race, the estimate is based on the crew's
         /// usual time, because a match server only reports the time of a stop that has been ordered.
         /// </summary>
-        public float EstimatePitTime(bool tyres, bool repair) => Game.instance.sessionManager.orderReceiver?.EstimatePitTime(car.id, tyres, repair)
-            ?? PitStopTimeCost.EstimateCrewWorkSeconds(_usualCrewWorkSeconds ??= Game.instance.player.team.raceTeam.GetPitTime(car.carID), tyres, repair, car.sessionTraits);
+        public float EstimatePitTime(bool shouldChangeTyres, bool shouldRepair) => Game.instance.sessionManager.orderReceiver?.EstimatePitTime(car.id, shouldChangeTyres, shouldRepair)
+            ?? PitStopTimeCost.EstimateCrewWorkSeconds(_usualCrewWorkSeconds ??= Game.instance.player.team.raceTeam.GetPitTime(car.carID), shouldChangeTyres, shouldRepair, car.sessionTraits);
 
         private float? _usualCrewWorkSeconds;
         public (float Tyres, float Fuel, float Repair) PitStepSeconds => Data.totalPitTime > 0 ? (Data.tyrePitTime, Data.fuelPitTime, Data.repairTimeImpact) : (PitTime, 0, 0);
@@ -206,7 +206,7 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
 
         public IReadOnlyList<Compound> AvailableCompounds => field ??= TyreSet.AvailableCompounds;
 
-        private static float LapLength => global::GameUtility.MilesToMeters(Game.instance.sessionManager.eventDetails.circuit.Length);
+        private static float LapLengthInMetres => global::GameUtility.MilesToMeters(Game.instance.sessionManager.eventDetails.circuit.Length);
 
         public float GetTyreLifeInLaps(Compound compound) => RaceTyrePlanner.GetTyreLifeInLaps(car.carID, compound);
 
@@ -284,28 +284,28 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
             return energyModes;
         }
 
-        public void Pit(Compound? tyres, bool repair, float? fuelLaps)
+        public void Pit(Compound? tyres, bool shouldRepair, float? fuelLaps)
         {
-            OrderData.UpdateToCurrentData();
-            if (tyres is { } compound) OrderData.SetPitTyres(compound);
-            OrderData.fixCarCondition = repair;
-            OrderData.targetFuelLaps = fuelLaps ?? Data.fuel.GetFuelLapsRemaining();
-            var isTooLate = HasPassedPitEntry;
-            OrderData.Order_PitVehicle();
-            if (isTooLate) Game.instance.sessionManager.radioMessageManager.ReportLatePitCall(car.carID);
+            PendingOrders.UpdateToCurrentData();
+            if (tyres is { } compound) PendingOrders.SetPitTyres(compound);
+            PendingOrders.fixCarCondition = shouldRepair;
+            PendingOrders.targetFuelLaps = fuelLaps ?? Data.fuel.GetFuelLapsRemaining();
+            var isTooLateForThisLap = HasPassedPitEntry;
+            PendingOrders.Order_PitVehicle();
+            if (isTooLateForThisLap) Game.instance.sessionManager.radioMessageManager.ReportLatePitCall(car.carID);
         }
 
-        public void CancelPit() => OrderData.Order_CancelPit();
+        public void CancelPit() => PendingOrders.Order_CancelPit();
 
         public void SetDrivingOrders(EngineMode engine, DrivingStyle style, bool shouldLetTeamMateBy)
         {
-            (OrderData.engineMode, OrderData.drivingStyle, OrderData.teamOrders) = ((int)engine, (int)style,
+            (PendingOrders.engineMode, PendingOrders.drivingStyle, PendingOrders.teamOrders) = ((int)engine, (int)style,
                 (int)(shouldLetTeamMateBy ? SessionStrategy.TeamOrders.AllowTeamMateThrough : SessionStrategy.TeamOrders.Race));
-            OrderData.Order_SetStrategy();
+            PendingOrders.Order_SetStrategy();
         }
 
-        public void SetEnergyMode(ERSController.Mode mode) => OrderData.Order_ChangeERSMode(mode);
-        public void SetAttackMode(AttackModeController.Mode mode) => OrderData.Order_ChangeAttackMode(mode);
-        public void SetFanBoost(FanBoostController.Mode mode) => OrderData.Order_ChangeFanBoostMode(mode);
+        public void SetEnergyMode(ERSController.Mode mode) => PendingOrders.Order_ChangeERSMode(mode);
+        public void SetAttackMode(AttackModeController.Mode mode) => PendingOrders.Order_ChangeAttackMode(mode);
+        public void SetFanBoost(FanBoostController.Mode mode) => PendingOrders.Order_ChangeFanBoostMode(mode);
     }
 }

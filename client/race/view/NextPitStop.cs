@@ -31,9 +31,9 @@ public readonly struct NextPitStop(IRaceView race, ICarView car)
     /// <summary>
     /// How many seconds each kind of tread loses to water on the track during the given number of laps after the stop.
     /// </summary>
-    public TreadTimeCosts GetWaterCostsAfter(int laps)
+    public TreadTimeCosts GetWaterTimeCostsAfterStop(int laps)
     {
         var nextStop = this;
-        return TyrePlan.GetWaterCosts(lap => TreadTimeCosts.On(nextStop.GetTrackWaterAfter(lap)), 0, laps);
+        return TyrePlan.GetWaterTimeCosts(lap => TreadTimeCosts.On(nextStop.GetTrackWaterAfter(lap)), 0, laps);
     }
 }

@@ -26,8 +26,8 @@ public sealed class PitAdvisor(IRaceView race)
 /// <param name="GainedSeconds">Seconds gained by stopping at the next chance instead of later or never; negative if the stop can wait.</param>
 /// <param name="NextStopLap">The lap at whose end the car can stop next.</param>
 /// <param name="PlanAfterStop">The tyre plan for the time after that stop.</param>
-/// <param name="LaterStop">If the car doesn't stop then: the lap at whose end it stops instead, and for which tyres; null if it doesn't stop again.</param>
-public sealed record PitAdvice(float GainedSeconds, int NextStopLap, TyrePlan PlanAfterStop, (int Lap, Compound Tyres)? LaterStop)
+/// <param name="LaterPitStop">If the car doesn't stop then: the lap at whose end it stops instead, and for which tyres; null if it doesn't stop again.</param>
+public sealed record PitAdvice(float GainedSeconds, int NextStopLap, TyrePlan PlanAfterStop, (int Lap, Compound Tyres)? LaterPitStop)
 {
     /// <summary>A driver who would lose more than this many seconds by stopping now is told to wait.</summary>
     private const float NoticeableLossSeconds = 2;
@@ -61,23 +61,23 @@ public sealed record PitAdvice(float GainedSeconds, int NextStopLap, TyrePlan Pl
     public bool HasTooFewTyreLaps(IRaceView race, ICarView car, DrivingStyle style)
     {
         var raceLapsLeft = race.LapCount - car.LapsBehindLeader - car.CompletedLaps - car.LapProgress;
-        return LaterStop == null && !IsStopDue && !car.IsGoingToPit && raceLapsLeft < MaxRaceLapsLeftForWarning && car.TyreCondition / car.Orders!.GetWearPerLap(style) < raceLapsLeft - MinMissingTyreLaps;
+        return LaterPitStop == null && !IsStopDue && !car.IsGoingToPit && raceLapsLeft < MaxRaceLapsLeftForWarning && car.TyreCondition / car.Orders!.GetWearPerLap(style) < raceLapsLeft - MinMissingTyreLaps;
     }
 
     /// <summary>The advice not to stop yet, as a sentence for the player.</summary>
     public string GetPostponeStopText()
     {
-        if (LaterStop is not { } laterStop) return Localisation.Localise(Texts.RadioStayToFlag);
-        return Localisation.Format(Texts.RadioStayOut, laterStop.Lap, TyreSet.GetNameKey(laterStop.Tyres));
+        if (LaterPitStop is not { } laterPitStop) return Localisation.Localise(Texts.RadioStayToFlag);
+        return Localisation.Format(Texts.RadioStayOut, laterPitStop.Lap, TyreSet.GetNameKey(laterPitStop.Tyres));
     }
 
     /// <summary>A sentence that says from which lap on the track needs these tyres; null if the track already needs them.</summary>
     public static string? GetTreadChangeText(IRaceView race, Compound tyres)
     {
-        var (tread, currentTread) = (TyreSet.GetTread(tyres), TreadTimeCosts.On(race.TrackWater).Best);
-        if (tread == currentTread || race.LeaderLap >= race.LapCount) return null;
-        var firstLap = Enumerable.Range(race.LeaderLap + 1, race.LapCount - race.LeaderLap).MinBy(lap => TyrePlan.GetWaterCosts(raceLap => TreadTimeCosts.On(race.GetTrackWaterAt(raceLap / race.LapCount)), lap - 1, lap).GetLossToBestTread(tread));
-        return Localisation.Format(tread > currentTread ? Texts.RadioGetsWetter : Texts.RadioGetsDrier, firstLap, TyreSet.GetNameKey(tyres));
+        var (tread, bestCurrentTread) = (TyreSet.GetTread(tyres), TreadTimeCosts.On(race.TrackWater).Best);
+        if (tread == bestCurrentTread || race.LeaderLap >= race.LapCount) return null;
+        var firstSuitableLap = Enumerable.Range(race.LeaderLap + 1, race.LapCount - race.LeaderLap).MinBy(lap => TyrePlan.GetWaterTimeCosts(raceLap => TreadTimeCosts.On(race.GetTrackWaterAt(raceLap / race.LapCount)), lap - 1, lap).GetLossToBestTread(tread));
+        return Localisation.Format(tread > bestCurrentTread ? Texts.RadioGetsWetter : Texts.RadioGetsDrier, firstSuitableLap, TyreSet.GetNameKey(tyres));
     }
 
     public static PitAdvice Create(IRaceView race, ICarView car)
@@ -86,7 +86,7 @@ public sealed record PitAdvice(float GainedSeconds, int NextStopLap, TyrePlan Pl
         // Assumes no more wear than in the neutral style: a driver who attacks can change to that
         // style, which costs some tenths of a second per lap, while a stop costs about ten seconds.
         var wearPerLap = Math.Min(orders.GetWearPerLap(car.DrivingStyle), orders.GetWearPerLap(DrivingStyle.Neutral));
-        var crewWorkSeconds = orders.EstimatePitTime(tyres: true, repair: false);
+        var crewWorkSeconds = orders.EstimatePitTime(shouldChangeTyres: true, shouldRepair: false);
         var plan = new TyrePlan(orders.AvailableCompounds, orders.GetTyreLifeInLaps, orders.GetTyreTimeCost, Math.Max(1, nextStop.LapsAfterStop), nextStop.GetTrackWaterAfter, pitLane, crewWorkSeconds);
         // Never recommend a stop at the end of the last lap, after which there is nothing left to gain.
         if (nextStop.LapsAfterStop <= 0) return new(float.MinValue, nextStop.StopLap, plan, null);

@@ -54,7 +54,7 @@ public readonly record struct PitLaneView(float CurrentLossSeconds, float EntryL
 
     /// <summary>Seconds that the car's crew needs for the ordered work, or for new tyres if nothing is ordered.</summary>
     public static float GetCrewWorkSeconds(ICarView car) => car.Orders is not { } orders ? OpponentPitStopSeconds
-        : car.IsGoingToPit && orders.PitTime > 0 ? orders.PitTime : orders.EstimatePitTime(tyres: true, repair: false);
+        : car.IsGoingToPit && orders.PitTime > 0 ? orders.PitTime : orders.EstimatePitTime(shouldChangeTyres: true, shouldRepair: false);
 
     /// <summary>Seconds that a car in the pit lane is still going to lose there.</summary>
     public float GetRemainingPitLoss(ICarView car)
@@ -68,12 +68,12 @@ public readonly record struct PitLaneView(float CurrentLossSeconds, float EntryL
 
 /// <summary>Forecasts how many seconds a stop would cost now, and in which place the car would come out.</summary>
 /// <param name="CarAhead">The car right behind which this car would leave the pits; null if this car would be in the lead.</param>
-/// <param name="LastSafePlace">In elimination races, the last safe place on the lap after the stop.</param>
+/// <param name="LastPlaceSafeFromElimination">In elimination races, the last safe place on the lap after the stop.</param>
 /// <param name="CrewWaitSeconds">Seconds that the car would wait until the crew has finished with its team-mate; included in <see cref="LossSeconds"/>.</param>
-public readonly record struct PitForecast(float LossSeconds, int Position, ICarView? CarAhead, int? LastSafePlace, float CrewWaitSeconds)
+public readonly record struct PitForecast(float LossSeconds, int Position, ICarView? CarAhead, int? LastPlaceSafeFromElimination, float CrewWaitSeconds)
 {
     /// <summary>How many laps the other teams are assumed to plan ahead.</summary>
-    private const int OpponentPlanningLaps = 3;
+    private const int OpponentPlanAheadLaps = 3;
 
     /// <summary>
     /// Seconds that a car loses in traffic after a stop. In test races, cars fell back in the standings if their stop
@@ -103,7 +103,7 @@ public readonly record struct PitForecast(float LossSeconds, int Position, ICarV
             position++;
             if (gap > gapOfCarAhead) (carAhead, gapOfCarAhead) = (other, gap);
         }
-        return new(seconds, position, carAhead, race.GetLastSafePlace((int)(car.CompletedLaps + car.LapProgress + pitLane.GetLapsToPitEntry(car)) + 1), crewWaitSeconds);
+        return new(seconds, position, carAhead, race.GetLastPlaceSafeFromElimination((int)(car.CompletedLaps + car.LapProgress + pitLane.GetLapsToPitEntry(car)) + 1), crewWaitSeconds);
     }
 
     /// <summary>Seconds that a car waits for the crew if it comes in right behind its team-mate.</summary>
@@ -158,16 +158,16 @@ public readonly record struct PitForecast(float LossSeconds, int Position, ICarV
     private static bool HasWrongTyres(IRaceView race, PitLaneView pitLane, ICarView car)
     {
         var (tread, nextStop) = (TyreSet.GetTread(car.Tyres), new NextPitStop(race, car));
-        var laps = Math.Min(OpponentPlanningLaps, nextStop.LapsAfterStop);
-        return laps > 0 && nextStop.GetWaterCostsAfter(1).Best != tread && nextStop.GetWaterCostsAfter(laps).GetLossToBestTread(tread) > GetPitStopLossSeconds(pitLane, car) + TrafficLossSeconds;
+        var laps = Math.Min(OpponentPlanAheadLaps, nextStop.LapsAfterStop);
+        return laps > 0 && nextStop.GetWaterTimeCostsAfterStop(1).Best != tread && nextStop.GetWaterTimeCostsAfterStop(laps).GetLossToBestTread(tread) > GetPitStopLossSeconds(pitLane, car) + TrafficLossSeconds;
     }
 
     /// <summary>The forecast as a sentence for the player, as the team says it on the radio.</summary>
     public string ToRadioText()
     {
-        var text = Localisation.Localise(CarAhead == null ? Texts.RadioStopLead : Position > LastSafePlace ? Texts.RadioStopKnockout : Texts.RadioStopCost, new StringVariableParser
+        var text = Localisation.Localise(CarAhead == null ? Texts.RadioStopLead : Position > LastPlaceSafeFromElimination ? Texts.RadioStopKnockout : Texts.RadioStopCost, new StringVariableParser
         {
-            intValue1 = (int)MathF.Round(LossSeconds), intValue2 = LastSafePlace ?? 0, stringValue1 = GameUtility.OrdinalString(Position), stringValue2 = CarAhead?.NameInRace ?? "",
+            intValue1 = (int)MathF.Round(LossSeconds), intValue2 = LastPlaceSafeFromElimination ?? 0, stringValue1 = GameUtility.OrdinalString(Position), stringValue2 = CarAhead?.NameInRace ?? "",
         });
         return CrewWaitSeconds < 1 ? text : $"{text} {Localisation.Format(Texts.RadioCrewBusy, (int)MathF.Round(CrewWaitSeconds))}";
     }

@@ -11,13 +11,13 @@ public sealed class TyrePlan
     /// The time that tyres and water really cost a car, as a share of the
     /// seconds in the balancing values. Measured in test races.
     /// </summary>
-    private const float TyreLossFactor = .95f;
+    private const float TyreTimeLossFactor = .95f;
 
     /// <summary>
     /// The time that worn-out tyres really cost a car, as a multiple of the seconds in the balancing
     /// values: drivers also slow down to be careful. Measured in test races.
     /// </summary>
-    private const float WornOutLossFactor = 1.7f;
+    private const float WornOutTimeLossFactor = 1.7f;
 
     /// <summary>
     /// A stop is only recommended if it gains more than this many seconds,
@@ -35,7 +35,7 @@ public sealed class TyrePlan
     /// Seconds that one point of qualifying power gains in the race: .19 because the
     /// car starts further ahead on the grid, the rest because fewer cars are in its way.
     /// </summary>
-    private const float SecondsPerQualifyingPower = .3f;
+    private const float SecondsGainedPerQualifyingPower = .3f;
 
     private readonly IReadOnlyList<Compound> _availableTyres;
     private readonly Func<Compound, float, float> _getTimeCost;
@@ -46,7 +46,7 @@ public sealed class TyrePlan
     /// Seconds that water on the track costs each kind of tread, by lap. A lap that ends in the pits counts in full: the time
     /// lost in the pit lane is measured against cars on the track, and these lose time to the water as well.
     /// </summary>
-    private readonly TreadTimeCosts[] _waterCosts;
+    private readonly TreadTimeCosts[] _waterTimeCostsByLap;
 
     /// <summary>
     /// What happens if the car begins a lap on a new set of tyres, by lap and compound:
@@ -68,8 +68,8 @@ public sealed class TyrePlan
         PitLaneView pitLane, float crewWorkSeconds, Func<Compound, int>? getQualifyingPower = null)
     {
         (_availableTyres, _getTimeCost, _pitLane, _pitStopLossSeconds) = (availableTyres, getTimeCost, pitLane, pitLane.UsualLossSeconds + crewWorkSeconds + MinStopGainSeconds);
-        (_waterCosts, _stints, _bestCompoundIndexes) = (new TreadTimeCosts[laps], new (float, int)[laps, availableTyres.Count], new int[laps]);
-        for (var lap = 0; lap < laps; lap++) _waterCosts[lap] = GetWaterCosts(GetTreadCosts, lap, lap + 1);
+        (_waterTimeCostsByLap, _stints, _bestCompoundIndexes) = (new TreadTimeCosts[laps], new (float, int)[laps, availableTyres.Count], new int[laps]);
+        for (var lap = 0; lap < laps; lap++) _waterTimeCostsByLap[lap] = GetWaterTimeCosts(GetTreadTimeCosts, lap, lap + 1);
 
         var wear = availableTyres.Select(set => ComputeWearLossSeconds(set, getTyreLifeInLaps(set), 0, pitLane.ExitLapProgress)).ToArray();
         for (var first = laps - 1; first >= 0; first--)
@@ -80,14 +80,14 @@ public sealed class TyrePlan
                 if (first == 0 && getQualifyingPower != null)
                 {
                     _stints[0, set] = FindBestStint(availableTyres[set], ComputeWearLossSeconds(availableTyres[set], getTyreLifeInLaps(availableTyres[set]), 0, 0), 0, 0);
-                    _stints[0, set].Seconds -= getQualifyingPower(availableTyres[set]) * SecondsPerQualifyingPower;
+                    _stints[0, set].Seconds -= getQualifyingPower(availableTyres[set]) * SecondsGainedPerQualifyingPower;
                 }
                 if (_stints[first, set].Seconds < GetSecondsToFinishFrom(first)) _bestCompoundIndexes[first] = set;
             }
         }
 
         // On the first lap, also count the water at the start, because a car that starts slowly is held up for most of that lap.
-        TreadTimeCosts GetTreadCosts(float lap) => getQualifyingPower != null && lap < 1
+        TreadTimeCosts GetTreadTimeCosts(float lap) => getQualifyingPower != null && lap < 1
             ? TreadTimeCosts.On(getTrackWater(lap)) * lap + TreadTimeCosts.On(getTrackWater(0)) * (1 - lap) : TreadTimeCosts.On(getTrackWater(lap));
     }
 
@@ -98,7 +98,7 @@ public sealed class TyrePlan
     public int FirstTyreSetLaps => _stints[0, _bestCompoundIndexes[0]].Laps;
 
     /// <summary>How many seconds each kind of tread loses to water on the track on the first lap.</summary>
-    public TreadTimeCosts FirstLapWaterCosts => _waterCosts[0];
+    public TreadTimeCosts FirstLapWaterTimeCosts => _waterTimeCostsByLap[0];
 
     public Compound GetBestCompoundFrom(int lap) => _availableTyres[_bestCompoundIndexes[lap]];
 
@@ -131,11 +131,11 @@ public sealed class TyrePlan
         var (best, stint, tread, laps) = ((Seconds: float.MaxValue, Laps: 0), 0f, TyreSet.GetTread(compound), _bestCompoundIndexes.Length);
         for (var lap = first; lap < laps; lap++)
         {
-            var seconds = stint + (lap + 1 < laps ? GetLapSeconds(lapEndIndex: 1) + _pitStopLossSeconds + (lap == first ? earlyStopExtraSeconds : 0) + GetSecondsToFinishFrom(lap + 1) : GetLapSeconds(lapEndIndex: 0));
+            var seconds = stint + (lap + 1 < laps ? GetLapSeconds(endsInPitsIndex: 1) + _pitStopLossSeconds + (lap == first ? earlyStopExtraSeconds : 0) + GetSecondsToFinishFrom(lap + 1) : GetLapSeconds(endsInPitsIndex: 0));
             if (seconds < best.Seconds) best = (seconds, lap + 1 - first);
-            stint += GetLapSeconds(lapEndIndex: 0);
+            stint += GetLapSeconds(endsInPitsIndex: 0);
 
-            float GetLapSeconds(int lapEndIndex) => wearLossSeconds[lap - first, lapEndIndex] + TyreLossFactor * _waterCosts[lap][tread];
+            float GetLapSeconds(int endsInPitsIndex) => wearLossSeconds[lap - first, endsInPitsIndex] + TyreTimeLossFactor * _waterTimeCostsByLap[lap][tread];
         }
         return best;
     }
@@ -161,21 +161,21 @@ public sealed class TyrePlan
     {
         var sum = 0f;
         for (var i = 0; i < SamplesPerLap; i++) sum += _getTimeCost(compound, Math.Clamp(1 - (tyreAgeInLaps + (i + .5f) / SamplesPerLap * laps) / tyreLifeInLaps, 0, 1));
-        return TyreLossFactor * sum / SamplesPerLap + GetWornOutLossSeconds(compound, tyreLifeInLaps, tyreAgeInLaps, laps);
+        return TyreTimeLossFactor * sum / SamplesPerLap + GetWornOutLossSeconds(compound, tyreLifeInLaps, tyreAgeInLaps, laps);
     }
 
     /// <summary>The additional seconds that a car loses on a part of a lap once its tyres are completely worn out; 0 if they last.</summary>
     private static float GetWornOutLossSeconds(Compound compound, float tyreLifeInLaps, float tyreAgeInLaps, float laps) =>
-        WornOutLossFactor * Math.Clamp(tyreAgeInLaps + laps - tyreLifeInLaps, 0, laps) * SimDesignDataManager.GetCompoundData(compound).cliffConditionTimeCost;
+        WornOutTimeLossFactor * Math.Clamp(tyreAgeInLaps + laps - tyreLifeInLaps, 0, laps) * SimDesignDataManager.GetCompoundData(compound).cliffConditionTimeCost;
 
     /// <summary>
     /// How many seconds each kind of tread loses to water on the track
     /// between two points of the race, which are given in laps.
     /// </summary>
-    public static TreadTimeCosts GetWaterCosts(Func<float, TreadTimeCosts> getTreadCosts, float from, float to)
+    public static TreadTimeCosts GetWaterTimeCosts(Func<float, TreadTimeCosts> getTreadTimeCosts, float from, float to)
     {
-        var costs = default(TreadTimeCosts);
-        for (var i = 0; i < SamplesPerLap; i++) costs += getTreadCosts(from + (i + .5f) / SamplesPerLap * (to - from));
-        return costs * ((to - from) / SamplesPerLap);
+        var timeCosts = default(TreadTimeCosts);
+        for (var i = 0; i < SamplesPerLap; i++) timeCosts += getTreadTimeCosts(from + (i + .5f) / SamplesPerLap * (to - from));
+        return timeCosts * ((to - from) / SamplesPerLap);
     }
 }

@@ -51,7 +51,7 @@ public sealed class CarIcons : Graphic
         _visibleCars.Clear();
         if (ActiveCamera is { } camera)
             foreach (var car in _cars)
-                if (car.Node.Active && car.iconAlpha > 0 && (car.vehicle is RacingVehicle || Game.instance.sessionManager.flag == SessionManager.Flag.SafetyCar) && LocateCar(camera, car)) _visibleCars.Add(car);
+                if (car.Node.Active && car.iconAlpha > 0 && (car.vehicle is RacingVehicle || Game.instance.sessionManager.flag == SessionManager.Flag.SafetyCar) && TryLocateCar(camera, car)) _visibleCars.Add(car);
         if (_visibleCars.Count == 0 && !IsShowing) return;
         IsShowing = _visibleCars.Count > 0;
 
@@ -63,7 +63,7 @@ public sealed class CarIcons : Graphic
         foreach (var car in _visibleCars) MoveMarker(_markers[car]);
         // Shows a name only where it doesn't cover the number of another car.
         _occupiedAreas.Clear();
-        foreach (var car in _visibleCars) _occupiedAreas.Add(GetMarkerBox(_markers[car], _markers[car].Position));
+        foreach (var car in _visibleCars) _occupiedAreas.Add(GetMarkerArea(_markers[car], _markers[car].Position));
         foreach (var car in _visibleCars) UpdateDriverName(_markers[car]);
         Repaint();
     }
@@ -77,7 +77,7 @@ public sealed class CarIcons : Graphic
     /// Finds a car's position on the screen, and the direction from the
     /// car to the side of the road. False if the car is out of sight.
     /// </summary>
-    private bool LocateCar(Camera camera, VisualVehicle car)
+    private bool TryLocateCar(Camera camera, VisualVehicle car)
     {
         var (position, size) = (car.Node.Transform.Position, Node.Rect.Size);
         var (carPoint, pointBesideCar) = (camera.ToViewport(position), camera.ToViewport(position + car.Node.Transform.Right * 20));
@@ -110,21 +110,21 @@ public sealed class CarIcons : Graphic
         var (low, high) = (new Vector2(LeftPanelWidth + Width, TopPanelHeight + Height), Node.Rect.Size - new Vector2(Width, BottomPanelHeight + Height));
         marker.Position = Vector2.Clamp(marker.At + marker.RoadsideDirection * marker.OffsetFromCar, low, Vector2.Max(low, high));
         var targetPosition = marker.At + marker.RoadsideDirection * marker.TargetOffsetFromCar;
-        _occupiedAreas.Add(GetMarkerBox(marker, targetPosition));
+        _occupiedAreas.Add(GetMarkerArea(marker, targetPosition));
         // Also reserve the area of the name if this is a player's car, so that other markers don't cover it.
-        if (marker.Scale > 1) _occupiedAreas.Add(GetNameBox(marker, targetPosition, marker.IsNameOnLeft));
+        if (marker.Scale > 1) _occupiedAreas.Add(GetNameArea(marker, targetPosition, marker.IsNameOnLeft));
     }
 
     private bool IsOffsetFree(Marker marker, float offset)
     {
-        var box = GetMarkerBox(marker, marker.At + marker.RoadsideDirection * offset);
-        return (offset == 0 || IsInSight(box)) && !_occupiedAreas.Exists(occupiedArea => occupiedArea.IntersectsWith(box));
+        var markerArea = GetMarkerArea(marker, marker.At + marker.RoadsideDirection * offset);
+        return (offset == 0 || IsInSight(markerArea)) && !_occupiedAreas.Exists(occupiedArea => occupiedArea.IntersectsWith(markerArea));
     }
 
-    private bool IsInSight(SKRect box)
+    private bool IsInSight(SKRect area)
     {
         var size = Node.Rect.Size;
-        return box.Left > LeftPanelWidth && box.Top > TopPanelHeight && box.Right < size.X && box.Bottom < size.Y - BottomPanelHeight && !_coveredAreas.Exists(coveredArea => coveredArea.IntersectsWith(box));
+        return area.Left > LeftPanelWidth && area.Top > TopPanelHeight && area.Right < size.X && area.Bottom < size.Y - BottomPanelHeight && !_coveredAreas.Exists(coveredArea => coveredArea.IntersectsWith(area));
     }
 
     /// <summary>
@@ -134,28 +134,28 @@ public sealed class CarIcons : Graphic
     private void UpdateDriverName(Marker marker)
     {
         if (marker.Name.Length == 0) return;
-        var hasRoomForName = HasRoom(marker.IsNameOnLeft);
-        if (!hasRoomForName && marker.NameAlpha <= 0 && HasRoom(!marker.IsNameOnLeft)) (marker.IsNameOnLeft, hasRoomForName) = (!marker.IsNameOnLeft, true);
+        var hasRoomForName = HasRoomForName(marker.IsNameOnLeft);
+        if (!hasRoomForName && marker.NameAlpha <= 0 && HasRoomForName(!marker.IsNameOnLeft)) (marker.IsNameOnLeft, hasRoomForName) = (!marker.IsNameOnLeft, true);
         marker.SecondsWithRoomForName = hasRoomForName ? marker.SecondsWithRoomForName + Clock.CappedDelta : 0;
         var isNameVisible = hasRoomForName && (marker.NameAlpha > 0 || marker.SecondsWithRoomForName > Timeout);
         marker.NameAlpha = Math.Clamp(marker.NameAlpha + (isNameVisible ? 1 : -1) * Clock.CappedDelta / FadeSeconds, 0, 1);
-        if (hasRoomForName) _occupiedAreas.Add(GetNameBox(marker, marker.Position, marker.IsNameOnLeft));
+        if (hasRoomForName) _occupiedAreas.Add(GetNameArea(marker, marker.Position, marker.IsNameOnLeft));
 
-        bool HasRoom(bool back)
+        bool HasRoomForName(bool isOnLeft)
         {
-            var box = GetNameBox(marker, marker.Position, back);
-            return IsInSight(box) && !_occupiedAreas.Exists(occupiedArea => occupiedArea.IntersectsWith(box));
+            var nameArea = GetNameArea(marker, marker.Position, isOnLeft);
+            return IsInSight(nameArea) && !_occupiedAreas.Exists(occupiedArea => occupiedArea.IntersectsWith(nameArea));
         }
     }
 
     /// <summary>The area of the driver's name, close to the marker but without touching it.</summary>
-    private static SKRect GetNameBox(Marker marker, Vector2 markerPosition, bool back)
+    private static SKRect GetNameArea(Marker marker, Vector2 markerPosition, bool isOnLeft)
     {
         var (halfWidth, name) = (Width * marker.Scale / 2 + NameGap, GetNameWidth(marker));
-        return Shapes.At(back ? markerPosition.X - halfWidth - name : markerPosition.X + halfWidth, markerPosition.Y - Height * marker.Scale / 2, name, Height * marker.Scale);
+        return Shapes.At(isOnLeft ? markerPosition.X - halfWidth - name : markerPosition.X + halfWidth, markerPosition.Y - Height * marker.Scale / 2, name, Height * marker.Scale);
     }
 
-    private static SKRect GetMarkerBox(Marker marker, Vector2 markerPosition)
+    private static SKRect GetMarkerArea(Marker marker, Vector2 markerPosition)
     {
         var (width, height) = (Width * marker.Scale + NameGap, Height * marker.Scale + NameGap);
         return Shapes.At(markerPosition.X - width / 2, markerPosition.Y - height / 2, width, height);
@@ -164,8 +164,8 @@ public sealed class CarIcons : Graphic
     private void FindAreasCoveredByPanels()
     {
         _coveredAreas.Clear();
-        if (!UIManager.InstanceExists || UIManager.instance.currentScreen is not SessionHUD display) return;
-        foreach (var coveringNode in display.infoHUD.CoveringNodes) if (coveringNode.Active) _coveredAreas.Add(Node.Rect.GetLocalArea(coveringNode.Rect));
+        if (!UIManager.InstanceExists || UIManager.instance.currentScreen is not SessionHUD raceHud) return;
+        foreach (var coveringNode in raceHud.infoHUD.CoveringNodes) if (coveringNode.Active) _coveredAreas.Add(Node.Rect.GetLocalArea(coveringNode.Rect));
     }
 
     protected override void Draw(SKCanvas canvas, SKRect rect)
@@ -189,25 +189,25 @@ public sealed class CarIcons : Graphic
     {
         var (colour, alpha) = (GetCarColour(car), car.iconAlpha);
         var (width, height) = (Width * marker.Scale, Height * marker.Scale);
-        var box = Shapes.At(marker.Position.X - width / 2, marker.Position.Y - height / 2, width, height);
+        var markerArea = Shapes.At(marker.Position.X - width / 2, marker.Position.Y - height / 2, width, height);
         if (marker.NameAlpha > 0)
         {
             alpha *= marker.NameAlpha;
             var (leftWidth, rightWidth) = marker.IsNameOnLeft ? (GetNameWidth(marker), 2f) : (2f, GetNameWidth(marker));
-            var name = new SKRect(box.Left - leftWidth, box.Top - 2, box.Right + rightWidth, box.Bottom + 2);
+            var name = new SKRect(markerArea.Left - leftWidth, markerArea.Top - 2, markerArea.Right + rightWidth, markerArea.Bottom + 2);
             using var back = Shapes.SlantedBox(name, 3);
             var isPlayerCar = marker.Scale > 1;
             canvas.Fill(back, (isPlayerCar ? Theme.Bone : Theme.Dark0).Alpha(alpha));
-            Lettering.Left(canvas, marker.Name, marker.IsNameOnLeft ? name.Left + 9 : box.Right + 8, box.MidY, 700, 18, (isPlayerCar ? Theme.TextOnLight : Theme.Bone).Alpha(alpha));
+            Lettering.Left(canvas, marker.Name, marker.IsNameOnLeft ? name.Left + 9 : markerArea.Right + 8, markerArea.MidY, 700, 18, (isPlayerCar ? Theme.TextOnLight : Theme.Bone).Alpha(alpha));
             alpha = car.iconAlpha;
         }
         else
         {
-            using var outline = Shapes.SlantedBox(box.Inset(-1.5f, -1.5f), 3);
+            using var outline = Shapes.SlantedBox(markerArea.Inset(-1.5f, -1.5f), 3);
             canvas.Fill(outline, (marker.Scale > 1 ? Theme.Bone : Theme.Dark0).Alpha(.9f * alpha));
         }
-        using (var shape = Shapes.SlantedBox(box)) canvas.Fill(shape, colour.Alpha(alpha));
+        using (var markerShape = Shapes.SlantedBox(markerArea)) canvas.Fill(markerShape, colour.Alpha(alpha));
         if (car.vehicle is RacingVehicle { mStandingsPosition: > 0 } racing)
-            Lettering.DrawCentred(canvas, $"{racing.mStandingsPosition}", box.MidX, box.MidY, 800, 15.5f * marker.Scale, Theme.GetTextColourOn(colour).Alpha(alpha), isSlanted: true);
+            Lettering.DrawCentred(canvas, $"{racing.mStandingsPosition}", markerArea.MidX, markerArea.MidY, 800, 15.5f * marker.Scale, Theme.GetTextColourOn(colour).Alpha(alpha), isSlanted: true);
     }
 }

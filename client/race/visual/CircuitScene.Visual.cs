@@ -12,7 +12,7 @@ public sealed partial class CircuitScene
     private readonly List<Node> mGridBoxes = [];
     private Node? mChevronGroup;
     private float mChevronsAnimation;
-    private int mBuiltLayout = -1;
+    private int mBuiltLayoutIndex = -1;
     private string mShownTeamNames = "";
 
     /// <summary>The shape of the road and the racing line, for cameras and cars. Also exists without a window.</summary>
@@ -22,7 +22,7 @@ public sealed partial class CircuitScene
     public CircuitModel? visual { get; private set; }
     public EnvironmentManager? environmentManager { get; private set; }
     public StartLights? startLights { get; private set; }
-    private FinishShow? finishShow;
+    private FinishCelebration? finishCelebration;
     private PitCrews? pitCrews;
     private bool mHasFinishStarted, mAreShadersPrepared;
     public Vector3 attackModePosition { get; private set; }
@@ -56,8 +56,8 @@ public sealed partial class CircuitScene
 
     private IEnumerator<Wait> BuildSceneryInSteps(bool isSingleThreaded)
     {
-        if (trackLayout == mBuiltLayout) yield break;
-        mBuiltLayout = trackLayout;
+        if (trackLayout == mBuiltLayoutIndex) yield break;
+        mBuiltLayoutIndex = trackLayout;
         var venue = CircuitBuilder.GetVenue((ECircuit)circuitNumber);
         visual?.Root.Destroy();
         (visual, pitCrews, mShownTeamNames) = (null, null, "");
@@ -71,7 +71,7 @@ public sealed partial class CircuitScene
         visual = model;
         var (startLine, ahead) = (visual.Track.At(0, 0), visual.Track.Ahead(0));
         startLights = StartLights.Create(visual.Root, startLine + ahead * 6, ahead);
-        finishShow = FinishShow.Create(visual.Root, startLine, ahead, venue.Pits.Sign);
+        finishCelebration = FinishCelebration.Create(visual.Root, startLine, ahead, venue.Pits.Sign);
     }
 
     private EnvironmentManager AddEnvironment(Venue venue)
@@ -87,7 +87,7 @@ public sealed partial class CircuitScene
 
     partial void OnLayoutChanged()
     {
-        if (mBuiltLayout < 0) return;
+        if (mBuiltLayoutIndex < 0) return;
         for (var buildSteps = BuildSceneryInSteps(isSingleThreaded: true); TryRunNextBuildStep(buildSteps);) { }
     }
 
@@ -114,7 +114,7 @@ public sealed partial class CircuitScene
     {
         if (mHasFinishStarted || !Game.instance.sessionManager.IsSessionEnding()) return;
         mHasFinishStarted = true;
-        finishShow?.Play();
+        finishCelebration?.Play();
     }
 
     private static readonly Lazy<Mesh> GridBox = new(() =>
@@ -154,13 +154,13 @@ public sealed partial class CircuitScene
     {
         if (mAreShadersPrepared || !World.Current.HasWindow || environmentManager is not { } environment || visual is not { } circuitModel) return;
         mAreShadersPrepared = true;
-        var steps = DrawInEachWeather(environment.Venue, circuitModel.Track);
+        var steps = CompileShadersForEachWeather(environment.Venue, circuitModel.Track);
         if (App.IsActive()) App.instance.Run(steps);
         else while (steps.MoveNext()) { }
     }
 
     /// <summary>Draws the grid in each kind of weather, with only one image per frame, so that the game doesn't freeze.</summary>
-    private IEnumerator<Wait> DrawInEachWeather(Venue venue, TrackProfile track)
+    private IEnumerator<Wait> CompileShadersForEachWeather(Venue venue, TrackProfile track)
     {
         var carRenderer = CarRenderManager.instance;
         var car = new CarModel(Node, carRenderer.GetBodyClass(carRenderer.GetPlayerLiveryData()));
@@ -170,8 +170,8 @@ public sealed partial class CircuitScene
         car.Node.Transform.Position = track.GetPositionAlongLap(4, 0);
         camera.Node.Transform.Position = track.GetPositionAlongLap(14, 0, 5);
         camera.Node.Transform.LookAt(track.GetPositionAlongLap(-20, 0));
-        var canGetWet = !Game.IsActive() || Game.instance.sessionManager.mEventDetails?.weather.HasAnyWater() != false;
-        foreach (var (weather, water) in canGetWet ? [(0, 0), (0.4f, 0.4f), (1, 1), (1, 0)] : new[] { (0f, 0f), (1, 0) })
+        var canTrackGetWet = !Game.IsActive() || Game.instance.sessionManager.mEventDetails?.weather.HasAnyWater() != false;
+        foreach (var (weather, water) in canTrackGetWet ? [(0, 0), (0.4f, 0.4f), (1, 1), (1, 0)] : new[] { (0f, 0f), (1, 0) })
             // Three views use different shaders: near the camera with shadows, further away without them, and on the map.
             foreach (var (hasShadows, map) in new[] { (true, 0f), (false, 0), (false, 1) })
             {

@@ -5,7 +5,7 @@ using SkiaSharp;
 public sealed class StartLights : Component
 {
     public const int lampCount = 5;
-    private const float lampInterval = 0.95f, lightsOutSeconds = 5.6f, sequenceEndSeconds = 12;
+    private const float lampIntervalSeconds = 0.95f, lightsOutSeconds = 5.6f, sequenceEndSeconds = 12;
 
     private readonly Node[] mLamps = new Node[lampCount];
     private SoftParticleRenderer mGlow = null!;
@@ -74,7 +74,7 @@ public sealed class StartLights : Component
     {
         if (elapsedSeconds is not { } previousSeconds) return;
         elapsedSeconds = previousSeconds + Clock.Delta;
-        Show(elapsedSeconds >= lightsOutSeconds ? 0 : Math.Min(lampCount, (int)(elapsedSeconds.Value / lampInterval)));
+        Show(elapsedSeconds >= lightsOutSeconds ? 0 : Math.Min(lampCount, (int)(elapsedSeconds.Value / lampIntervalSeconds)));
         if (elapsedSeconds > sequenceEndSeconds) elapsedSeconds = null;
     }
 

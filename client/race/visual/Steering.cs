@@ -25,7 +25,7 @@ public sealed class Steering
 
     // Positions across the road are metres to the right of its middle.
     private (float Line, float Lane, float Off) mLineOffsets;
-    private float mRoadDistance, mSideOffset, mSidewaysPerMetre, mTargetOffset, mFallBackDistance, mFallBackPerMetre, mTargetFallBackDistance, mHeading;
+    private float mDistanceAlongRoad, mSideOffset, mSideOffsetChangePerMetre, mTargetSideOffset, mFallBackDistance, mFallBackChangePerMetre, mTargetFallBackDistance, mHeading;
     private Vector3 mReportedPosition, mShownPosition, mRight;
     private PathType mPath;
 
@@ -45,10 +45,10 @@ public sealed class Steering
     public Vector3 swerveOffset { get; private set; }
 
     /// <summary>Metres from the start line on the track; null in the pits.</summary>
-    public float? trackDistance => IsOnRoad && mPath == PathType.Track ? mRoadDistance : null;
+    public float? trackDistance => IsOnRoad && mPath == PathType.Track ? mDistanceAlongRoad : null;
 
     /// <summary>Metres from the middle of the road, as the race reports it; 0 in the pits.</summary>
-    public float offsetFromMiddle => trackDistance == null ? 0 : mLineOffsets.Off;
+    public float offsetFromRoadMiddle => trackDistance == null ? 0 : mLineOffsets.Off;
 
     private bool IsOnRoad => mRight != default;
 
@@ -80,13 +80,13 @@ public sealed class Steering
         (mReportedPosition, mRight) = (reportedPosition, default);
         if (!car.Node.Active || track.Distance(position, out var nearestIndex) > jumpDistance) return;
         (var right, mLineOffsets.Off, mLineOffsets.Line, mLineOffsets.Lane) = track.GetOffsetsAcrossRoad(position, nearestIndex);
-        (mRight, mRoadDistance) = (new(right.X, 0, right.Y), nearestIndex * track.Spacing + Vector2.Dot(position - track.RoadMiddle[nearestIndex], track.Forward[nearestIndex]));
-        if (hasJumped) (mPath, mSideOffset, mSidewaysPerMetre, mFallBackDistance, last) = (path, mLineOffsets.Off, 0, 0, mLineOffsets);
+        (mRight, mDistanceAlongRoad) = (new(right.X, 0, right.Y), nearestIndex * track.Spacing + Vector2.Dot(position - track.RoadMiddle[nearestIndex], track.Forward[nearestIndex]));
+        if (hasJumped) (mPath, mSideOffset, mSideOffsetChangePerMetre, mFallBackDistance, last) = (path, mLineOffsets.Off, 0, 0, mLineOffsets);
         // Move the car sideways together with the line that it follows, because this line isn't always parallel to the road.
         var lineShift = GetFollowedLineOffset(mLineOffsets, path) - GetFollowedLineOffset(last, path);
-        if (path != mPath) mSidewaysPerMetre += (GetFollowedLineOffset(mLineOffsets, mPath) - GetFollowedLineOffset(last, mPath) - lineShift) / distance;
+        if (path != mPath) mSideOffsetChangePerMetre += (GetFollowedLineOffset(mLineOffsets, mPath) - GetFollowedLineOffset(last, mPath) - lineShift) / distance;
         mPath = path;
-        var (from, to) = GetOffsetRange();
+        var (from, to) = GetSideOffsetRange();
         // If the car is already too far from the middle, don't move it back at once. It steers back gradually.
         mSideOffset = Math.Clamp(mSideOffset + lineShift, Math.Min(mSideOffset, from), Math.Max(mSideOffset, to));
     }
@@ -99,7 +99,7 @@ public sealed class Steering
     /// </summary>
     private static float GetFollowedLineOffset((float Line, float Lane, float Off) lineOffsets, PathType path) => path == PathType.Track ? lineOffsets.Line : IsPitLane(path) ? lineOffsets.Lane : lineOffsets.Off;
 
-    private (float From, float To) GetOffsetRange()
+    private (float From, float To) GetSideOffsetRange()
     {
         if (mPath == PathType.Track) return (-maxRoadOffset, maxRoadOffset);
         var lineOffset = GetFollowedLineOffset(mLineOffsets, mPath);
@@ -107,10 +107,10 @@ public sealed class Steering
         return (lineOffset - maxDeviation, lineOffset + maxDeviation);
     }
 
-    private void SetTargetOffset(float side)
+    private void SetTargetSideOffset(float side)
     {
-        var (from, to) = GetOffsetRange();
-        mTargetOffset = Math.Clamp(side, from, to);
+        var (from, to) = GetSideOffsetRange();
+        mTargetSideOffset = Math.Clamp(side, from, to);
     }
 
     /// <summary>Moves cars aside where they would come too close to each other on their lines.</summary>
@@ -119,7 +119,7 @@ public sealed class Steering
         const int iterationCount = 40;
         foreach (var car in cars)
         {
-            car.steering.SetTargetOffset(GetFollowedLineOffset(car.steering.mLineOffsets, car.steering.mPath));
+            car.steering.SetTargetSideOffset(GetFollowedLineOffset(car.steering.mLineOffsets, car.steering.mPath));
             car.steering.mTargetFallBackDistance = 0;
         }
         for (var iteration = 0; iteration < iterationCount; iteration++)
@@ -131,30 +131,30 @@ public sealed class Steering
     }
 
     /// <summary>How many metres the other car is ahead along the road, where the cars are drawn; negative if it is behind.</summary>
-    private static float Ahead(Steering one, Steering other, float lap) => MathF.IEEERemainder(other.mRoadDistance - one.mRoadDistance, lap) + one.mFallBackDistance - other.mFallBackDistance;
+    private static float Ahead(Steering one, Steering other, float lap) => MathF.IEEERemainder(other.mDistanceAlongRoad - one.mDistanceAlongRoad, lap) + one.mFallBackDistance - other.mFallBackDistance;
 
     private static void Part(Steering one, Steering other, float lap)
     {
-        const float sharePerIteration = 0.25f;
+        const float correctionSharePerIteration = 0.25f;
         if (!one.IsOnRoad || !other.IsOnRoad) return;
         var ahead = Ahead(one, other, lap) + (other.speed - one.speed) * laneChangeSeconds;
         // The further one car is ahead of the other, the less they move aside for each other.
         // So they return to their own lines gradually after overtaking, instead of jumping back.
         var neededSpace = sideBySideDistance * Math.Min(1, (behind + approachDistance - MathF.Abs(ahead)) / approachDistance);
         var side = other.mSideOffset < one.mSideOffset ? -1 : 1;
-        var missingSpace = neededSpace - (other.mTargetOffset - one.mTargetOffset) * side;
+        var missingSpace = neededSpace - (other.mTargetSideOffset - one.mTargetSideOffset) * side;
         if (missingSpace <= 0) return;
         // Move the cars in small steps. Otherwise, where there isn't enough
         // room for all cars, the pairs that are handled last would take it.
-        one.SetTargetOffset(one.mTargetOffset - side * missingSpace * sharePerIteration);
-        other.SetTargetOffset(other.mTargetOffset + side * missingSpace * sharePerIteration);
+        one.SetTargetSideOffset(one.mTargetSideOffset - side * missingSpace * correctionSharePerIteration);
+        other.SetTargetSideOffset(other.mTargetSideOffset + side * missingSpace * correctionSharePerIteration);
     }
 
     /// <summary>Two cars fit side by side in the pit lane, but not three: a car that has no room beside the one ahead falls back behind it.</summary>
     private static void FallBackBehind(Steering one, Steering other, float lap)
     {
         const float width = 2;
-        if (!one.IsOnRoad || !other.IsOnRoad || !IsPitLane(one.mPath) || !IsPitLane(other.mPath) || MathF.Abs(other.mTargetOffset - one.mTargetOffset) >= width) return;
+        if (!one.IsOnRoad || !other.IsOnRoad || !IsPitLane(one.mPath) || !IsPitLane(other.mPath) || MathF.Abs(other.mTargetSideOffset - one.mTargetSideOffset) >= width) return;
         var ahead = Ahead(one, other, lap);
         if (ahead < 0) other.mTargetFallBackDistance = Math.Max(other.mTargetFallBackDistance, one.mTargetFallBackDistance + behind + ahead - one.mFallBackDistance + other.mFallBackDistance);
     }
@@ -163,11 +163,11 @@ public sealed class Steering
     {
         // Limit how many metres a car moves sideways, or falls back, for each metre that it drives.
         // Otherwise it would dart across the road, or would seem to stand still while it falls back.
-        const float maxSidewaysPerMetre = 0.15f, maxFallBackPerMetre = 0.5f, swerveDecay = 0.3f, minLookAheadDistance = 4;
+        const float maxSideOffsetChangePerMetre = 0.15f, maxFallBackChangePerMetre = 0.5f, swerveDecay = 0.3f, minLookAheadDistance = 4;
         var lookAheadDistance = minLookAheadDistance + speed * laneChangeSeconds;
         var (side, back, rearAxlePosition) = (mSideOffset, mFallBackDistance, mShownPosition - new Vector3(MathF.Sin(mHeading), 0, MathF.Cos(mHeading)) * rearAxleDistance);
-        mSideOffset = SimMathf.SmoothDamp(mSideOffset, mTargetOffset, ref mSidewaysPerMetre, lookAheadDistance, maxSidewaysPerMetre, rolledDistance);
-        mFallBackDistance = SimMathf.SmoothDamp(mFallBackDistance, mTargetFallBackDistance, ref mFallBackPerMetre, lookAheadDistance, maxFallBackPerMetre, rolledDistance);
+        mSideOffset = SimMathf.SmoothDamp(mSideOffset, mTargetSideOffset, ref mSideOffsetChangePerMetre, lookAheadDistance, maxSideOffsetChangePerMetre, rolledDistance);
+        mFallBackDistance = SimMathf.SmoothDamp(mFallBackDistance, mTargetFallBackDistance, ref mFallBackChangePerMetre, lookAheadDistance, maxFallBackChangePerMetre, rolledDistance);
         var ahead = new Vector3(-mRight.Z, 0, mRight.X);
         swerveOffset = (swerveOffset + mRight * (mSideOffset - side) - ahead * (mFallBackDistance - back)) * (1 - CameraBehaviour.GetSmoothingFactor(swerveDecay));
         mShownPosition = mReportedPosition + mRight * (mSideOffset - mLineOffsets.Off) - ahead * mFallBackDistance;

@@ -72,7 +72,7 @@ public sealed class VisualVehicle : Component
     {
         if (mCarModel == null || !World.Current.HasWindow) return;
         var paint = Racing == null ? SafetyCarPaint : GetPaint(Racing.id, Racing.driver);
-        mCarModel.SetLivery(mLiveries.Get(paint, mCarModel.Body, liveryTextureSize), paint.Finish);
+        mCarModel.SetLivery(mLiveries.Get(paint, mCarModel.Body, liveryTextureSize), paint.SurfaceFinish);
     }
 
     private static Career.LiveryPropertiesEntry? GetLivery(Driver inDriver) => Game.instance.teamManager.GetTeamByID(inDriver.GetSimTeamData()!.teamID)?.GetLiveryData();

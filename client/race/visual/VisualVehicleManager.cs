@@ -90,7 +90,7 @@ public sealed class VisualVehicleManager
         foreach (var car in mVisualVehicles)
         {
             car.OnUpdate();
-            if (car.IsModelVisible) mEffects.Cars.Add((car.modelTransform, car.shownSpeed, MathF.Abs(car.steering.offsetFromMiddle), car.hasHeadlamps));
+            if (car.IsModelVisible) mEffects.Cars.Add((car.modelTransform, car.shownSpeed, MathF.Abs(car.steering.offsetFromRoadMiddle), car.hasHeadlamps));
         }
     }
 

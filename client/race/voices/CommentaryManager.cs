@@ -83,7 +83,7 @@ public sealed class CommentaryManager
         mHasExecutedCommentary = false;
         mDisplaySecondsLeft -= Clock.Delta;
         // Say nothing before the start lights go out, although the flag is already green while the cars are on the grid.
-        if (mCurrentFlag == SessionManager.Flag.None && Game.instance.stateManager.currentState is not (IRaceState or TutorialSessionState)) return;
+        if (mCurrentFlag == SessionManager.Flag.None && Game.instance.stateManager.currentState is not (IRaceGameState or TutorialSessionState)) return;
         var session = Game.instance.sessionManager;
         AnnounceStartAndWinner(session);
         foreach (var vehicle in Game.instance.vehicleManager.vehicles)
@@ -242,7 +242,7 @@ public sealed class CommentaryManager
         if (mHasExecutedCommentary) return;
         mHasExecutedCommentary = true;
         mDisplaySecondsLeft = MinDisplaySeconds;
-        var isBatteryEmpty = source == Source.DriverOutOfFuel && Game.instance.sessionManager.view.IsElectric;
+        var isBatteryEmpty = source == Source.DriverOutOfFuel && Game.instance.sessionManager.view.HasElectricCars;
         OnNewCommentaryEntry?.Invoke(Localisation.Localise(isBatteryEmpty ? Texts.CommentaryOutOfCharge : RaceTextPicker.PickRandomKey(commentaryEntries[source]), values), source);
     }
 }

@@ -40,7 +40,7 @@ public sealed partial class RadioMessagesManager
 
         /// <summary>The laps on which the car was last called in, and on which another tread was last recommended.</summary>
         public int LastCallLap, TreadAdviceLap;
-        public double LastCallTime;
+        public double LastCallTimeSeconds;
     }
 
     private (int Car, double Until) mPendingPitCall;
@@ -61,7 +61,7 @@ public sealed partial class RadioMessagesManager
         // Don't call a car that has just passed the pit entry. If it was called shortly before, allow another call on the next lap.
         if (own.Orders?.HasPassedPitEntry != false)
         {
-            if (mTime < pitCalls.LastCallTime + 2 * PlayerReactionSeconds) pitCalls.IsCalledIn = false;
+            if (mTime < pitCalls.LastCallTimeSeconds + 2 * PlayerReactionSeconds) pitCalls.IsCalledIn = false;
             return;
         }
         // If the reason for a call disappears and comes back later, call the car again, but not on the same lap.
@@ -97,8 +97,8 @@ public sealed partial class RadioMessagesManager
     private void CallToPits(SessionManager session, ICarView own, Source? wrongTyresMessage, Compound neededCompound)
     {
         var (car, pitCalls) = (own.TeamCarIndex, mCars[own.TeamCarIndex].ReceivedPitCalls);
-        if (session.lap == session.lapCount || own.LapProgress is < MinLapProgressForPitCall or > MaxLapProgressForPitCall || mBlockMessages || mTime < pitCalls.LastCallTime + SecondsBetweenWearMessages) return;
-        if (own.LapProgress < MinLapProgressForSecondCarCall && HasTeamMateWorseTyres(session, own)) return;
+        if (session.lap == session.lapCount || own.LapProgress is < MinLapProgressForPitCall or > MaxLapProgressForPitCall || mBlockMessages || mTime < pitCalls.LastCallTimeSeconds + SecondsBetweenWearMessages) return;
+        if (own.LapProgress < MinLapProgressForSecondCarCall && AreTeamMateTyresWorse(session, own)) return;
 
         string text;
         // If the tyres last another lap, only mention that a pit stop costs less time during the safety-car
@@ -114,7 +114,7 @@ public sealed partial class RadioMessagesManager
             pitCalls.IsCalledIn = true;
             text = wrongTyresMessage is { } tyreChangeMessage ? GetTyreChangeCallText(session.view, neededCompound, car) ?? Localisation.Localise(ChooseText(tyreChangeMessage)) : GetPitCallText(car);
         }
-        (pitCalls.LastCallLap, pitCalls.LastCallTime) = (own.CompletedLaps, mTime);
+        (pitCalls.LastCallLap, pitCalls.LastCallTimeSeconds) = (own.CompletedLaps, mTime);
         DelayPitCallOfOtherCar(car);
         ShowMessage(Source.TyreWearProblemsLow, car, text);
     }
@@ -127,13 +127,13 @@ public sealed partial class RadioMessagesManager
     /// </summary>
     private static string? GetTyreChangeCallText(IRaceView race, Compound neededCompound, int car) => PitAdvice.GetTreadChangeText(race, neededCompound) is { } change ? $"{GetPitCallText(car)} {change}" : null;
 
-    private bool HasTeamMateWorseTyres(SessionManager session, ICarView own) => FindPlayerCar(session, 1 - own.TeamCarIndex) is { IsOutOfRace: false, IsGoingToPit: false, IsInPitLane: false } teamMate
+    private bool AreTeamMateTyresWorse(SessionManager session, ICarView own) => FindPlayerCar(session, 1 - own.TeamCarIndex) is { IsOutOfRace: false, IsGoingToPit: false, IsInPitLane: false } teamMate
         && teamMate.TyreLapsLeft < own.TyreLapsLeft && !mCars[teamMate.TeamCarIndex].ReceivedPitCalls.IsCalledIn && session.view.PitAdvisor.GetAdvice(teamMate).IsStopDue;
 
     private static bool CanBeCalledToPits(RacingVehicle vehicle) => vehicle.vehicleData is { isRetired: false, isEliminated: false } data
         && !data.IsGoingToPit() && !vehicle.pathController.IsOnPitlanePath();
 
-    private static ICarView? FindPlayerCar(SessionManager session, int car) => session.view.PlayersCars().FirstOrDefault(own => own.TeamCarIndex == car);
+    private static ICarView? FindPlayerCar(SessionManager session, int car) => session.view.GetPlayersCars().FirstOrDefault(own => own.TeamCarIndex == car);
 
     /// <summary>
     /// Warns the player that a car's tyres are worn. If the car has already been called
@@ -142,8 +142,8 @@ public sealed partial class RadioMessagesManager
     private void CheckTyreWear(ICarView own)
     {
         var (left, pitCalls) = (own.TyreCondition, mCars[own.TeamCarIndex].ReceivedPitCalls);
-        if (left > 0.1f || mTime < pitCalls.LastCallTime + SecondsBetweenWearMessages || left > 0 && pitCalls.IsCalledIn) return;
-        (pitCalls.IsCalledIn, pitCalls.LastCallTime) = (true, mTime);
+        if (left > 0.1f || mTime < pitCalls.LastCallTimeSeconds + SecondsBetweenWearMessages || left > 0 && pitCalls.IsCalledIn) return;
+        (pitCalls.IsCalledIn, pitCalls.LastCallTimeSeconds) = (true, mTime);
         ExecuteMessage(left <= 0 ? Source.TyreWearProblemsZero : left <= 0.05f ? Source.TyreWearProblemsVeryLow : Source.TyreWearProblemsLow, own.TeamCarIndex);
     }
 
@@ -171,7 +171,7 @@ public sealed partial class RadioMessagesManager
         var (race, pitLane) = (session.view, session.view.PitLane);
         if (Game.instance.vehicleManager.GetPlayerVehicles().Where(CanBeCalledToPits).Select(vehicle => FindPlayerCar(session, vehicle.carID)).OfType<ICarView>()
             .Where(own => pitLane.GetPitLaneLossSeconds(own) < pitLane.UsualLossSeconds && race.PitAdvisor.GetAdvice(own).IsStopDue
-                && mTime > mCars[own.TeamCarIndex].ReceivedPitCalls.LastCallTime)
+                && mTime > mCars[own.TeamCarIndex].ReceivedPitCalls.LastCallTimeSeconds)
             .MinBy(own => own.TyreCondition) is not { TeamCarIndex: var car, CompletedLaps: var lap }) return;
         mCars[car].ReceivedPitCalls.LastCallLap = lap;
         DelayPitCallOfOtherCar(car);

@@ -4,7 +4,7 @@ using Career;
 public sealed class ClientVersionManager
 {
     /// <summary>The address of a page with newer versions; empty if the operator of the service has published none.</summary>
-    public static string DownloadPage => Game.instance.titleDataManager.GetDataOrDefault("DownloadPage", "");
+    public static string DownloadPageAddress => Game.instance.titleDataManager.GetDataOrDefault("DownloadPage", "");
 
     public VersionData? versionData { get; private set; }
     public UserVersionData? userVersionData { get; private set; }
@@ -17,7 +17,7 @@ public sealed class ClientVersionManager
         var mode = UpdateClientDialogBox.Mode.NotRequired;
         // Whether the service only knows older versions than this one. Null if it knows another
         // build with the same version number: then it is unclear which of the two is older.
-        bool? isServiceOlder = versions.ContainsKey(PlayFabUtils.GetClientFullVersion()) || versions.Keys.Any(PlayFabUtils.IsVersionYounger) ? false
+        bool? isBackendOutdated = versions.ContainsKey(PlayFabUtils.GetClientFullVersion()) || versions.Keys.Any(PlayFabUtils.IsVersionYounger) ? false
             : versions.Keys.All(PlayFabUtils.IsVersionOlder) ? true : null;
         if (versions.TryGetValue(PlayFabUtils.GetClientFullVersion(), out var own))
         {
@@ -51,7 +51,7 @@ public sealed class ClientVersionManager
             return;
         }
         UIManager.instance.TryShowDialogWhenReady(
-            () => UIManager.instance.dialogBoxManager.GetDialog<UpdateClientDialogBox>()?.Show(mode, inCompleteAction, isServiceOlder),
+            () => UIManager.instance.dialogBoxManager.GetDialog<UpdateClientDialogBox>()?.Show(mode, inCompleteAction, isBackendOutdated),
             () => App.instance.RestartGame(false, true));
     }
 
@@ -65,5 +65,5 @@ public sealed class ClientVersionManager
         return rewardEndTime > 0 && Services.Current.Clock.UtcNow < DateTimeUtility.ConvertUTCMilliseconds(rewardEndTime);
     }
 
-    public bool OpenAppStore() => Platform.OpenPage(DownloadPage);
+    public bool OpenAppStore() => Platform.OpenWebPage(DownloadPageAddress);
 }

@@ -205,7 +205,7 @@ public sealed partial class PlayFabAccountManager
         SignInService.Current.LogOut();
         TallyhornManager.OnPlayerLogout();
         Reset();
-        PlayFabUtils.ForgetSession();
+        PlayFabUtils.EndBackendSession();
         Preferences.SetInt(PreferenceKeys.ShowLoginButtons, 1);
         Preferences.Save();
         App.instance.RestartGame(false, false);

@@ -18,7 +18,7 @@ public sealed partial class PlayFabAccountManager
 {
     public delegate void PlayFabLoginHandler(PlayerLoginResponse inResponse);
 
-    private readonly string mRunID = Guid.NewGuid().ToString("N");
+    private readonly string mGameRunID = Guid.NewGuid().ToString("N");
     private PlayFabLoginHandler? mLoginHandler;
     private LoginReply? mPlayfabLoginData;
 
@@ -67,7 +67,7 @@ public sealed partial class PlayFabAccountManager
     private void SendLogin(string identity, bool canCreateAccount, Action<BackendError> onError)
     {
         var handler = mLoginHandler;
-        PlayFabUtils.SendRequest(new LoginRequest(identity, canCreateAccount, Services.Current.ShouldStartInSecondSeries, Services.Current.NewCareersStartWithTutorial, mRunID), reply =>
+        PlayFabUtils.SendRequest(new LoginRequest(identity, canCreateAccount, Services.Current.ShouldStartInSecondSeries, Services.Current.NewCareersStartWithTutorial, mGameRunID), reply =>
         {
             // Ignore the reply if the game was restarted in the meantime, and has begun another login.
             if (handler != mLoginHandler) return;
@@ -107,7 +107,7 @@ public sealed partial class PlayFabAccountManager
     {
         PlayFabUtils.LogPlayFabError(error);
         Reset();
-        PlayFabUtils.ForgetSession();
+        PlayFabUtils.EndBackendSession();
         Preferences.SetInt(PreferenceKeys.ShowLoginButtons, 1);
         Preferences.Save();
 

@@ -8,7 +8,7 @@ public sealed class PlayerMembershipAccount : IMembershipAccount
     public void ApplyRewards(PlayerRewardResult rewards)
     {
         var pay = Payout.Apply(rewards);
-        if (UIManager.InstanceExists && UIManager.instance.currentScreen is StoreScreen shop) pay.FlyToBalances(shop.MembershipCard);
+        if (UIManager.InstanceExists && UIManager.instance.currentScreen is StoreScreen shop) pay.FlyToWallet(shop.MembershipCard);
     }
 
     public void CollectReward(Action<MembershipReward> onReply, Action onFailure) => BackendCalls.Send(server => server.VIP_CollectReward(), onReply, onFailure, blocksInput: true);

@@ -33,11 +33,11 @@ public static class DriverContracts
     /// The ID of the tutorial step at which the player signs his first driver. Shortly before
     /// and during this step, drivers accept every offer; see <see cref="IsFirstSigning"/>.
     /// </summary>
-    public const int SigningTutorialStep = -1627436612;
-    private const int MaxStepsBeforeSigning = 10;
+    public const int DriverSigningTutorialStepID = -1627436612;
+    private const int MaxTutorialStepsBeforeSigning = 10;
 
     /// <summary>Whether this is the first contract of the career, which a driver accepts on any terms.</summary>
-    public static bool IsFirstSigning => Game.instance.tutorialManager.IsInTutorialQueue(SigningTutorialStep, MaxStepsBeforeSigning) && !HasSignedDriver;
+    public static bool IsFirstSigning => Game.instance.tutorialManager.IsInTutorialQueue(DriverSigningTutorialStepID, MaxTutorialStepsBeforeSigning) && !HasSignedDriver;
 
     /// <summary>Whether at least one of the team's two drivers was signed by the player, and not with the team from the start.</summary>
     public static bool HasSignedDriver => new[] { Game.instance.player.team.driver1, Game.instance.player.team.driver2 }.Any(driver => driver != null && !ComputerTeams.InitialDriverIDs.Contains(driver.itemId));

@@ -22,7 +22,7 @@ public static class UpgradeEngine
         var game = Game.instance;
         game.userDataManager.engineUpgradeInProgress = null;
         if (result.DC != null) game.userDataManager.SetDevCurrency(result.DC);
-        BackendCalls.UpdateBalances(name, null, result.PT);
+        BackendCalls.UpdateMoneyAndTokens(name, null, result.PT);
         if (result.UpgradeInfo is { } info) Apply(info, result);
     });
 

@@ -30,7 +30,7 @@ public static class HeadquartersUpgrade
         RequestFactoryState();
     }
 
-    private static void RequestFactoryState() => CallBackend(server => server.HQ_CheckForHQUpdate(new() { EngineerCreationData = CreateApplicants() }), UIManager.instance.RefreshCurrentPage, blocksInput: false);
+    private static void RequestFactoryState() => CallBackend(server => server.HQ_CheckForHQUpdate(new() { EngineerCreationData = CreateEngineerApplicantsJson() }), UIManager.instance.RefreshCurrentPage, blocksInput: false);
 
     /// <summary>
     /// Asks the backend for the factory's new state if one of its countdowns ended at least three seconds ago. There
@@ -53,7 +53,7 @@ public static class HeadquartersUpgrade
     /// Creates new applicants for the job of race engineer, as JSON. Returns an
     /// empty text if the countdown to new applicants is still running.
     /// </summary>
-    private static string CreateApplicants()
+    private static string CreateEngineerApplicantsJson()
     {
         var factory = Game.instance.headquarters;
         return factory.engineerManager.GetApplicantRefreshTimespan() > TimeSpan.Zero ? "" : Json.Write(Enumerable.Range(0, factory.engineerManager.applicantSlotCount).Select(_ => new EngineerCreationData().RollData()).ToArray());

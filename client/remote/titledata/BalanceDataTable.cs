@@ -65,7 +65,7 @@ public sealed class BalanceDataTable(TitleDataManager title)
     /// <exception cref="InvalidDataException">Names are missing; the message lists them.</exception>
     public void LoadTitleData()
     {
-        var numbersByName = title.GetDataOrDefault<Dictionary<string, int>>(TitleDataManager.BALANCE_DATA_TABLE, []);
+        var balancingValuesByName = title.GetDataOrDefault<Dictionary<string, int>>(TitleDataManager.BALANCE_DATA_TABLE, []);
         var lists = title.GetDataOrDefault<Dictionary<string, int[]>>(TitleDataManager.BALANCE_DATA_ARRAY_TABLE, []);
         var missingNames = new List<string>();
 
@@ -127,7 +127,7 @@ public sealed class BalanceDataTable(TitleDataManager title)
 
         int Number(string name)
         {
-            if (!numbersByName.TryGetValue(name, out var value)) missingNames.Add(name);
+            if (!balancingValuesByName.TryGetValue(name, out var value)) missingNames.Add(name);
             return value;
         }
 
@@ -141,12 +141,12 @@ public sealed class BalanceDataTable(TitleDataManager title)
 
     // ---- Races with friends ----
 
-    private PointsDistribution? PWFPoints =>
+    private PointsDistribution? PlayWithFriendsPointsDistribution =>
         mPWFPoints ??= Game.instance.seriesManager.GetPointsDistribution((GameEnums.PointsDistribution)mPWFPointsDistributionId);
 
     /// <param name="position">The place in the race, counted from 1.</param>
-    public int GetPWFPointsForPosition(int position) => PWFPoints?.GetPoints(position) ?? 0;
-    public int GetLowestPWFPointsPosition() => PWFPoints?.Points.Count ?? 20;
+    public int GetPWFPointsForPosition(int position) => PlayWithFriendsPointsDistribution?.GetPoints(position) ?? 0;
+    public int GetLowestPWFPointsPosition() => PlayWithFriendsPointsDistribution?.Points.Count ?? 20;
 
     // ---- Lists ----
 
@@ -161,7 +161,7 @@ public sealed class BalanceDataTable(TitleDataManager title)
         return mRosterResetHours[0];
     }
 
-    public IReadOnlyList<int> StoreSegments => mStoreSegmentOrder;
+    public IReadOnlyList<int> StoreSegmentOrder => mStoreSegmentOrder;
     public int GetFirstStoreSegment() => mStoreSegmentOrder is [var first, ..] ? first : 0;
 
     public int GetTierForPartDev(int part) => mPartUnlockTiers.ElementAtOrDefault(part);

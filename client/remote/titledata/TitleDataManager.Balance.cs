@@ -9,7 +9,7 @@ public sealed partial class TitleDataManager
     private CareerContent? mCareerContent;
 
     /// <summary>The balancing tables of this game, for the rules that game and backend share.</summary>
-    public CareerContent careerContent => mCareerContent ??= new(new GameCareerTables(this));
+    public CareerContent careerContent => mCareerContent ??= new(new BalancingTableReader(this));
 
     public void OnAssetBundlesLoaded()
     {
@@ -48,7 +48,7 @@ public sealed partial class TitleDataManager
     /// <summary>
     /// Reads balancing tables from the asset bundles if they ship with the game, and otherwise from the remote configuration.
     /// </summary>
-    private sealed class GameCareerTables(TitleDataManager title) : ICareerTableReader
+    private sealed class BalancingTableReader(TitleDataManager title) : ICareerTableReader
     {
         public T Read<T>(string name) where T : class => name.Split('/') switch
         {

@@ -46,7 +46,7 @@ public sealed partial class TitleDataManager : RemoteCache
     /// <summary>Whether the player has ever bought something. Requested from the backend at the start.</summary>
     public bool isPayer { get; set; }
 
-    protected override string GetAlternativeKey(string key) => GetVersionedKey(key);
+    protected override string GetFallbackKey(string key) => GetVersionedKey(key);
     protected override void OnUnreadableValue(Exception error) => Debug.LogError(error);
 
     // ---- Loading ----
@@ -81,7 +81,7 @@ public sealed partial class TitleDataManager : RemoteCache
         {
             mDailyRewardIndex = Number(DAILY_REWARD_INDEX);
             // Store the time at which the day with this index began, not the current time, because that day may already be over.
-            mDailyRewardIndexServerTimestamp = CareerCalendar.DayStart(mDailyRewardIndex);
+            mDailyRewardIndexServerTimestamp = CareerCalendar.GetDayStart(mDailyRewardIndex);
         }
         ReadIfCached(FEATURE_TOGGLE, ref mFeatureToggle);
         ReadIfCached(DEV_ITEMS_STORE, ref mDevelopmentItemsStore);

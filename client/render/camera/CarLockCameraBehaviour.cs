@@ -177,7 +177,7 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
         var pitch = Math.Clamp(mCurrentPitch, GetMinPitch(), GetMaxPitch());
         var target = GetTargetPosition();
         var (x, z) = MathF.SinCos(mCurrentAngle);
-        var requiredPitch = GetPitchOverCars(x, z);
+        var requiredPitch = GetCameraPitchOverCars(x, z);
         mIsViewBlocked = false;
         if (pitch < maxPitch && Game.IsActive() && Game.instance.sessionManager.circuit?.visual is { } circuit)
         {
@@ -207,7 +207,7 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     /// cars in between. If another car is right beside the followed one, seeing its upper
     /// half is enough. A steeper view would hide the road ahead during every overtake.
     /// </summary>
-    private float GetPitchOverCars(float x, float z)
+    private float GetCameraPitchOverCars(float x, float z)
     {
         const float roofHeight = 0.9f, halfCarLength = 1, widthHiddenFromBehind = 2.2f, widthHiddenFromSide = 5, maxPitch = 30;
         if (mCameraController.vehicle?.visualVehicle is not { } followedCar) return 0;

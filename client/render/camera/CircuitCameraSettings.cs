@@ -28,7 +28,7 @@ public sealed class CircuitCameraSettings : Component
             Array.Resize(ref trackOriginsPerLayout, layout + 1);
             Array.Resize(ref staticCamerasPerLayout, layout + 1);
         }
-        var whole = CreateCamera("StaticCamera", middle, middle + (Vector3.UnitY * MathF.Sin(mapTilt) - ahead * MathF.Cos(mapTilt)) * distance);
+        var whole = CreateCamera("StaticCamera", middle, middle + (Vector3.UnitY * MathF.Sin(mapTiltRadians) - ahead * MathF.Cos(mapTiltRadians)) * distance);
         (whole.FieldOfView, whole.Shift) = (mapFieldOfView, mapAreaMiddle);
         (trackOriginsPerLayout[layout], staticCamerasPerLayout[layout]) = (AddNode("WorldOrigin", middle), whole);
 
@@ -43,13 +43,13 @@ public sealed class CircuitCameraSettings : Component
     }
 
     // The whole track is seen almost straight from above, in the part of the screen that the race display leaves free.
-    private const float mapTilt = 1.2f, mapFieldOfView = 24;
+    private const float mapTiltRadians = 1.2f, mapFieldOfView = 24;
     private static readonly Vector2 mapAreaMiddle = new(.194f, .035f), mapAreaSize = new(.68f, .54f);
 
     /// <summary>Finds the direction in which the track fills the free part of the screen best.</summary>
     private static (Vector3 Middle, Vector3 Ahead, float Distance) FindWholeTrackView(TrackProfile track)
     {
-        const float aspect = 16 / 9f, steps = 36;
+        const float aspectRatio = 16 / 9f, steps = 36;
         (Vector3, Vector3, float Distance) best = (default, default, float.MaxValue);
         for (var i = 0; i < steps; i++)
         {
@@ -61,7 +61,7 @@ public sealed class CircuitCameraSettings : Component
                 var position = new Vector2(Vector2.Dot(point, right), Vector2.Dot(point, ahead));
                 (low, high) = (Vector2.Min(low, position), Vector2.Max(high, position));
             }
-            var halfSize = (high - low) / 2 * new Vector2(1, MathF.Sin(mapTilt)) / (mapAreaSize * new Vector2(aspect, 1));
+            var halfSize = (high - low) / 2 * new Vector2(1, MathF.Sin(mapTiltRadians)) / (mapAreaSize * new Vector2(aspectRatio, 1));
             var distance = Math.Max(halfSize.X, halfSize.Y) / MathF.Tan(mapFieldOfView * MathF.PI / 360);
             if (distance >= best.Distance) continue;
             var middle = right * ((low.X + high.X) / 2) + ahead * ((low.Y + high.Y) / 2);
@@ -77,7 +77,7 @@ public sealed class CircuitCameraSettings : Component
     /// <summary>Finds the view for qualifying: from the side, as near as possible with the whole track in view.</summary>
     private static (Vector3 Aim, Vector3 From) Qualifying(TrackProfile track, Vector3 centre, float size)
     {
-        const float aspect = 16 / 9f;
+        const float aspectRatio = 16 / 9f;
         var (halfViewTangent, back) = (MathF.Tan(CameraBehaviour.DefaultFieldOfView * MathF.PI / 360), Vector3.Normalize(new(.5f, .5f, -.5f)));
         var right = Vector3.Normalize(Vector3.Cross(-back, Vector3.UnitY));
         var (up, ahead) = (Vector3.Cross(right, -back), Vector3.Normalize(new(-back.X, 0, -back.Z)));
@@ -91,11 +91,11 @@ public sealed class CircuitCameraSettings : Component
             foreach (var point in track.RoadMiddle)
             {
                 var offset = new Vector3(point.X, 0, point.Y) - lookAtPoint;
-                var screenPosition = new Vector2(Vector3.Dot(offset, right) / aspect, Vector3.Dot(offset, up)) / (halfViewTangent * Math.Max(distance * .1f, distance - Vector3.Dot(offset, back)));
+                var screenPosition = new Vector2(Vector3.Dot(offset, right) / aspectRatio, Vector3.Dot(offset, up)) / (halfViewTangent * Math.Max(distance * .1f, distance - Vector3.Dot(offset, back)));
                 (low, high) = (Vector2.Min(low, screenPosition), Vector2.Max(high, screenPosition));
             }
             var (middle, halfSize) = ((low + high) / 2 * halfViewTangent * distance, (high - low) / 2 / qualifyingAreaSize);
-            lookAtPoint += right * (middle.X * aspect) + ahead * (middle.Y / back.Y);
+            lookAtPoint += right * (middle.X * aspectRatio) + ahead * (middle.Y / back.Y);
             distance *= Math.Max(halfSize.X, halfSize.Y);
         }
         return (lookAtPoint, lookAtPoint + back * distance);

@@ -55,7 +55,7 @@ internal sealed class NearestRivalFinder
     /// before a bend begins, so that the camera needn't hurry in the bend.
     /// </summary>
     private static float GetRoadDirection(Vehicle car, TrackProfile road) =>
-        car.visualVehicle?.trackDistance is { } distance ? road.GeneralDirection[road.Wrap((int)(distance / road.Spacing))] : MathF.Atan2(car.visualTransform.Forward.X, car.visualTransform.Forward.Z);
+        car.visualVehicle?.trackDistance is { } distance ? road.AverageDirection[road.Wrap((int)(distance / road.Spacing))] : MathF.Atan2(car.visualTransform.Forward.X, car.visualTransform.Forward.Z);
 
     /// <summary>
     /// The nearest car ahead or behind; null if none is near enough. The distance is measured

@@ -256,7 +256,7 @@ public sealed class SessionCameraController : Component
             mTransitionTimer += Clock.CappedDelta;
             var t = mTransitionDuration > 0 ? Math.Min(mTransitionTimer / mTransitionDuration, 1) : 1;
             mIsTransitioning = t < 1;
-            var (share, rotationShare) = (GetShareOfRemainingTransition(EaseInOut(previousProgress), EaseInOut(t)), GetShareOfRemainingTransition(previousProgress, t));
+            var (share, rotationShare) = (GetCoveredShareOfRemainingTransition(EaseInOut(previousProgress), EaseInOut(t)), GetCoveredShareOfRemainingTransition(previousProgress, t));
             var extraHeight = IsFollowingCar && mIsTransitioning ? GetFlightHeight(from, position) * share : 0;
             position = MoveTowards(from, position, focusPoint, share) + new Vector3(0, extraHeight, 0);
             if (IsLookingAtCar) rotation = TurnTowardsTarget(position, focusPoint, rotation);
@@ -288,7 +288,7 @@ public sealed class SessionCameraController : Component
     private static float EaseInOut(float t) => t < 0.5f ? 2 * t * t : 1 - 2 * (1 - t) * (1 - t);
 
     /// <summary>The share of the remaining way that is covered in this frame, so that the whole way takes equally long at any frame rate.</summary>
-    private static float GetShareOfRemainingTransition(float previousProgress, float now) => now < 1 ? (now - previousProgress) / (1 - previousProgress) : 1;
+    private static float GetCoveredShareOfRemainingTransition(float previousProgress, float now) => now < 1 ? (now - previousProgress) / (1 - previousProgress) : 1;
 
     /// <summary>
     /// Moves the camera so that the flight looks even: near a car, one

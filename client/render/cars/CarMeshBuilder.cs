@@ -116,27 +116,27 @@ internal sealed class CarMeshBuilder(int level)
     public readonly MeshBuilder Builder = new();
     public readonly int Level = level;
     private bool _hasLiveryPaint = true;
-    private int _swatchIndex = -1;
+    private int _liveryColourIndex = -1;
 
     private static readonly SKColor CarbonColour = new(24, 25, 30, 0);
 
     public CarMeshBuilder UseLiveryPaint(float gloss = 0.86f)
     {
-        (_hasLiveryPaint, _swatchIndex, Builder.Color, Builder.Surface, Builder.Gloss) = (true, -1, SKColors.White, SurfaceKind.Plain, gloss);
+        (_hasLiveryPaint, _liveryColourIndex, Builder.Color, Builder.Surface, Builder.Gloss) = (true, -1, SKColors.White, SurfaceKind.Plain, gloss);
         return this;
     }
 
     /// <summary>Paints the parts that are added next in one of the livery's plain colours.</summary>
-    public CarMeshBuilder Colour(int swatchIndex, float gloss = 0.8f)
+    public CarMeshBuilder Colour(int liveryColourIndex, float gloss = 0.8f)
     {
         UseLiveryPaint(gloss);
-        _swatchIndex = swatchIndex;
+        _liveryColourIndex = liveryColourIndex;
         return this;
     }
 
     public CarMeshBuilder UseFixedColour(SKColor colour, SurfaceKind kind = SurfaceKind.Plain, float gloss = 0.5f)
     {
-        (_hasLiveryPaint, _swatchIndex, Builder.Color, Builder.Surface, Builder.Gloss) = (false, -1, colour.WithAlpha(0), kind, gloss);
+        (_hasLiveryPaint, _liveryColourIndex, Builder.Color, Builder.Surface, Builder.Gloss) = (false, -1, colour.WithAlpha(0), kind, gloss);
         return this;
     }
 
@@ -147,7 +147,7 @@ internal sealed class CarMeshBuilder(int level)
 
     private int Point(Vector3 position, float side = 0)
     {
-        var uv = !_hasLiveryPaint ? default : _swatchIndex >= 0 ? LiveryTexturePainter.GetSwatchPosition(_swatchIndex) : LiveryTexturePainter.GetTextureCoordinates(position, side);
+        var uv = !_hasLiveryPaint ? default : _liveryColourIndex >= 0 ? LiveryTexturePainter.GetSwatchPosition(_liveryColourIndex) : LiveryTexturePainter.GetTextureCoordinates(position, side);
         return Builder.Point(position, uv);
     }
 

@@ -86,9 +86,9 @@ public static class CarMeshes
 
     private static void BuildGrandPrixBody(CarMeshBuilder car)
     {
-        car.AddBodySurface(new(CarSectionTables.GrandPrix[0]), [], (z, column) => UseCockpitMaterial(car, z, column, -0.6f, 0.44f));
-        car.AddBodySurface(new(CarSectionTables.GrandPrix[1]), []);
-        car.AddBodySurface(new(CarSectionTables.GrandPrix[2]), []);
+        car.AddBodySurface(new(CarBodyCrossSections.GrandPrix[0]), [], (z, column) => UseCockpitMaterial(car, z, column, -0.6f, 0.44f));
+        car.AddBodySurface(new(CarBodyCrossSections.GrandPrix[1]), []);
+        car.AddBodySurface(new(CarBodyCrossSections.GrandPrix[2]), []);
         car.UseFixedColour(new(10, 10, 13), gloss: 0.1f).AddBox(0.53f, 0.44f, -0.3f, 0.32f, 0.2f, 0.012f, isMirrored: true);
         var isNear = car.Level == 0;
         // Add the front wing. It is swept, and its flaps rise towards the end plates.
@@ -130,15 +130,15 @@ public static class CarMeshes
     private static void Endurance(CarMeshBuilder car, bool concept)
     {
         (float, float)[] wheelArches = [(-1.5f, 0.395f), (1.6f, 0.395f)];
-        car.AddBodySurface(new(CarSectionTables.Endurance[0]), wheelArches, (z, column) => { if (z < -2.5f && column < 2) car.UseCarbon(); else car.UseLiveryPaint(); }, isBackOpen: true);
-        car.AddBodySurface(new(CarSectionTables.Endurance[1]), [], (z, column) =>
+        car.AddBodySurface(new(CarBodyCrossSections.Endurance[0]), wheelArches, (z, column) => { if (z < -2.5f && column < 2) car.UseCarbon(); else car.UseLiveryPaint(); }, isBackOpen: true);
+        car.AddBodySurface(new(CarBodyCrossSections.Endurance[1]), [], (z, column) =>
         {
             var screen = z < 0.08f && column > 0.3f || column < 1 && z is > -0.3f and < 0.95f;
             if (screen) car.UseGlass(); else car.UseLiveryPaint();
         });
         car.UseCarbon().AddBox(0, 0.07f, -2.42f, 1.72f, 0.03f, 0.42f).AddBox(0, 0.07f, 0, 1.72f, 0.05f, 2.3f);
         // Add the tail. Its lamps run up the fenders, and between them the body is open above the diffuser.
-        car.AddTail(new(CarSectionTables.Endurance[0]), [(-0.1f, -0.3f), (0, 0.02f), (0.1f, 0.06f), (0.34f, 0.07f), (0.44f, 0.02f), (0.72f, 0.02f), (0.8f, 0.06f), (1, 0.05f), (1, 0)], [0, 0.56f, 0.68f, 0.76f, 0.94f, 1], (row, column) =>
+        car.AddTail(new(CarBodyCrossSections.Endurance[0]), [(-0.1f, -0.3f), (0, 0.02f), (0.1f, 0.06f), (0.34f, 0.07f), (0.44f, 0.02f), (0.72f, 0.02f), (0.8f, 0.06f), (1, 0.05f), (1, 0)], [0, 0.56f, 0.68f, 0.76f, 0.94f, 1], (row, column) =>
         {
             if (row == 0 || row is 3 or 4 && column < 2) car.UseCarbon();
             else if (row == 4 && column == 3 || row is 3 or 4 or 5 && column == 2) car.UseLampLight(RearLampColour);
@@ -167,8 +167,8 @@ public static class CarMeshes
 
     private static void BuildGtBody(CarMeshBuilder car)
     {
-        car.AddBodySurface(new(CarSectionTables.GT[0]), [(-1.36f, 0.385f), (1.32f, 0.385f)], (z, _) => { if (z < -2.37f) car.UseCarbon(); else car.UseLiveryPaint(); }, isBackOpen: true);
-        AddCabin(car, new(CarSectionTables.GT[1]), -0.02f, 1.2f, 0.46f, 1.12f);
+        car.AddBodySurface(new(CarBodyCrossSections.GT[0]), [(-1.36f, 0.385f), (1.32f, 0.385f)], (z, _) => { if (z < -2.37f) car.UseCarbon(); else car.UseLiveryPaint(); }, isBackOpen: true);
+        AddCabin(car, new(CarBodyCrossSections.GT[1]), -0.02f, 1.2f, 0.46f, 1.12f);
         car.UseCarbon().AddBox(0, 0.1f, -2.36f, 1.76f, 0.035f, 0.34f).AddBox(0.93f, 0.12f, 0, 0.08f, 0.08f, 1.9f, isMirrored: true);
         car.UseFixedColour(new(12, 12, 15), gloss: 0.3f).AddBox(0, 0.36f, -2.36f, 1.02f, 0.2f, 0.1f);
         if (car.Level < 2)
@@ -180,7 +180,7 @@ public static class CarMeshes
         car.UseLampLight(new(250, 250, 255)).AddRotatedBox(new(0.74f, 0.56f, -2.13f), new(0.085f, -0.02f, 0.05f), new(0, 0.05f, 0.04f), new(0.02f, 0.01f, -0.02f));
         car.AddRotatedBox(new(-0.74f, 0.56f, -2.13f), new(-0.085f, -0.02f, 0.05f), new(0, 0.05f, 0.04f), new(-0.02f, 0.01f, -0.02f));
         // Add the tail, with one band of light from corner to corner.
-        car.AddTail(new(CarSectionTables.GT[0]), [(-0.13f, -0.24f), (0, 0.03f), (0.1f, 0.09f), (0.36f, 0.1f), (0.42f, 0.04f), (0.7f, 0.03f), (0.76f, 0.03f), (0.82f, 0.07f), (1, 0.09f), (1.03f, 0.08f), (1, 0)], [0, 0.6f, 0.9f, 1], (row, column) =>
+        car.AddTail(new(CarBodyCrossSections.GT[0]), [(-0.13f, -0.24f), (0, 0.03f), (0.1f, 0.09f), (0.36f, 0.1f), (0.42f, 0.04f), (0.7f, 0.03f), (0.76f, 0.03f), (0.82f, 0.07f), (1, 0.09f), (1.03f, 0.08f), (1, 0)], [0, 0.6f, 0.9f, 1], (row, column) =>
         {
             if (row == 0 || row is 3 or 4 && column < 2) car.UseCarbon();
             else if (row == 5 && column < 2 || row == 4 && column == 2) car.UseLampLight(RearLampColour);
@@ -201,11 +201,11 @@ public static class CarMeshes
 
     private static void BuildStockBody(CarMeshBuilder car)
     {
-        car.AddBodySurface(new(CarSectionTables.StockCar[0]), [(-1.42f, 0.4f), (1.4f, 0.4f)], isBackOpen: true);
-        AddCabin(car, new(CarSectionTables.StockCar[1]), -0.05f, 1.1f, 0.5f, 1.1f);
+        car.AddBodySurface(new(CarBodyCrossSections.StockCar[0]), [(-1.42f, 0.4f), (1.4f, 0.4f)], isBackOpen: true);
+        AddCabin(car, new(CarBodyCrossSections.StockCar[1]), -0.05f, 1.1f, 0.5f, 1.1f);
         car.UseCarbon().AddBox(0, 0.12f, -2.42f, 1.8f, 0.05f, 0.2f);
         // Add the tail: a heavy bumper, a dark panel with three lamps on each side, and a spoiler on the edge of the boot.
-        car.AddTail(new(CarSectionTables.StockCar[0]), [(-0.1f, -0.2f), (0, 0.01f), (0.06f, 0.08f), (0.22f, 0.11f), (0.4f, 0.09f), (0.44f, 0.03f), (0.87f, 0.01f), (0.9f, 0.06f), (1.01f, 0.07f), (1, 0)], [0, 0.6f, 0.92f, 1], (row, column) =>
+        car.AddTail(new(CarBodyCrossSections.StockCar[0]), [(-0.1f, -0.2f), (0, 0.01f), (0.06f, 0.08f), (0.22f, 0.11f), (0.4f, 0.09f), (0.44f, 0.03f), (0.87f, 0.01f), (0.9f, 0.06f), (1.01f, 0.07f), (1, 0)], [0, 0.6f, 0.92f, 1], (row, column) =>
         {
             if (row == 0 || row is 4 or 5 && column < 2) car.UseFixedColour(new(20, 21, 26), gloss: 0.6f);
             else car.UseLiveryPaint();
@@ -240,9 +240,9 @@ public static class CarMeshes
 
     private static void BuildElectricBody(CarMeshBuilder car)
     {
-        car.AddBodySurface(new(CarSectionTables.ElectricCar[0]), [], (z, column) => UseCockpitMaterial(car, z, column, -0.64f, 0.44f));
-        car.AddBodySurface(new(CarSectionTables.ElectricCar[1]), []);
-        car.AddBodySurface(new(CarSectionTables.ElectricCar[2]), []);
+        car.AddBodySurface(new(CarBodyCrossSections.ElectricCar[0]), [], (z, column) => UseCockpitMaterial(car, z, column, -0.64f, 0.44f));
+        car.AddBodySurface(new(CarBodyCrossSections.ElectricCar[1]), []);
+        car.AddBodySurface(new(CarBodyCrossSections.ElectricCar[2]), []);
         car.Colour(0).AddWing(0.84f, 0.11f, -2.76f, 0.34f, 6, 0.03f, 0.34f);
         // Add arched plates outside the front wheels, and fins that carry the rear wing.
         car.Colour(1).Panel(0.86f, 0.02f, (-2.56f, 0.07f), (-2.46f, 0.36f), (-2.2f, 0.58f), (-1.84f, 0.64f), (-1.9f, 0.52f), (-2.1f, 0.34f), (-2.12f, 0.07f));
@@ -266,7 +266,7 @@ public static class CarMeshes
 
     private static void BuildRetroBody(CarMeshBuilder car)
     {
-        car.AddBodySurface(new(CarSectionTables.RetroCar[0]), [], (z, column) =>
+        car.AddBodySurface(new(CarBodyCrossSections.RetroCar[0]), [], (z, column) =>
         {
             if (z > 0.62f && column > 1.5f) car.UseMetal();
             else if (z < -1.99f) car.UseFixedColour(new(14, 14, 18));

@@ -25,7 +25,7 @@ public sealed class CarModel
         _farMaterial = _nearMaterial.Copy();
         _farMaterial.SetKeyword("FAR", true);
         BodyRenderer = Node.Add<MeshRenderer>();
-        if (AreCarsDrawn) _driverNode = AddMeshes();
+        if (AreCarsDrawn) _driverNode = AddBodyAndDriverMeshes();
 
         var shadowPatch = new Node("ShadowPlane", Node).Add<MeshRenderer>();
         (shadowPatch.Mesh, shadowPatch.Material, shadowPatch.CastsShadows, shadowPatch.HasReflection) = (ShadowMesh.Value, Soft, false, false);
@@ -47,7 +47,7 @@ public sealed class CarModel
     private static bool AreCarsDrawn => World.Current.HasWindow;
 
     /// <returns>The node of the driver; null if he can't be seen.</returns>
-    private Node? AddMeshes()
+    private Node? AddBodyAndDriverMeshes()
     {
         BodyRenderer.DetailLevels = [new(CarMeshes.Body(Body, 0), _nearMaterial, 185), new(CarMeshes.Body(Body, 1), _farMaterial, 75), new(CarMeshes.Body(Body, 2), _farMaterial, 0)];
         if (CarMeshes.Driver(Body, 0) is not { } driverMesh) return null;

@@ -6,7 +6,7 @@ using SkiaSharp;
 /// <param name="Sponsor">The name in the largest area on the car; smaller areas show the partner's name.</param>
 public sealed record CarPaint(string Design, SKColor Primary, SKColor Secondary, SKColor Tertiary, int Number, string Sponsor)
 {
-    public PaintFinish Finish { get; init; } = PaintFinish.Gloss;
+    public PaintFinish SurfaceFinish { get; init; } = PaintFinish.Gloss;
     public string PartnerSponsor { get; init; } = Sponsor;
 }
 
@@ -27,15 +27,15 @@ public static class LiveryTexturePainter
 {
     public static readonly string[] Designs = ["Sweep", "Split", "Spear", "Halo", "Lattice", "Tide", "Bolt", "Shard", "Heritage", "Flurry"];
 
-    private const float Length = 5.8f, HalfGirth = 2.4f, TextureShareOfSide = 0.4f;
+    private const float Length = 5.8f, HalfBodyGirth = 2.4f, CarSideTextureShare = 0.4f;
     private const int SwatchCount = 8;
 
     /// <param name="position">A point on the car, whose nose is towards -z.</param>
     public static Vector2 GetTextureCoordinates(Vector3 position, float side)
     {
         var u = position.Z / Length + 0.5f;
-        var v = TextureShareOfSide * (1 - (position.Y + 1 - MathF.Abs(position.X)) / HalfGirth);
-        return side > 0 ? new(1 - u, v + TextureShareOfSide) : new(u, v);
+        var v = CarSideTextureShare * (1 - (position.Y + 1 - MathF.Abs(position.X)) / HalfBodyGirth);
+        return side > 0 ? new(1 - u, v + CarSideTextureShare) : new(u, v);
     }
 
     /// <summary>
@@ -57,7 +57,7 @@ public static class LiveryTexturePainter
 
         const int smoothnessBitmapReduction = 4;
         using var smoothnessBitmap = new SKBitmap(new SKImageInfo(size / smoothnessBitmapReduction, size / smoothnessBitmapReduction, SKColorType.Rgba8888, SKAlphaType.Premul));
-        var (first, secondarySmoothnessGrey) = (ToGrey(carPaint.Finish.Smoothness), ToGrey(carPaint.Finish.SecondarySmoothness));
+        var (first, secondarySmoothnessGrey) = (ToGrey(carPaint.SurfaceFinish.Smoothness), ToGrey(carPaint.SurfaceFinish.SecondarySmoothness));
         using (var canvas = new SKCanvas(smoothnessBitmap)) Draw(canvas, carPaint with { Primary = first, Secondary = secondarySmoothnessGrey, Tertiary = secondarySmoothnessGrey }, [], size / smoothnessBitmapReduction);
         var colours = System.Runtime.InteropServices.MemoryMarshal.CreateSpan(ref System.Runtime.InteropServices.MemoryMarshal.GetReference(bitmap.GetPixelSpan()), size * size * 4);
         var smoothness = smoothnessBitmap.GetPixelSpan();
@@ -76,21 +76,21 @@ public static class LiveryTexturePainter
         for (var side = 0; side < 2; side++)
         {
             canvas.Save();
-            canvas.ClipRect(new(0, side * TextureShareOfSide * size, size, (side + 1) * TextureShareOfSide * size));
+            canvas.ClipRect(new(0, side * CarSideTextureShare * size, size, (side + 1) * CarSideTextureShare * size));
             canvas.Save();
             // Draw in metres: x runs along the car, y up its side and over
             // the top. The right side is a mirror image of the left one.
-            canvas.Translate(side == 0 ? size / 2f : size / 2f, (side + 1) * TextureShareOfSide * size);
-            canvas.Scale((side == 0 ? 1 : -1) * size / Length, -TextureShareOfSide * size / HalfGirth);
+            canvas.Translate(side == 0 ? size / 2f : size / 2f, (side + 1) * CarSideTextureShare * size);
+            canvas.Scale((side == 0 ? 1 : -1) * size / Length, -CarSideTextureShare * size / HalfBodyGirth);
             DrawDesign(canvas, carPaint);
             canvas.Restore();
             foreach (var (text, startZ, endZ, low, high) in decals)
             {
                 var (left, right) = side == 0 ? (startZ, endZ) : (-endZ, -startZ);
-                var box = new SKRect((left / Length + 0.5f) * size, (TextureShareOfSide * (1 - high / HalfGirth) + side * TextureShareOfSide) * size,
-                    (right / Length + 0.5f) * size, (TextureShareOfSide * (1 - low / HalfGirth) + side * TextureShareOfSide) * size);
+                var textArea = new SKRect((left / Length + 0.5f) * size, (CarSideTextureShare * (1 - high / HalfBodyGirth) + side * CarSideTextureShare) * size,
+                    (right / Length + 0.5f) * size, (CarSideTextureShare * (1 - low / HalfBodyGirth) + side * CarSideTextureShare) * size);
                 var (textColour, outlineColour) = ChooseDecalColours(background, carPaint, startZ, endZ, low, high);
-                CircuitTexturePainter.DrawFittedText(canvas, text, textColour, box, outlineColour);
+                CircuitTexturePainter.DrawFittedText(canvas, text, textColour, textArea, outlineColour);
             }
             canvas.Restore();
         }
@@ -109,12 +109,12 @@ public static class LiveryTexturePainter
             // The image without decals stores how smooth the paint is, not its colours.
             // In that image, make this label as smooth as the livery's first colour.
             using var fill = new SKPaint { Color = decals.Length > 0 ? colour : carPaint.Primary };
-            var box = new SKRect(bounds.Left * size, bounds.Top * size, bounds.Right * size, bounds.Bottom * size);
-            var background = box;
+            var textArea = new SKRect(bounds.Left * size, bounds.Top * size, bounds.Right * size, bounds.Bottom * size);
+            var background = textArea;
             background.Inflate(0.006f * size, 0.006f * size);
             canvas.DrawRect(background, fill);
-            box.Inflate(-0.004f * size, 0);
-            if (decals.Length > 0) CircuitTexturePainter.DrawFittedText(canvas, text, textColour, box);
+            textArea.Inflate(-0.004f * size, 0);
+            if (decals.Length > 0) CircuitTexturePainter.DrawFittedText(canvas, text, textColour, textArea);
         }
     }
 
@@ -126,7 +126,7 @@ public static class LiveryTexturePainter
         using var canvas = new SKCanvas(background);
         canvas.Clear(carPaint.Primary);
         canvas.Translate(size / 2f, size);
-        canvas.Scale(size / Length, -size / HalfGirth);
+        canvas.Scale(size / Length, -size / HalfBodyGirth);
         DrawDesign(canvas, carPaint);
         return background;
     }
@@ -142,7 +142,7 @@ public static class LiveryTexturePainter
             for (var k = 0; k < 3; k++)
             {
                 var (z, distanceFromSill) = (startZ + (endZ - startZ) * (i + 0.5f) / 8, low + (high - low) * (k + 0.5f) / 3);
-                var colour = background.GetPixel((int)((z / Length + 0.5f) * background.Width), (int)((1 - distanceFromSill / HalfGirth) * background.Height));
+                var colour = background.GetPixel((int)((z / Length + 0.5f) * background.Width), (int)((1 - distanceFromSill / HalfBodyGirth) * background.Height));
                 if (GetBrightness(colour) > 0.3f) light++;
                 else darkPixelCount++;
             }

@@ -20,9 +20,9 @@ public sealed partial class CircuitModel
                 var grandstandProbability = isMainStraight ? 0.25f + _scenery.Stands : corner ? _scenery.Stands * 0.75f : _scenery.Stands * 0.08f;
                 var frontOffset = Track.WallDistance[side][i] + 4.5f;
                 var (middle, back) = (Track.At(i, sideSign * (frontOffset + 6)), Track.At(i, sideSign * (frontOffset + GrandstandDepth)));
-                var hasRoom = (Venue.Pits.Sign != sideSign || Track.GetPitLaneOffset(i) == null)
+                var hasRoomForGrandstand = (Venue.Pits.Sign != sideSign || Track.GetPitLaneOffset(i) == null)
                     && Track.Distance(new(back.X, back.Z), out _) > frontOffset + GrandstandDepth - 3 && IsNearlyStraight(i, sideSign) && IsAreaFree(new(middle.X, middle.Z), 15);
-                if (!hasRoom || _random.NextSingle() > grandstandProbability)
+                if (!hasRoomForGrandstand || _random.NextSingle() > grandstandProbability)
                 {
                     i += 5;
                     continue;
@@ -165,23 +165,23 @@ public sealed partial class CircuitModel
     private const float HalfStreetWidth = 4.5f;
 
     /// <summary>Converts a position to coordinates along the town's streets, counted in blocks.</summary>
-    private Vector2 ToBlockCoordinates(Vector2 position)
+    private Vector2 ToCityBlockCoordinates(Vector2 position)
     {
         var (mainStraightDirection, from) = (Track.Forward[0], position - Centre);
         return new Vector2(Vector2.Dot(from, mainStraightDirection), Vector2.Dot(from, new(mainStraightDirection.Y, -mainStraightDirection.X))) / CityBlockSize;
     }
 
-    private Vector2 FromBlockCoordinates(Vector2 blockPosition)
+    private Vector2 FromCityBlockCoordinates(Vector2 cityBlockPosition)
     {
-        var (mainStraightDirection, from) = (Track.Forward[0], blockPosition * CityBlockSize);
+        var (mainStraightDirection, from) = (Track.Forward[0], cityBlockPosition * CityBlockSize);
         return Centre + mainStraightDirection * from.X + new Vector2(mainStraightDirection.Y, -mainStraightDirection.X) * from.Y;
     }
 
     /// <summary>How many metres inside a street a position is; negative beside the street.</summary>
-    private float GetDepthInStreet(Vector2 position)
+    private float GetMetresInsideStreet(Vector2 position)
     {
-        var blockPosition = ToBlockCoordinates(position);
-        var streetCentreDistance = Vector2.Abs(blockPosition - new Vector2(MathF.Round(blockPosition.X), MathF.Round(blockPosition.Y))) * CityBlockSize;
+        var cityBlockPosition = ToCityBlockCoordinates(position);
+        var streetCentreDistance = Vector2.Abs(cityBlockPosition - new Vector2(MathF.Round(cityBlockPosition.X), MathF.Round(cityBlockPosition.Y))) * CityBlockSize;
         return HalfStreetWidth - Math.Min(streetCentreDistance.X, streetCentreDistance.Y);
     }
 
@@ -195,20 +195,20 @@ public sealed partial class CircuitModel
         var centre = (Track.Low + Track.High) / 2;
         var areaRadius = (Track.High - Track.Low).Length() / 2 + 260;
         var occupiedPlots = new HashSet<Vector2>();
-        for (var tries = 0; tries < count * 7 && houses.Count + apartmentBlocks.Count + towers.Count < count; tries++)
+        for (var attempt = 0; attempt < count * 7 && houses.Count + apartmentBlocks.Count + towers.Count < count; attempt++)
         {
             var position = centre + new Vector2(_random.NextSingle() * 2 - 1, _random.NextSingle() * 2 - 1) * areaRadius;
             float heightFactor = 0, rotation;
             if (isCity)
             {
                 // A tower stands alone in its block. Other houses share a block.
-                var (blockPosition, randomValue) = (ToBlockCoordinates(position), _random.NextSingle());
-                var corner = new Vector2(MathF.Floor(blockPosition.X), MathF.Floor(blockPosition.Y));
+                var (cityBlockPosition, randomValue) = (ToCityBlockCoordinates(position), _random.NextSingle());
+                var corner = new Vector2(MathF.Floor(cityBlockPosition.X), MathF.Floor(cityBlockPosition.Y));
                 heightFactor = GetNoise(position, 330) * 0.5f + randomValue * 0.62f;
-                var plot = heightFactor > 0.8f ? corner + new Vector2(0.5f) : corner + new Vector2(blockPosition.X - corner.X < 0.5f ? 0.288f : 0.712f, blockPosition.Y - corner.Y < 0.5f ? 0.3f : 0.7f);
+                var plot = heightFactor > 0.8f ? corner + new Vector2(0.5f) : corner + new Vector2(cityBlockPosition.X - corner.X < 0.5f ? 0.288f : 0.712f, cityBlockPosition.Y - corner.Y < 0.5f ? 0.3f : 0.7f);
                 if (occupiedPlots.Contains(corner + new Vector2(0.5f)) || heightFactor > 0.8f && occupiedPlots.Contains(corner) || !occupiedPlots.Add(plot)) continue;
                 occupiedPlots.Add(corner);
-                position = FromBlockCoordinates(plot);
+                position = FromCityBlockCoordinates(plot);
                 rotation = MathF.Atan2(Track.Forward[0].X, Track.Forward[0].Y) + MathF.PI / 2;
             }
             else rotation = Track.Distance(position, out var nearestPieceIndex) >= 0 && nearestPieceIndex >= 0 ? MathF.Atan2(Track.Forward[nearestPieceIndex].X, Track.Forward[nearestPieceIndex].Y) : MathF.Floor(_random.NextSingle() * 4) * MathF.PI / 2;

@@ -23,10 +23,10 @@ public sealed partial class CircuitModel
         if (_scenery.Water is not { } from) return -1000;
         var (x, z) = MathF.SinCos(from * MathF.PI / 180);
         var direction = new Vector2(x, z);
-        var circuitExtent = 0f;
+        var circuitEdgeDistance = 0f;
         foreach (var corner in (ReadOnlySpan<Vector2>)[Track.Low, Track.High, new(Track.Low.X, Track.High.Y), new(Track.High.X, Track.Low.Y)])
-            circuitExtent = Math.Max(circuitExtent, Vector2.Dot(corner - Centre, direction));
-        return Vector2.Dot(position - Centre, direction) - circuitExtent - 20 + 30 * (GetNoise(position, 120) - 0.5f);
+            circuitEdgeDistance = Math.Max(circuitEdgeDistance, Vector2.Dot(corner - Centre, direction));
+        return Vector2.Dot(position - Centre, direction) - circuitEdgeDistance - 20 + 30 * (GetNoise(position, 120) - 0.5f);
     }
 
     private bool IsWater(Vector2 position) => GetDistanceOffshore(position) > -12;
@@ -35,22 +35,22 @@ public sealed partial class CircuitModel
     {
         var offshoreDistance = GetDistanceOffshore(position);
         if (offshoreDistance > 0 && GetDistanceOutsideWalls(position) > 12) return -Math.Min(offshoreDistance * 0.12f, 9) - 0.12f;
-        var trackDistance = Track.EstimateDistance(position);
+        var distanceToTrack = Track.EstimateDistanceToRoad(position);
         var isMountainous = _scenery.Kind == Scenery.Setting.Mountains;
-        var hillShare = Fade(130, isMountainous ? 1500 : 1000, trackDistance) * (1 - Fade(-400, 0, offshoreDistance));
+        var hillShare = Fade(130, isMountainous ? 1500 : 1000, distanceToTrack) * (1 - Fade(-400, 0, offshoreDistance));
         var hillFactor = 0.25f + 0.9f * GetNoise(position, 380) + 0.3f * GetNoise(position, 130);
-        return -0.12f + hillShare * _scenery.Hills * (isMountainous ? 430 : 135) * hillFactor + Fade(1500, 4500, trackDistance) * _scenery.Hills * 120 * GetNoise(position, 900);
+        return -0.12f + hillShare * _scenery.Hills * (isMountainous ? 430 : 135) * hillFactor + Fade(1500, 4500, distanceToTrack) * _scenery.Hills * 120 * GetNoise(position, 900);
     }
 
     /// <param name="GroundTexture">The texture that shows what covers the ground round the track.</param>
     /// <param name="CoveredArea">The corner (x, y) and the size (z) of the area that the texture covers, in metres.</param>
-    private readonly record struct LandData(MeshBuilder[] Pieces, Texture GroundTexture, Vector3 CoveredArea);
+    private readonly record struct LandGeometry(MeshBuilder[] MeshPieces, Texture GroundTexture, Vector3 CoveredArea);
 
     /// <summary>
     /// Calculates the shape of the land, the texture of the ground, and where trees
     /// stand. This doesn't change the scene, so it can run in the background.
     /// </summary>
-    private LandData CalculateLand()
+    private LandGeometry CalculateLandGeometry()
     {
         const int halfGridSize = 46;
         var builder = new MeshBuilder();
@@ -60,7 +60,7 @@ public sealed partial class CircuitModel
         for (var z = -halfGridSize; z <= halfGridSize; z++)
             for (var x = -halfGridSize; x <= halfGridSize; x++)
             {
-                var position = centre + new Vector2(SpreadGridLine(x, width), SpreadGridLine(z, depth));
+                var position = centre + new Vector2(GetGridLineOffset(x, width), GetGridLineOffset(z, depth));
                 var height = GetLandHeight(position);
                 builder.Color = SKColors.White;
                 if (hasSnow && height > 130) builder.Color = new SKColor(150, 148, 146).WithAlpha((byte)(255 * (1 - Fade(130, 210, height))));
@@ -79,27 +79,27 @@ public sealed partial class CircuitModel
         builder.SmoothShading(180);
         // Split the land into pieces, so that the pieces behind the camera aren't drawn, and distant ones are drawn without shadows.
         const int squareSize = 12, squaresPerRow = (halfGridSize * 2 + squareSize - 1) / squareSize;
-        var pieces = builder.Split(triangleIndex => triangleIndex / 2 / (halfGridSize * 2) / squareSize * squaresPerRow + triangleIndex / 2 % (halfGridSize * 2) / squareSize);
+        var meshPieces = builder.Split(triangleIndex => triangleIndex / 2 / (halfGridSize * 2) / squareSize * squaresPerRow + triangleIndex / 2 % (halfGridSize * 2) / squareSize);
         var size = Math.Max(Track.High.X - Track.Low.X, Track.High.Y - Track.Low.Y) + 280;
         var corner = centre - new Vector2(size / 2);
-        return new([.. pieces], PaintGround(corner, size), new(corner, size));
+        return new([.. meshPieces], PaintGround(corner, size), new(corner, size));
 
         // Space the lines of the land's mesh equally near the track. Further away, space
         // them wider and wider, so that a small number of lines reaches up to the horizon.
-        static float SpreadGridLine(int i, float innerExtent)
+        static float GetGridLineOffset(int i, float equallySpacedHalfSize)
         {
             const int equallySpacedLineCount = 30;
-            var steps = Math.Min(Math.Abs(i), equallySpacedLineCount) * innerExtent / equallySpacedLineCount;
-            var outerLineCount = Math.Max(0, Math.Abs(i) - equallySpacedLineCount);
-            return MathF.Sign(i) * (steps + outerLineCount * innerExtent / equallySpacedLineCount + MathF.Pow(outerLineCount, 3) * 1.7f);
+            var steps = Math.Min(Math.Abs(i), equallySpacedLineCount) * equallySpacedHalfSize / equallySpacedLineCount;
+            var widelySpacedLineCount = Math.Max(0, Math.Abs(i) - equallySpacedLineCount);
+            return MathF.Sign(i) * (steps + widelySpacedLineCount * equallySpacedHalfSize / equallySpacedLineCount + MathF.Pow(widelySpacedLineCount, 3) * 1.7f);
         }
     }
 
-    private void BuildGround(LandData land)
+    private void BuildGround(LandGeometry landGeometry)
     {
         var groundMaterial = new Material("Ground") { Order = 50 };
-        groundMaterial.Set("_GroundMap", land.GroundTexture);
-        groundMaterial.Set("_GroundArea", land.CoveredArea);
+        groundMaterial.Set("_GroundMap", landGeometry.GroundTexture);
+        groundMaterial.Set("_GroundArea", landGeometry.CoveredArea);
         groundMaterial.Set("_Outside", IsFloodlit ? UnlitBrightness : 1);
         var (darkGroundColour, light, gravelColour) = _scenery.Ground switch
         {
@@ -112,7 +112,7 @@ public sealed partial class CircuitModel
         groundMaterial.Set("_Dark", darkGroundColour);
         groundMaterial.Set("_Light", light);
         groundMaterial.Set("_Gravel", gravelColour);
-        foreach (var piece in land.Pieces) Add("Ground", piece, groundMaterial);
+        foreach (var meshPiece in landGeometry.MeshPieces) Add("Ground", meshPiece, groundMaterial);
         if (_scenery.Water != null) BuildSea();
     }
 
@@ -141,17 +141,17 @@ public sealed partial class CircuitModel
         const int squareSize = 32;
         var scale = area / size;
         var halfDiagonal = squareSize * scale * 0.7072f;
-        Parallel.For(0, size / squareSize * (size / squareSize), BackgroundWork.LoopOptions, number =>
+        Parallel.For(0, size / squareSize * (size / squareSize), BackgroundWork.ParallelLoopOptions, number =>
         {
             var (left, top) = (number % (size / squareSize) * squareSize, number / (size / squareSize) * squareSize);
             var squareMiddle = corner + new Vector2(left + squareSize / 2, top + squareSize / 2) * scale;
-            var nearbyPieces = Track.FindNearbyPieces(squareMiddle, 60 + halfDiagonal, halfDiagonal * 2);
+            var nearbyPieceIndexes = Track.FindNearbyTrackPieces(squareMiddle, 60 + halfDiagonal, halfDiagonal * 2);
             var (noise00, noise10, noise01, noise11) = (GetNoise(squareMiddle - new Vector2(halfDiagonal), 90), GetNoise(squareMiddle + new Vector2(halfDiagonal, -halfDiagonal), 90), GetNoise(squareMiddle + new Vector2(-halfDiagonal, halfDiagonal), 90), GetNoise(squareMiddle + new Vector2(halfDiagonal), 90));
             for (var pixelInSquare = 0; pixelInSquare < squareSize * squareSize; pixelInSquare++)
             {
                 var (x, y) = (left + pixelInSquare % squareSize, top + pixelInSquare / squareSize);
                 var position = corner + new Vector2(x + 0.5f, y + 0.5f) * scale;
-                var (distance, nearestIndex) = Track.FindNearestPiece(position, nearbyPieces);
+                var (distance, nearestIndex) = Track.FindNearestTrackPiece(position, nearbyPieceIndexes);
                 var on = (position - squareMiddle) / (2 * halfDiagonal) + new Vector2(0.5f);
                 var ground = new GroundCover(-8, -8, 0.25f + 0.5f * float.Lerp(float.Lerp(noise00, noise10, on.X), float.Lerp(noise01, noise11, on.X), on.Y));
                 if (nearestIndex >= 0 && distance < 60) ground = GetGroundCoverBesideRoad(ground, position, nearestIndex);
@@ -218,12 +218,12 @@ public sealed partial class CircuitModel
     private GroundCover GetGroundCoverInTown(GroundCover ground, Vector2 position, float metresIntoTown)
     {
         // Give the yards of each block their own shade of grey.
-        var block = ToBlockCoordinates(position);
+        var block = ToCityBlockCoordinates(position);
         var yardShade = MathF.Sin(MathF.Floor(block.X) * 12.99f + MathF.Floor(block.Y) * 78.23f) * 437.6f;
         yardShade -= MathF.Floor(yardShade);
-        var (streetDepth, lawnDepth) = (GetDepthInStreet(position), ground.GravelDepth);
-        if (HasLawns) (lawnDepth, streetDepth) = (yardShade > 0.4f ? Math.Min(-streetDepth, metresIntoTown) - 2.5f : -8, Math.Min(streetDepth, metresIntoTown - 1.5f));
-        return new(lawnDepth, Math.Max(ground.AsphaltDepth, streetDepth), 0.3f + yardShade * 0.65f);
+        var (metresInsideStreet, metresInsideLawn) = (GetMetresInsideStreet(position), ground.GravelDepth);
+        if (HasLawns) (metresInsideLawn, metresInsideStreet) = (yardShade > 0.4f ? Math.Min(-metresInsideStreet, metresIntoTown) - 2.5f : -8, Math.Min(metresInsideStreet, metresIntoTown - 1.5f));
+        return new(metresInsideLawn, Math.Max(ground.AsphaltDepth, metresInsideStreet), 0.3f + yardShade * 0.65f);
     }
 
     private (byte[] Pixels, Vector2 Corner, float Area, int Size) _groundTextureData;
@@ -256,7 +256,7 @@ public sealed partial class CircuitModel
         var plantedTrees = new List<(Vector2, float)>();
         var halfAreaSize = (Track.High - Track.Low) / 2 + new Vector2(230);
         var treeCount = (int)(7000 * _scenery.TreeCover);
-        for (var tries = 0; tries < treeCount * 6 && plantedTrees.Count < treeCount; tries++)
+        for (var attempt = 0; attempt < treeCount * 6 && plantedTrees.Count < treeCount; attempt++)
         {
             // Most trees stand near the road.
             var trackPieceIndex = _random.Next(Track.Count);
@@ -265,7 +265,7 @@ public sealed partial class CircuitModel
             var position = _random.NextSingle() < 0.12f
                 ? Centre + new Vector2((_random.NextSingle() * 2 - 1) * halfAreaSize.X, (_random.NextSingle() * 2 - 1) * halfAreaSize.Y) : new(roadsidePosition.X, roadsidePosition.Z);
             var clear = GetDistanceOutsideWalls(position);
-            if (clear < 5.5f || IsWater(position) || HasStreets && clear > 12 && GetDepthInStreet(position) > -1) continue;
+            if (clear < 5.5f || IsWater(position) || HasStreets && clear > 12 && GetMetresInsideStreet(position) > -1) continue;
             // Trees stand in groups, with room in between.
             var treeDensity = GetNoise(position, 62) * 0.6f + GetNoise(position, 170) * 0.5f;
             if (treeDensity < 0.42f + 0.3f * _random.NextSingle() - _scenery.TreeCover * 0.35f || !IsAreaFree(position, 3)) continue;
@@ -299,10 +299,10 @@ public sealed partial class CircuitModel
         var woods = new List<Instance>();
         var areaSize = Track.High - Track.Low + new Vector2(1500);
         var hasFirs = _scenery.Trees.Contains(Scenery.TreeKind.Fir);
-        for (var tries = 0; tries < 9000 && woods.Count < 2400 * _scenery.Woods + 120; tries++)
+        for (var attempt = 0; attempt < 9000 && woods.Count < 2400 * _scenery.Woods + 120; attempt++)
         {
             var position = Centre + new Vector2((_random.NextSingle() - 0.5f) * 1.3f * areaSize.X, (_random.NextSingle() - 0.5f) * 1.3f * areaSize.Y);
-            if (Track.EstimateDistance(position) < 175 || IsWater(position) || GetNoise(position, 230) < 0.66f - _scenery.Woods * 0.4f) continue;
+            if (Track.EstimateDistanceToRoad(position) < 175 || IsWater(position) || GetNoise(position, 230) < 0.66f - _scenery.Woods * 0.4f) continue;
             var height = GetLandHeight(position);
             if (height > 210) continue;
             var brightness = (0.7f + _random.NextSingle() * 0.35f) * (IsFloodlit ? UnlitBrightness : 1);

@@ -52,7 +52,7 @@ public sealed partial class CircuitModel
                 var clear = GetDistanceOutsideWalls(position) - landmarkRadius - 7;
                 // Also check the estimated distance to the road, because the distance to the walls
                 // can be calculated too large where the road is more than 40 m away.
-                if (clear < 0 || Track.EstimateDistance(position) < landmarkRadius + 19 || IsWater(position) != isOnWater || !IsAreaFree(position, landmarkRadius)) continue;
+                if (clear < 0 || Track.EstimateDistanceToRoad(position) < landmarkRadius + 19 || IsWater(position) != isOnWater || !IsAreaFree(position, landmarkRadius)) continue;
                 // Prefer positions near the road and the middle of the circuit, where the landmark is in view most often.
                 var cost = clear + Vector2.Distance(position, Centre) * 0.12f;
                 if (cost < best) (best, bestPosition) = (cost, position);

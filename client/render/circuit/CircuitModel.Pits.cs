@@ -38,12 +38,12 @@ public sealed partial class CircuitModel
         var trianglesPerGarage = wallBuilder.TriangleCount / PitLane.GarageCount;
         foreach (var garageGroup in wallBuilder.Split(triangleIndex => triangleIndex / (trianglesPerGarage * 3))) Add("Garages", garageGroup, CreatePlainMaterial(4), true, true);
         Add("PitGlass", glassBuilder, CreatePlainMaterial(4), false, true);
-        Add("Lounge", loungeBuilder, CreateTexturedMaterial(CircuitTexturePainter.PaintLounge(), 4, "LIT_FROM_INSIDE"), isReflected: true);
+        Add("Lounge", loungeBuilder, CreateTexturedMaterial(CircuitTexturePainter.PaintGarageLounge(), 4, "LIT_FROM_INSIDE"), isReflected: true);
         Add("PitMarks", markingBuilder, new Material("Mark") { Blending = Blending.Alpha, IsDecal = true, Order = 1 });
         BuildCommandStands(commandStands);
         var crewRenderer = AddInstancedRenderer("Crew", crewMembers, false, false, new(Person(false), CreatePlainMaterial(5), 12), new(Person(true), CreatePlainMaterial(5), 3));
         // Helmets, gloves and boots have the same colours in all teams.
-        AddInstancedRenderer("CrewHelmets", [.. crewMembers.Select(one => one with { Tint = Vector4.One })], false, false, new(BuildCrewEquipment(), CreatePlainMaterial(5), 20), new(BuildHelmet(), CreatePlainMaterial(5), 5)).LargerMesh = crewRenderer.DetailLevels[0].Mesh;
+        AddInstancedRenderer("CrewHelmets", [.. crewMembers.Select(one => one with { Tint = Vector4.One })], false, false, new(BuildCrewEquipment(), CreatePlainMaterial(5), 20), new(BuildHelmet(), CreatePlainMaterial(5), 5)).ParentMesh = crewRenderer.DetailLevels[0].Mesh;
     }
 
     private void BuildPitLane(MeshBuilder markingBuilder)
@@ -59,7 +59,7 @@ public sealed partial class CircuitModel
             var laneBuilder = new MeshBuilder { Color = new SKColor(86, 87, 92, 40) };
             for (var i = from; i < to; i++)
             {
-                AddSlab(laneBuilder, i * Track.Spacing, (i + 1) * Track.Spacing, PitSideSign * 7.6f, -0.004f, PitSideSign * 25.7f, -0.004f);
+                AddRoadSurface(laneBuilder, i * Track.Spacing, (i + 1) * Track.Spacing, PitSideSign * 7.6f, -0.004f, PitSideSign * 25.7f, -0.004f);
                 Line(markingBuilder, i, PitSideSign * 11.3f, 0.09f);
                 Line(markingBuilder, i, PitSideSign * 18.2f, 0.09f);
             }
@@ -198,7 +198,7 @@ public sealed partial class CircuitModel
         var equipmentRenderer = new Node("Kits", parent).Add<InstancedRenderer>();
         equipmentRenderer.Instances = [.. crew.Select(one => new Instance(Matrix4x4.CreateTranslation(one.At)))];
         equipmentRenderer.DetailLevels = areKneeling ? [new(BuildEquipmentOfKneelingPerson(), CreatePlainMaterial(5), 5)] : [new(BuildCrewEquipment(), CreatePlainMaterial(5), 20), new(BuildHelmet(), CreatePlainMaterial(5), 5)];
-        equipmentRenderer.LargerMesh = peopleRenderer.DetailLevels[0].Mesh;
+        equipmentRenderer.ParentMesh = peopleRenderer.DetailLevels[0].Mesh;
         return (peopleRenderer, equipmentRenderer);
     }
 

@@ -51,8 +51,8 @@ public sealed partial class CircuitModel
                     {
                         (kerbBuilder.Color, kerbBuilder.Occlusion) = (((i * 2 + stripeIndex) & 1) == 0 ? kerbColour : White, Track.GetLightLevel(i));
                         var (start, end) = ((i + stripeIndex * 0.5f) * Track.Spacing, (i + stripeIndex * 0.5f + 0.5f) * Track.Spacing);
-                        AddSlab(kerbBuilder, start, end, sideSign * 7.45f, 0.012f, sideSign * 8.9f, 0.07f);
-                        AddSlab(kerbBuilder, start, end, sideSign * 8.9f, 0.07f, sideSign * 9.05f, -0.14f);
+                        AddRoadSurface(kerbBuilder, start, end, sideSign * 7.45f, 0.012f, sideSign * 8.9f, 0.07f);
+                        AddRoadSurface(kerbBuilder, start, end, sideSign * 8.9f, 0.07f, sideSign * 9.05f, -0.14f);
                     }
                 Add("Kerbs", kerbBuilder, kerbMaterial);
             }
@@ -64,7 +64,7 @@ public sealed partial class CircuitModel
     /// Adds a piece of surface between two distances along the track.
     /// Left and right are in metres from the middle of the road.
     /// </summary>
-    private void AddSlab(MeshBuilder builder, float from, float to, float left, float leftHeight, float right, float rightHeight)
+    private void AddRoadSurface(MeshBuilder builder, float from, float to, float left, float leftHeight, float right, float rightHeight)
     {
         if (left > right) (left, leftHeight, right, rightHeight) = (right, rightHeight, left, leftHeight);
         var a = builder.Point(Track.GetPositionAlongLap(from, left, leftHeight), default, Vector3.UnitY);

@@ -16,7 +16,7 @@ public sealed partial class CircuitModel
     private void BuildWalls()
     {
         var concreteMaterial = CreatePlainMaterial(2);
-        var boardMaterial = CreateTexturedMaterial(CircuitTexturePainter.PaintBoards(), 2);
+        var boardMaterial = CreateTexturedMaterial(CircuitTexturePainter.PaintSponsorBoards(), 2);
         var (fenceMaterial, postMaterial) = (CreateTexturedMaterial(CircuitTexturePainter.PaintFence(), 8), CreatePlainMaterial(8));
         fenceMaterial.IsTwoSided = true;
         foreach (var material in new[] { fenceMaterial, postMaterial })
@@ -73,11 +73,11 @@ public sealed partial class CircuitModel
             {
                 // Beside the pit lane, put the boards on the pit wall, because that is the wall next to the road.
                 if (i / 9 % 3 == 1 && Track.GetPositionAlongLap(i) > Venue.Pits.LaneStart && Track.GetPositionAlongLap(i + 3) < Venue.Pits.LaneEnd)
-                    AddBoard(boardBuilder, i, i + 3, side, (i / 27 * 5 + _scenery.Seed) % CircuitTexturePainter.BoardCount, 10);
+                    AddSponsorBoard(boardBuilder, i, i + 3, side, (i / 27 * 5 + _scenery.Seed) % CircuitTexturePainter.SponsorBoardCount, 10);
                 continue;
             }
             // Leave stretches of bare concrete between the boards.
-            if (i / 12 % 5 is 0 or 1 or 3) AddBoard(boardBuilder, i, i + 3, side, (i / 12 * 7 + side * 3 + _scenery.Seed) % CircuitTexturePainter.BoardCount);
+            if (i / 12 % 5 is 0 or 1 or 3) AddSponsorBoard(boardBuilder, i, i + 3, side, (i / 12 * 7 + side * 3 + _scenery.Seed) % CircuitTexturePainter.SponsorBoardCount);
             if (!(IsStreetBetweenWalls || Track.RunOffAmount[side][i] > 0.3f || i % 96 < 40)) continue;
             for (var k = i; k < i + 3; k++)
             {
@@ -87,25 +87,25 @@ public sealed partial class CircuitModel
             }
             posts.Add(new(Matrix4x4.CreateTranslation(Track.At(i, sideSign * (GetWallOffset(side, i) + 0.55f), WallHeight + 1.3f))));
         }
-        if (boardBuilder.Count > 0) AddInPieces("Boards", boardBuilder, boardMaterial, true);
-        if (fenceBuilder.Count > 0) AddInPieces("Fence", fenceBuilder, fenceMaterial, false);
+        if (boardBuilder.Count > 0) AddInMeshPieces("Boards", boardBuilder, boardMaterial, true);
+        if (fenceBuilder.Count > 0) AddInMeshPieces("Fence", fenceBuilder, fenceMaterial, false);
         if (posts.Count == 0) return;
         var post = new MeshBuilder { Color = new SKColor(176, 180, 188) };
         post.AddBox(default, new(0.1f, 2.7f, 0.1f));
         AddInstancedRenderer("Posts", posts, false, false, new MeshDetailLevel(post.Build("post"), steelMaterial, 5));
 
-        void AddInPieces(string name, MeshBuilder whole, Material material, bool isReflected)
+        void AddInMeshPieces(string name, MeshBuilder whole, Material material, bool isReflected)
         {
-            foreach (var piece in whole.Split(triangleIndex => triangleIndex / 256)) Add(name, piece, material, isReflected: isReflected);
+            foreach (var meshPiece in whole.Split(triangleIndex => triangleIndex / 256)) Add(name, meshPiece, material, isReflected: isReflected);
         }
     }
 
     /// <param name="wallOffset">The board's distance from the middle of the road in metres; null if it is on the circuit's own wall.</param>
-    private void AddBoard(MeshBuilder builder, int from, int to, int side, int row, float? wallOffset = null)
+    private void AddSponsorBoard(MeshBuilder builder, int from, int to, int side, int row, float? wallOffset = null)
     {
         const float topHeight = 1.02f, bottomHeight = 0.06f;
         var sideSign = GetSideSign(side);
-        var (v0, v1) = (row / (float)CircuitTexturePainter.BoardCount, (row + 1) / (float)CircuitTexturePainter.BoardCount);
+        var (v0, v1) = (row / (float)CircuitTexturePainter.SponsorBoardCount, (row + 1) / (float)CircuitTexturePainter.SponsorBoardCount);
         // The text on a board reads from left to right when seen from the road.
         for (var k = from; k < to; k++)
         {
@@ -121,9 +121,9 @@ public sealed partial class CircuitModel
     private void BuildMastsAndMarshals(Material material)
     {
         var (masts, huts, marshals) = (new List<Instance>(), new List<Instance>(), new List<(Vector3, SKColor)>());
-        for (var i = TrackProfile.FirstMastPiece; i < Track.Count; i += TrackProfile.PiecesBetweenMasts)
+        for (var i = TrackProfile.FirstMastTrackPieceIndex; i < Track.Count; i += TrackProfile.TrackPiecesBetweenMasts)
         {
-            var number = i / TrackProfile.PiecesBetweenMasts;
+            var number = i / TrackProfile.TrackPiecesBetweenMasts;
             var side = number % 2;
             if (Track.GetPitLaneOffset(i) != null && (Venue.Pits.Sign > 0 ? 1 : 0) == side) side = 1 - side;
             var sideSign = GetSideSign(side);

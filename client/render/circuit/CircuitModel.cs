@@ -4,7 +4,7 @@ using SkiaSharp;
 /// <summary>The 3D scenery of a circuit, built from the venue's short file when a race loads.</summary>
 public sealed partial class CircuitModel
 {
-    private const int PiecesPerChunk = 64;
+    private const int TrackPiecesPerChunk = 64;
 
     public readonly Node Root;
     private Node _currentParent;
@@ -44,7 +44,7 @@ public sealed partial class CircuitModel
             buildStep();
             yield return Wait.NextFrame;
         }
-        var landTask = isSingleThreaded ? Task.FromResult(CalculateLand()) : BackgroundWork.Start(CalculateLand, first: true);
+        var landTask = isSingleThreaded ? Task.FromResult(CalculateLandGeometry()) : BackgroundWork.Start(CalculateLandGeometry, first: true);
         yield return Wait.Until(() => landTask.IsCompleted);
         BuildGround(landTask.GetAwaiter().GetResult());
         yield return Wait.NextFrame;
@@ -85,12 +85,12 @@ public sealed partial class CircuitModel
             SunHeight = light.Time == Daylight.TimeOfDay.Day ? light.SunHeight : clear.SunHeight,
             HazeDensity = clear.HazeDensity * light.Haze,
         };
-        var storm = Atmosphere.Storm with { SunAzimuth = azimuth, SunHeight = clear.SunHeight };
+        var stormAtmosphere = Atmosphere.Storm with { SunAzimuth = azimuth, SunHeight = clear.SunHeight };
         if (light.Time == Daylight.TimeOfDay.Night)
-            storm = clear with { CloudCover = 1.1f, HazeDensity = 0.0022f, RainStrength = 1, ShadowStrength = storm.ShadowStrength };
+            stormAtmosphere = clear with { CloudCover = 1.1f, HazeDensity = 0.0022f, RainStrength = 1, ShadowStrength = stormAtmosphere.ShadowStrength };
         else if (light.Time == Daylight.TimeOfDay.Dusk)
-            storm = storm with { Sun = storm.Sun * new Vector3(1, .8f, .7f), ZenithColor = storm.ZenithColor * .7f, HorizonColor = storm.HorizonColor * new Vector3(.8f, .68f, .66f), LampBrightness = 1 };
-        return Atmosphere.Lerp(clear, storm, Math.Clamp((weather - 0.35f) / 0.65f, 0, 1)) with { CloudCover = float.Lerp(clear.CloudCover, storm.CloudCover, Math.Clamp(weather, 0, 1)), RoadWetness = water, RainStrength = Math.Clamp((weather - 0.35f) * 1.6f, 0, 1) };
+            stormAtmosphere = stormAtmosphere with { Sun = stormAtmosphere.Sun * new Vector3(1, .8f, .7f), ZenithColor = stormAtmosphere.ZenithColor * .7f, HorizonColor = stormAtmosphere.HorizonColor * new Vector3(.8f, .68f, .66f), LampBrightness = 1 };
+        return Atmosphere.Lerp(clear, stormAtmosphere, Math.Clamp((weather - 0.35f) / 0.65f, 0, 1)) with { CloudCover = float.Lerp(clear.CloudCover, stormAtmosphere.CloudCover, Math.Clamp(weather, 0, 1)), RoadWetness = water, RainStrength = Math.Clamp((weather - 0.35f) * 1.6f, 0, 1) };
     }
 
     /// <summary>
@@ -113,8 +113,8 @@ public sealed partial class CircuitModel
         for (var distance = step; distance <= cameraDistance + step; distance += step)
         {
             var point = new Vector2(position.X, position.Z) + towardsCamera * distance;
-            var roadDistance = Track.Distance(point, out var nearestPieceIndex);
-            if (nearestPieceIndex < 0 || roadDistance is < front or > back || Track.GetPitLaneOffset(nearestPieceIndex) is not > PitLane.LaneOffset - 0.1f) continue;
+            var distanceToRoad = Track.Distance(point, out var nearestPieceIndex);
+            if (nearestPieceIndex < 0 || distanceToRoad is < front or > back || Track.GetPitLaneOffset(nearestPieceIndex) is not > PitLane.LaneOffset - 0.1f) continue;
             if (Vector2.Dot(point - Track.RoadMiddle[nearestPieceIndex], Track.Right[nearestPieceIndex]) * Venue.Pits.Sign > 0) requiredPitch = Math.Max(requiredPitch, MathF.Atan2(roofHeight, distance));
         }
         return requiredPitch * 180 / MathF.PI;
@@ -130,9 +130,9 @@ public sealed partial class CircuitModel
         for (var distance = step; distance <= cameraDistance + step; distance += step)
         {
             var point = new Vector2(position.X, position.Z) + towardsCamera * distance;
-            var roadDistance = Track.Distance(point, out var nearestPieceIndex);
+            var distanceToRoad = Track.Distance(point, out var nearestPieceIndex);
             if (nearestPieceIndex < 0) return 0;
-            if (roadDistance > Track.WallDistance[GetSideOfRoad(point, nearestPieceIndex)][nearestPieceIndex] - 0.4f) return MathF.Atan2(wallTopHeight, distance - step / 2) * 180 / MathF.PI;
+            if (distanceToRoad > Track.WallDistance[GetSideOfRoad(point, nearestPieceIndex)][nearestPieceIndex] - 0.4f) return MathF.Atan2(wallTopHeight, distance - step / 2) * 180 / MathF.PI;
         }
         return 0;
     }
@@ -193,11 +193,11 @@ public sealed partial class CircuitModel
 
     private IEnumerable<(int From, int To)> GetChunksOfTrack()
     {
-        for (var from = 0; from < Track.Count; from += PiecesPerChunk) yield return (from, Math.Min(from + PiecesPerChunk, Track.Count));
+        for (var from = 0; from < Track.Count; from += TrackPiecesPerChunk) yield return (from, Math.Min(from + TrackPiecesPerChunk, Track.Count));
     }
 
     /// <summary>The stretches of track on which every piece meets a condition.</summary>
-    private IEnumerable<(int From, int To)> FindStretches(Func<int, bool> condition, int maxLength = PiecesPerChunk)
+    private IEnumerable<(int From, int To)> FindStretches(Func<int, bool> condition, int maxLength = TrackPiecesPerChunk)
     {
         var start = -1;
         for (var i = 0; i <= Track.Count; i++)
@@ -285,7 +285,7 @@ public sealed class CircuitLamps : Component
         _glowRenderer.IsGlowing = true;
         _glowRenderer.Clear();
         _lightPoolRenderer ??= new Node("Pools", Node).Add<SoftParticleRenderer>();
-        (_lightPoolRenderer.IsGlowing, _lightPoolRenderer.IsFlat) = (true, true);
+        (_lightPoolRenderer.IsGlowing, _lightPoolRenderer.IsFlatOnGround) = (true, true);
         _lightPoolRenderer.Clear();
         if (lampBrightness < 0.5f) return;
         foreach (var position in LampPositions) _glowRenderer.Add(position, 7, new(1, 0.96f, 0.86f, 0.8f * lampBrightness));

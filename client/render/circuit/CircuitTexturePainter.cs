@@ -6,8 +6,8 @@ using SkiaSharp;
 /// </summary>
 public static class CircuitTexturePainter
 {
-    /// <summary>The number of advertising boards in the texture that <see cref="PaintBoards"/> paints, one above the other.</summary>
-    public const int BoardCount = 16;
+    /// <summary>The number of advertising boards in the texture that <see cref="PaintSponsorBoards"/> paints, one above the other.</summary>
+    public const int SponsorBoardCount = 16;
 
     private static readonly (string Name, string Ground, string Ink)[] Sponsors =
     [
@@ -21,13 +21,13 @@ public static class CircuitTexturePainter
 
     /// <summary>A sponsor's name, the background of its board and the colour of its text.</summary>
     public static (string Name, SKColor Ground, SKColor Ink) GetSponsorBoard(int index) =>
-        Sponsors[(index % BoardCount + BoardCount) % BoardCount] is var (name, backgroundColour, colour) ? (name, SKColor.Parse(backgroundColour), SKColor.Parse(colour)) : default;
+        Sponsors[(index % SponsorBoardCount + SponsorBoardCount) % SponsorBoardCount] is var (name, backgroundColour, colour) ? (name, SKColor.Parse(backgroundColour), SKColor.Parse(colour)) : default;
 
-    public static string Sponsor(int index) => Sponsors[(index % BoardCount + BoardCount) % BoardCount].Name;
+    public static string Sponsor(int index) => Sponsors[(index % SponsorBoardCount + SponsorBoardCount) % SponsorBoardCount].Name;
 
-    public static Texture PaintBoards() => Texture.CreateByDrawing(1024, 64 * BoardCount, canvas =>
+    public static Texture PaintSponsorBoards() => Texture.CreateByDrawing(1024, 64 * SponsorBoardCount, canvas =>
     {
-        for (var i = 0; i < BoardCount; i++)
+        for (var i = 0; i < SponsorBoardCount; i++)
         {
             var (name, backgroundColour, colour) = Sponsors[i];
             using var fill = new SKPaint { Color = SKColor.Parse(backgroundColour) };
@@ -120,7 +120,7 @@ public static class CircuitTexturePainter
     /// Paints the lounge above a garage: guests behind windows, in the
     /// light of warm lamps, and reflections of the sky on the glass.
     /// </summary>
-    public static Texture PaintLounge() => Texture.CreateByDrawing(1024, 128, canvas =>
+    public static Texture PaintGarageLounge() => Texture.CreateByDrawing(1024, 128, canvas =>
     {
         const int paneCount = 12;
         const float width = 1024f / paneCount;

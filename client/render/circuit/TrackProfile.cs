@@ -22,7 +22,7 @@ public sealed class TrackProfile
     /// The general direction of the road at each piece, in radians from +z to the right. It is
     /// an average over 100 m before and after the piece, so it starts to change before a bend.
     /// </summary>
-    public readonly float[] GeneralDirection;
+    public readonly float[] AverageDirection;
 
     /// <summary>
     /// For each piece: how far the racing line is from the middle of the
@@ -32,7 +32,7 @@ public sealed class TrackProfile
     public readonly float[][] WallDistance = new float[2][], RunOffAmount = new float[2][];
     public readonly bool[][] HasKerb = [[], []];
     public readonly Vector2 Low, High;
-    private readonly Dictionary<(int, int), List<int>> _piecesByCell = [];
+    private readonly Dictionary<(int, int), List<int>> _trackPieceIndexesByCell = [];
 
     /// <summary>
     /// The offset of the racing line at each piece, smoothed because
@@ -57,10 +57,10 @@ public sealed class TrackProfile
             Right[i] = new(Forward[i].Y, -Forward[i].X);
             Curvature[i] = Shape.GetCurvature(i * Spacing);
             var cell = GetCell(RoadMiddle[i]);
-            if (!_piecesByCell.TryGetValue(cell, out var list)) _piecesByCell[cell] = list = [];
+            if (!_trackPieceIndexesByCell.TryGetValue(cell, out var list)) _trackPieceIndexesByCell[cell] = list = [];
             list.Add(i);
         }
-        GeneralDirection = [.. Enumerable.Range(0, Count).Select(ComputeGeneralDirection)];
+        AverageDirection = [.. Enumerable.Range(0, Count).Select(ComputeAverageDirection)];
         Low = RoadMiddle.Aggregate(Vector2.Min);
         High = RoadMiddle.Aggregate(Vector2.Max);
 
@@ -73,17 +73,17 @@ public sealed class TrackProfile
         _smoothRacingLine = Smooth(Racing, 6);
         var corner = Array.ConvertAll(Curvature, curve => Math.Clamp(MathF.Abs(curve) / 0.012f, 0, 1));
         // Rubber lies up to 130 m before a bend, because cars brake there.
-        RubberAmount = Smooth(ExtendValues(Array.ConvertAll(corner, c => c > 0.25f ? 1f : 0.35f), metresBefore: 130, metresAfter: 20), 6);
+        RubberAmount = Smooth(ExtendAlongTrack(Array.ConvertAll(corner, c => c > 0.25f ? 1f : 0.35f), metresBefore: 130, metresAfter: 20), 6);
         for (var side = 0; side < 2; side++) ComputeRoadside(side);
     }
 
-    private float ComputeGeneralDirection(int index)
+    private float ComputeAverageDirection(int index)
     {
         const float averagedDistance = 100;
-        var (pieceCount, angleSum) = ((int)(averagedDistance / Spacing), 0f);
+        var (averagedPieceCount, angleSum) = ((int)(averagedDistance / Spacing), 0f);
         for (var side = -1; side <= 1; side += 2)
-            for (var (i, angle) = (1, 0f); i <= pieceCount; i++) angleSum += angle += side * Curvature[Wrap(index + side * i)] * Spacing;
-        return MathF.Atan2(Forward[index].X, Forward[index].Y) + angleSum / (2 * pieceCount + 1);
+            for (var (i, angle) = (1, 0f); i <= averagedPieceCount; i++) angleSum += angle += side * Curvature[Wrap(index + side * i)] * Spacing;
+        return MathF.Atan2(Forward[index].X, Forward[index].Y) + angleSum / (2 * averagedPieceCount + 1);
     }
 
     private void ComputeRoadside(int side)
@@ -102,7 +102,7 @@ public sealed class TrackProfile
     {
         var neededRunOff = new float[Count];
         for (var i = 0; i < Count; i++) neededRunOff[i] = Curvature[i] * sideSign < -0.0035f ? Math.Clamp(MathF.Abs(Curvature[i]) / 0.013f, 0.25f, 1) : 0;
-        return Smooth(ExtendValues(neededRunOff, metresBefore: 24, metresAfter: 56), 6);
+        return Smooth(ExtendAlongTrack(neededRunOff, metresBefore: 24, metresAfter: 56), 6);
     }
 
     private float[] ComputeWallDistances(int sideSign, float[] runOff)
@@ -139,13 +139,13 @@ public sealed class TrackProfile
             var previousCurvature = Curvature[(i + Count - 9) % Count];
             hasKerb[i] = (ahead * sideSign > 0.0035f || previousCurvature * sideSign < -0.008f && MathF.Abs(Curvature[i]) < 0.008f) && !(Venue.Pits.Sign == sideSign && GetPitLaneOffset(i) != null);
         }
-        const int minLength = 8;
+        const int minKerbPieceCount = 8;
         for (var i = 0; i < Count; i++)
         {
             if (!hasKerb[i] || hasKerb[(i + Count - 1) % Count]) continue;
             var length = 1;
             while (length < Count && hasKerb[(i + length) % Count]) length++;
-            if (length < minLength) for (var k = 0; k < length; k++) hasKerb[(i + k) % Count] = false;
+            if (length < minKerbPieceCount) for (var k = 0; k < length; k++) hasKerb[(i + k) % Count] = false;
         }
         return hasKerb;
     }
@@ -182,7 +182,7 @@ public sealed class TrackProfile
     /// The first piece with a floodlight mast, and the number of pieces
     /// from one mast to the next. Masts alternate between the two sides.
     /// </summary>
-    public const int FirstMastPiece = 10, PiecesBetweenMasts = 42;
+    public const int FirstMastTrackPieceIndex = 10, TrackPiecesBetweenMasts = 42;
 
     /// <summary>
     /// How much light reaches a piece of the road, from 0 to 1. At night there
@@ -193,10 +193,10 @@ public sealed class TrackProfile
         const float lightBetweenMasts = 0.4f;
         if (Venue.Light.Time != VLTShared.Daylight.TimeOfDay.Night) return 1;
         // Find the nearest mast. The gap between the last mast and the first one may differ from all other gaps.
-        var (piecesFromFirstMast, last) = (Wrap(index - FirstMastPiece), (Count - 1 - FirstMastPiece) / PiecesBetweenMasts * PiecesBetweenMasts);
-        var previousMastOffset = Math.Min(piecesFromFirstMast / PiecesBetweenMasts * PiecesBetweenMasts, last);
-        var piecesToNearestMast = Math.Min(piecesFromFirstMast - previousMastOffset, (previousMastOffset == last ? Count : previousMastOffset + PiecesBetweenMasts) - piecesFromFirstMast);
-        var mastNearness = Math.Clamp(1 - piecesToNearestMast * 2f / PiecesBetweenMasts, 0, 1);
+        var (piecesFromFirstMast, last) = (Wrap(index - FirstMastTrackPieceIndex), (Count - 1 - FirstMastTrackPieceIndex) / TrackPiecesBetweenMasts * TrackPiecesBetweenMasts);
+        var previousMastOffset = Math.Min(piecesFromFirstMast / TrackPiecesBetweenMasts * TrackPiecesBetweenMasts, last);
+        var piecesToNearestMast = Math.Min(piecesFromFirstMast - previousMastOffset, (previousMastOffset == last ? Count : previousMastOffset + TrackPiecesBetweenMasts) - piecesFromFirstMast);
+        var mastNearness = Math.Clamp(1 - piecesToNearestMast * 2f / TrackPiecesBetweenMasts, 0, 1);
         return lightBetweenMasts + (1 - lightBetweenMasts) * mastNearness * mastNearness * (3 - 2 * mastNearness);
     }
 
@@ -226,66 +226,66 @@ public sealed class TrackProfile
     /// The distance to the middle of the road in metres: exact up to 40 m, often too large
     /// beyond that. If no piece is near, the distance is 1000, and the nearest piece is -1.
     /// </summary>
-    public float Distance(Vector2 position, out int nearestPiece)
+    public float Distance(Vector2 position, out int nearestPieceIndex)
     {
         var (x, y) = GetCell(position);
         var best = float.MaxValue;
-        nearestPiece = -1;
+        nearestPieceIndex = -1;
         for (var dx = -1; dx <= 1; dx++)
             for (var dy = -1; dy <= 1; dy++)
-                if (_piecesByCell.TryGetValue((x + dx, y + dy), out var list))
+                if (_trackPieceIndexesByCell.TryGetValue((x + dx, y + dy), out var list))
                     foreach (var i in list)
                     {
                         var distance = Vector2.DistanceSquared(position, RoadMiddle[i]);
-                        if (distance < best) (best, nearestPiece) = (distance, i);
+                        if (distance < best) (best, nearestPieceIndex) = (distance, i);
                     }
-        return nearestPiece < 0 ? 1000 : MathF.Sqrt(best);
+        return nearestPieceIndex < 0 ? 1000 : MathF.Sqrt(best);
     }
 
     /// <summary>
     /// Finds where a position lies across the road. The result is interpolated
     /// between two pieces, so that it changes smoothly along the road.
     /// </summary>
-    /// <param name="nearestPiece">The piece that is nearest to the position.</param>
+    /// <param name="nearestPieceIndex">The piece that is nearest to the position.</param>
     /// <returns>
     /// The direction to the right, and three offsets from the middle of the road:
     /// of the position, of the racing line, and of the way through the pits.
     /// </returns>
-    public (Vector2 Right, float Off, float Line, float Lane) GetOffsetsAcrossRoad(Vector2 position, int nearestPiece)
+    public (Vector2 Right, float Off, float Line, float Lane) GetOffsetsAcrossRoad(Vector2 position, int nearestPieceIndex)
     {
-        var ahead = Vector2.Dot(position - RoadMiddle[nearestPiece], Forward[nearestPiece]) / Spacing;
-        var (next, share) = (Wrap(nearestPiece + MathF.Sign(ahead)), Math.Min(1, MathF.Abs(ahead)));
-        var right = Vector2.Normalize(Vector2.Lerp(Right[nearestPiece], Right[next], share));
-        var racingLineOffset = float.Lerp(_smoothRacingLine[nearestPiece], _smoothRacingLine[next], share);
-        var pitLaneShare = float.Lerp(GetPitLaneOffset(nearestPiece) ?? 0, GetPitLaneOffset(next) ?? 0, share) / PitLane.LaneOffset;
-        return (right, Vector2.Dot(position - Vector2.Lerp(RoadMiddle[nearestPiece], RoadMiddle[next], share), right), racingLineOffset, float.Lerp(racingLineOffset, PitLane.LaneOffset * Venue.Pits.Sign, pitLaneShare));
+        var ahead = Vector2.Dot(position - RoadMiddle[nearestPieceIndex], Forward[nearestPieceIndex]) / Spacing;
+        var (next, share) = (Wrap(nearestPieceIndex + MathF.Sign(ahead)), Math.Min(1, MathF.Abs(ahead)));
+        var right = Vector2.Normalize(Vector2.Lerp(Right[nearestPieceIndex], Right[next], share));
+        var racingLineOffset = float.Lerp(_smoothRacingLine[nearestPieceIndex], _smoothRacingLine[next], share);
+        var pitLaneOffsetShare = float.Lerp(GetPitLaneOffset(nearestPieceIndex) ?? 0, GetPitLaneOffset(next) ?? 0, share) / PitLane.LaneOffset;
+        return (right, Vector2.Dot(position - Vector2.Lerp(RoadMiddle[nearestPieceIndex], RoadMiddle[next], share), right), racingLineOffset, float.Lerp(racingLineOffset, PitLane.LaneOffset * Venue.Pits.Sign, pitLaneOffsetShare));
     }
 
     /// <summary>
     /// Finds all pieces of track that may be the nearest piece to a point in an area. The area is round the given position
     /// and has the given size in metres. If all pieces are further away than <paramref name="limit"/>, none is returned.
     /// </summary>
-    public int[] FindNearbyPieces(Vector2 position, float limit, float areaSize)
+    public int[] FindNearbyTrackPieces(Vector2 position, float limit, float areaSize)
     {
         var min = float.MaxValue;
         for (var i = 0; i < Count; i++) min = Math.Min(min, Vector2.DistanceSquared(position, RoadMiddle[i]));
         min = MathF.Sqrt(min);
         if (min > limit) return [];
         var maxDistanceSquared = (min + areaSize) * (min + areaSize);
-        var nearbyPieces = new List<int>();
+        var nearbyPieceIndexes = new List<int>();
         for (var i = 0; i < Count; i++)
-            if (Vector2.DistanceSquared(position, RoadMiddle[i]) <= maxDistanceSquared) nearbyPieces.Add(i);
-        return [.. nearbyPieces];
+            if (Vector2.DistanceSquared(position, RoadMiddle[i]) <= maxDistanceSquared) nearbyPieceIndexes.Add(i);
+        return [.. nearbyPieceIndexes];
     }
 
     /// <summary>
     /// Finds the nearest of the given pieces, and the distance to it in
     /// metres. Without any pieces, the index is -1 and the distance 1000.
     /// </summary>
-    public (float Distance, int Index) FindNearestPiece(Vector2 position, int[] candidatePieces)
+    public (float Distance, int Index) FindNearestTrackPiece(Vector2 position, int[] candidatePieceIndexes)
     {
         var (best, index) = (float.MaxValue, -1);
-        foreach (var i in candidatePieces)
+        foreach (var i in candidatePieceIndexes)
         {
             var distance = Vector2.DistanceSquared(position, RoadMiddle[i]);
             if (distance < best) (best, index) = (distance, i);
@@ -294,7 +294,7 @@ public sealed class TrackProfile
     }
 
     /// <summary>The approximate distance from a position to the middle of the road in metres, however far away it is.</summary>
-    public float EstimateDistance(Vector2 position)
+    public float EstimateDistanceToRoad(Vector2 position)
     {
         var best = float.MaxValue;
         for (var i = 0; i < Count; i += 6) best = Math.Min(best, Vector2.DistanceSquared(position, RoadMiddle[i]));
@@ -307,7 +307,7 @@ public sealed class TrackProfile
     /// Extends each value some metres back and forward along the
     /// track. Where several values overlap, the largest one counts.
     /// </summary>
-    private float[] ExtendValues(float[] values, float metresBefore, float metresAfter)
+    private float[] ExtendAlongTrack(float[] values, float metresBefore, float metresAfter)
     {
         var (back, on) = ((int)(metresBefore / Spacing), (int)(metresAfter / Spacing));
         var extendedValues = new float[Count];

@@ -116,7 +116,7 @@ public sealed class EnvironmentManager : Component
         mCloudToggleFade.SetValue(mCloudToggleFade.value, inEnable ? 1 : 0, AnimatedFloat.Animation.Animate, 0, cloudFadeSeconds, EasingUtility.Easing.Linear);
     }
 
-    public void ForceCloudsOff(bool inForced) => mCloudedForcedOff = inForced;
+    public void ForceCloudsOff(bool inShouldForceOff) => mCloudedForcedOff = inShouldForceOff;
 
     public void SetCloudType(CloudType inType, bool isForced)
     {

@@ -271,12 +271,12 @@ public static class BillboardLighting
     public static void ColourVerts(IReadOnlyList<MeshRenderer> objects, SKColor aoDark, SKColor aoBright, Func<float, float> aoFalloff)
     {
         if (objects.Count == 0) return;
-        var middle = objects.Aggregate(Vector3.Zero, (sum, figure) => sum + figure.Node.Transform.Position) / objects.Count;
-        var maxDistance = objects.Max(figure => Vector3.Distance(figure.Node.Transform.Position, middle));
-        foreach (var figure in objects)
+        var middle = objects.Aggregate(Vector3.Zero, (sum, billboard) => sum + billboard.Node.Transform.Position) / objects.Count;
+        var maxDistance = objects.Max(billboard => Vector3.Distance(billboard.Node.Transform.Position, middle));
+        foreach (var billboard in objects)
         {
-            if (figure.Mesh is not { } mesh) continue;
-            var distanceShare = maxDistance > 0 ? Vector3.Distance(figure.Node.Transform.Position, middle) / maxDistance : 1;
+            if (billboard.Mesh is not { } mesh) continue;
+            var distanceShare = maxDistance > 0 ? Vector3.Distance(billboard.Node.Transform.Position, middle) / maxDistance : 1;
             var colour = Theme.Mix(aoDark, aoBright, Math.Clamp(aoFalloff(distanceShare), 0, 1));
             var vertices = mesh.Vertices.ToArray();
             foreach (ref var vertex in vertices.AsSpan()) vertex.Color = (uint)(colour.Red | colour.Green << 8 | colour.Blue << 16 | colour.Alpha << 24);

@@ -13,7 +13,7 @@ public class FrontendCarImage : UIElement
     public int targetWidth = 1024, targetHeight = 512;
     private RenderTexture? mRenderTarget;
 
-    private static FrontendCarDisplay? Studio => World.Current.HasWindow ? CarRenderManager.instance.carDisplay : null;
+    private static FrontendCarDisplay? CarDisplay => World.Current.HasWindow ? CarRenderManager.instance.carDisplay : null;
 
     protected override void Layout(Ui ui)
     {
@@ -37,8 +37,8 @@ public class FrontendCarImage : UIElement
 
     public void RenderPodium(LiveryPropertiesEntry? first, LiveryPropertiesEntry? second, LiveryPropertiesEntry? third)
     {
-        if (mRenderTarget is not { } target || Studio is not { } studio) return;
-        studio.RenderPodium(target, first, second, third);
+        if (mRenderTarget is not { } target || CarDisplay is not { } carDisplay) return;
+        carDisplay.RenderPodium(target, first, second, third);
         ApplyImage();
     }
 
@@ -67,9 +67,9 @@ public class PitCarImage : CarViewImage
     {
         number = inNumber;
         ShowRacePicture(SideCamera.Angles.RightSide);
-        if (Studio is not { } studio) return;
-        PlaceAtWheel(wheels[0], studio.raceFrontWheelPositions);
-        PlaceAtWheel(wheels[1], studio.raceBackWheelPositions);
+        if (CarDisplay is not { } carDisplay) return;
+        PlaceAtWheel(wheels[0], carDisplay.raceFrontWheelPositions);
+        PlaceAtWheel(wheels[1], carDisplay.raceBackWheelPositions);
     }
 
     /// <summary>Moves a node to the nearer wheel of an axle, because the other wheel is hidden behind it.</summary>

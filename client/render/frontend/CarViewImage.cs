@@ -41,7 +41,7 @@ public class CarViewImage : UIElement
 
     private static CarRenderManager Cars => CarRenderManager.instance;
     private static RenderTexturePool TexturePool => Services.Current.CarTexturePool;
-    protected static FrontendCarDisplay? Studio => World.Current.HasWindow ? Cars.carDisplay : null;
+    protected static FrontendCarDisplay? CarDisplay => World.Current.HasWindow ? Cars.carDisplay : null;
 
     public bool isSetup => mLiveryData != null;
     public SKColor Color { set => picture.Color = flatDrawing.Color = value; }
@@ -65,9 +65,9 @@ public class CarViewImage : UIElement
         var isUnchanged = isSetup && inLivery == mLiveryData && inAngle == mView;
         (mLiveryData, mView) = (inLivery, inAngle);
         if (!isUnchanged) mWaitedSeconds = 0;
-        var studio = Studio;
-        ToggleFlatDrawing(studio == null);
-        if (studio != null && !(isUnchanged && mRenderTarget is { HasContent: true })) Render();
+        var carDisplay = CarDisplay;
+        ToggleFlatDrawing(carDisplay == null);
+        if (carDisplay != null && !(isUnchanged && mRenderTarget is { HasContent: true })) Render();
     }
 
     /// <summary>
@@ -94,10 +94,10 @@ public class CarViewImage : UIElement
     public void Render()
     {
         mIsWaitingForPicture = false;
-        if (mLiveryData is not { } livery || Studio is not { } studio) return;
+        if (mLiveryData is not { } livery || CarDisplay is not { } carDisplay) return;
         var isInOrNearWindow = IsInOrNearWindow;
         var shared = cache?.FetchRenderTextures(livery);
-        if (shared is null or { MayHaveLostContent: true } && !(isInOrNearWindow && Cars.IsReady(livery, SmallTextureSize, number) && studio.TryStartDrawingPicture()))
+        if (shared is null or { MayHaveLostContent: true } && !(isInOrNearWindow && Cars.IsReady(livery, SmallTextureSize, number) && carDisplay.TryStartDrawingCarPicture()))
         {
             mIsWaitingForPicture = true;
             if (isInOrNearWindow) mWaitedSeconds += Clock.CappedDelta;
@@ -111,7 +111,7 @@ public class CarViewImage : UIElement
         {
             var (width, height) = ((int)Math.Max(64, Node.Rect.Width), (int)Math.Max(32, Node.Rect.Height));
             mRenderTarget ??= shared ?? (cache == null && TexturePool.HasFreeTexture ? TexturePool.BindTarget(width, height, useAntiAliasing ? 2 : 1) : new RenderTexture(width, height, useAntiAliasing ? 2 : 1));
-            studio.RenderViewAngle(mView, livery, mRenderTarget, textureSize: SmallTextureSize, number: number);
+            carDisplay.RenderViewAngle(mView, livery, mRenderTarget, textureSize: SmallTextureSize, number: number);
             if (cache != null)
             {
                 cache.Add(livery, mRenderTarget);
@@ -146,7 +146,7 @@ public class CarViewImage : UIElement
     protected void ShowRacePicture(SideCamera.Angles angle)
     {
         flatDrawing.SetActive(false);
-        picture.Sprite = Studio?.GetCarPictureForRace(angle, number);
+        picture.Sprite = CarDisplay?.GetCarPictureForRace(angle, number);
         picture.SetActive(picture.Sprite != null);
     }
 

@@ -130,7 +130,7 @@ public sealed partial class FactoryScene
         AddSlab(-46, -26, 50, 46);
         AddSlab(-74, -18, -46, 44);
         AddSlab(-20, -130, -11, -26);
-        Show(Node, "Yard", yardBuilder, CreateSlabMaterial(), false).HasReflection = false;
+        Show(Node, "Yard", yardBuilder, CreateConcreteSlabMaterial(), false).HasReflection = false;
 
         void AddSlab(float left, float front, float right, float back) => yardBuilder.AddFace(new(left, 0, back), new(right, 0, back), new(right, 0, front), new(left, 0, front));
     }
@@ -169,7 +169,7 @@ public sealed partial class FactoryScene
         poleBuilder.SmoothShading(30);
         Show(Node, "Posts", poleBuilder, CircuitModel.CreatePlainMaterial(3));
         var (glowRenderer, lightPoolRenderer) = (new Node("Glow", Node).Add<SoftParticleRenderer>(), new Node("Pools", Node).Add<SoftParticleRenderer>());
-        (glowRenderer.IsGlowing, lightPoolRenderer.IsGlowing, lightPoolRenderer.IsFlat) = (true, true, true);
+        (glowRenderer.IsGlowing, lightPoolRenderer.IsGlowing, lightPoolRenderer.IsFlatOnGround) = (true, true, true);
         foreach (var post in lampPositions)
         {
             glowRenderer.Add(post, 7, new(1, .86f, .62f, .5f));
@@ -233,7 +233,7 @@ public sealed partial class FactoryScene
     // ---- Land that other scenes have, too ----
 
     /// <summary>The material of a floor of concrete slabs that reflects everything on it.</summary>
-    internal static Material CreateSlabMaterial()
+    internal static Material CreateConcreteSlabMaterial()
     {
         var slabMaterial = new Material("StudioFloor") { Order = 20 };
         slabMaterial.SetKeyword("OUTDOORS", true);
@@ -252,10 +252,10 @@ public sealed partial class FactoryScene
 
     /// <summary>Adds a ring of hills on the horizon.</summary>
     /// <param name="height">The height of the hills in metres, by the angle in radians.</param>
-    internal static void AddHills(Node parent, SKColor colour, int pieceCount, float radius, float bottomHeight, Func<float, float> height)
+    internal static void AddHills(Node parent, SKColor colour, int hillSegmentCount, float radius, float bottomHeight, Func<float, float> height)
     {
         var hillBuilder = new MeshBuilder { Color = colour, Occlusion = .8f };
-        for (var i = 0; i < pieceCount; i++)
+        for (var i = 0; i < hillSegmentCount; i++)
         {
             var (a, b) = (Top(i), Top(i + 1));
             hillBuilder.AddQuad(hillBuilder.Point(a), hillBuilder.Point(b), hillBuilder.Point(b with { Y = bottomHeight }), hillBuilder.Point(a with { Y = bottomHeight }));
@@ -266,7 +266,7 @@ public sealed partial class FactoryScene
 
         Vector3 Top(int i)
         {
-            var angle = MathF.Tau * (i % pieceCount) / pieceCount;
+            var angle = MathF.Tau * (i % hillSegmentCount) / hillSegmentCount;
             return new(MathF.Sin(angle) * radius, height(angle), MathF.Cos(angle) * radius);
         }
     }

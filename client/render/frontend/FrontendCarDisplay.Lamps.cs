@@ -9,7 +9,7 @@ public sealed partial class FrontendCarDisplay
 
     private CVNLocallyLitObject mLitCar = null!;
     private Node mLampsNode = null!;
-    private string? mLastLitBodyClass;
+    private string? mLastLitCarBody;
 
     private void CreateLamps()
     {
@@ -20,12 +20,12 @@ public sealed partial class FrontendCarDisplay
             node.Transform.LocalPosition = position;
             node.Transform.LookAt(Vector3.Zero);
             var lamp = node.Add<Light>();
-            (lamp.IsLocal, lamp.Color, lamp.Range) = (true, colour, 14);
+            (lamp.IsOnlyForAssignedObjects, lamp.Color, lamp.Range) = (true, colour, 14);
             node.Add<SpotlightFix>().intensity = strength;
             node.Add<CVNLight>();
         }
         mLitCar = customizedCar.Node.Add<CVNLocallyLitObject>();
-        Node.Add<CVNLightmanager>().environmentLighting = new() { Radiance = World.Current.HasWindow ? PaintSoftBoxes() : null };
+        Node.Add<CVNLightmanager>().environmentLighting = new() { Radiance = World.Current.HasWindow ? PaintStudioLampReflections() : null };
 
         // There is no sun in the studio, so use the first lamp as the sun. The floor then reflects this lamp.
         Node.Add<SimpleEnvironmentManager>().sunlight = mLampsNode.Children[0].Get<Light>();
@@ -35,7 +35,7 @@ public sealed partial class FrontendCarDisplay
     /// Paints the reflections of soft boxes, the large lamps of a photo studio: long ones above the car,
     /// narrow ones at its sides. The texture covers all directions from straight up to straight down.
     /// </summary>
-    private static Texture PaintSoftBoxes() => Texture.CreateByDrawing(512, 256, static canvas =>
+    private static Texture PaintStudioLampReflections() => Texture.CreateByDrawing(512, 256, static canvas =>
     {
         canvas.Clear(SKColors.Black);
 
@@ -61,8 +61,8 @@ public sealed partial class FrontendCarDisplay
         var on = mIsSceneShown && mSelectedBackground != BackgroundType.Hidden;
         if (mLampsNode.IsSwitchedOn != on) mLampsNode.SetActive(on);
         mLitCar.Enabled = on;
-        if (!on || customizedCar.body == mLastLitBodyClass) return;
-        mLastLitBodyClass = customizedCar.body;
+        if (!on || customizedCar.body == mLastLitCarBody) return;
+        mLastLitCarBody = customizedCar.body;
         mLitCar.Setup();
     }
 }

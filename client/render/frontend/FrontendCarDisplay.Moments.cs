@@ -8,7 +8,7 @@ using Career;
 public sealed partial class FrontendCarDisplay
 {
     // The band of light starts in front of the nose and ends behind the tail, in metres ahead of the car's middle.
-    private const float lightBandStart = 4.2f, lightBandEnd = -4.6f, lightBandDuration = 0.95f, lightBandBrightness = 0.85f;
+    private const float lightBandStartPosition = 4.2f, lightBandEndPosition = -4.6f, lightBandSeconds = 0.95f, lightBandBrightness = 0.85f;
     private const float minRoomBrightness = 0.035f, revealDarkSeconds = 0.7f, revealBrightenSeconds = 0.9f;
 
     private float mLightBandProgress = 1, mSecondsSinceReveal = float.MaxValue;
@@ -117,14 +117,14 @@ public sealed partial class FrontendCarDisplay
         else (mLightBandProgress, mPreviousLiveryTexture) = (0, picture);
     }
 
-    private void EndEffects()
+    private void EndCarEffects()
     {
         (mLightBandProgress, mSecondsSinceReveal, mPreviousLiveryTexture, mNextLivery, mOnLiveryChange, mIsTurningToNextLivery) = (1, float.MaxValue, null, null, null, false);
         EndRevealCameraMove();
         UpdateLightBand();
     }
 
-    private void UpdateEffects()
+    private void UpdateCarEffects()
     {
         ChangeLiveryWhenPainted();
         if (mSecondsSinceReveal < revealDarkSeconds + revealBrightenSeconds) mSecondsSinceReveal += Clock.CappedDelta;
@@ -134,12 +134,12 @@ public sealed partial class FrontendCarDisplay
             UpdateRevealCameraMove();
         }
         if (mLightBandProgress >= 1) return;
-        mLightBandProgress = Math.Min(1, mLightBandProgress + Clock.CappedDelta / lightBandDuration);
+        mLightBandProgress = Math.Min(1, mLightBandProgress + Clock.CappedDelta / lightBandSeconds);
         if (mLightBandProgress >= 1) mPreviousLiveryTexture = null;
         UpdateLightBand();
     }
 
-    private void UpdateLightBand() => customizedCar.ShowLightBand(mPreviousLiveryTexture, float.Lerp(lightBandStart, lightBandEnd, mLightBandProgress * mLightBandProgress * (3 - 2 * mLightBandProgress)), mLightBandProgress < 1 ? lightBandBrightness : 0);
+    private void UpdateLightBand() => customizedCar.ShowLightBand(mPreviousLiveryTexture, float.Lerp(lightBandStartPosition, lightBandEndPosition, mLightBandProgress * mLightBandProgress * (3 - 2 * mLightBandProgress)), mLightBandProgress < 1 ? lightBandBrightness : 0);
 
     /// <summary>The brightness of the room, from almost 0 (dark) to 1 (fully lit).</summary>
     private float GetRoomBrightness()

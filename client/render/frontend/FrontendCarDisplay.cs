@@ -31,7 +31,7 @@ public sealed partial class FrontendCarDisplay : Component
     public SideCamera sideCamera = null!;
     public SKColor backgroundMaskColor = SKColors.Transparent;
     public int loadingScreenSize = 1024;
-    public MeshRenderer[] signs = [];
+    public MeshRenderer[] garageSigns = [];
     public Material[] signMaterials = [];
 
     /// <summary>The weather of each <see cref="BackgroundType"/>; null for rooms, which have none.</summary>
@@ -94,7 +94,7 @@ public sealed partial class FrontendCarDisplay : Component
     private Camera CreateStillCamera(string name, float fieldOfView)
     {
         var stillCamera = new Node(name, Node).Add<Camera>();
-        (stillCamera.FieldOfView, stillCamera.Enabled, stillCamera.Clear, stillCamera.ClearColor, stillCamera.ReflectingFloorHeight) = (fieldOfView, false, CameraClear.Color, backgroundMaskColor, null);
+        (stillCamera.FieldOfView, stillCamera.Enabled, stillCamera.Clear, stillCamera.ClearColor, stillCamera.ReflectingFloorHeight) = (fieldOfView, false, CameraBackground.Color, backgroundMaskColor, null);
         stillCamera.Atmosphere = Atmosphere.Showroom with { Exposure = 0.88f, ZenithColor = Atmosphere.Showroom.ZenithColor * 2.1f, HorizonColor = Atmosphere.Showroom.HorizonColor * 2.1f, GroundColor = Atmosphere.Showroom.GroundColor * 2.1f };
         return stillCamera;
     }
@@ -135,7 +135,7 @@ public sealed partial class FrontendCarDisplay : Component
 
     public void HideRealtime()
     {
-        EndEffects();
+        EndCarEffects();
         mIsSceneShown = false;
         sceneCamera.Node.SetActive(false);
         mSelectedScreenCamera?.Node.SetActive(false);
@@ -170,7 +170,7 @@ public sealed partial class FrontendCarDisplay : Component
         mSelectedBackground = type;
         ShowBackdrop();
         mFloor.Node.SetActive(type is not (BackgroundType.Hidden or BackgroundType.Default));
-        camera.Clear = type == BackgroundType.Simple ? CameraClear.Color : CameraClear.Sky;
+        camera.Clear = type == BackgroundType.Simple ? CameraBackground.Color : CameraBackground.Sky;
         camera.ClearColor = SKColors.White;
 
         // In the garage, light comes from all sides, so the car casts no shadow, but has a dark
@@ -234,7 +234,7 @@ public sealed partial class FrontendCarDisplay : Component
 
     protected override void OnFrame()
     {
-        UpdateEffects();
+        UpdateCarEffects();
         UpdateLamps();
         if (mIsSceneShown) Light();
         var glowColour = customizedCar.paint?.Primary ?? SKColors.White;
@@ -260,8 +260,8 @@ public sealed partial class FrontendCarDisplay : Component
     /// </param>
     public void ApplySignTextures(Texture? texture, Vector4? spriteRect = null)
     {
-        if (signs.Length == 0 && texture != null) BuildSigns();
-        foreach (var sign in signs) sign.Node.SetActive(texture != null);
+        if (garageSigns.Length == 0 && texture != null) BuildGarageSigns();
+        foreach (var garageSign in garageSigns) garageSign.Node.SetActive(texture != null);
         if (texture == null) return;
         var part = spriteRect is { } r ? new Vector4(r.X / texture.Width, r.Y / texture.Height, r.Z / texture.Width, r.W / texture.Height) : new Vector4(0, 0, 1, 1);
         foreach (var material in signMaterials)
@@ -271,39 +271,39 @@ public sealed partial class FrontendCarDisplay : Component
         }
     }
 
-    private Sprite? mSignSprite;
-    private Texture? mSignTexture;
+    private Sprite? mGarageSignSprite;
+    private Texture? mGarageSignTexture;
 
     /// <summary>Hangs a sprite of the interface on the walls of the player's garage, in the size of the signs; null takes it down.</summary>
     public void ApplySignUITextures(Sprite? sprite)
     {
         const int size = 512, edgeWidth = 8;
-        if (sprite == null || sprite == mSignSprite)
+        if (sprite == null || sprite == mGarageSignSprite)
         {
-            ApplySignTextures(sprite == null ? null : mSignTexture);
+            ApplySignTextures(sprite == null ? null : mGarageSignTexture);
             return;
         }
-        var previousTexture = mSignTexture;
-        mSignSprite = sprite;
-        mSignTexture = Texture.CreateByDrawing(size, size, canvas => sprite.Draw(canvas, Shapes.At(edgeWidth, edgeWidth, size - 2 * edgeWidth, size - 2 * edgeWidth), SKColors.White), isTransparent: true);
-        ApplySignTextures(mSignTexture);
+        var previousTexture = mGarageSignTexture;
+        mGarageSignSprite = sprite;
+        mGarageSignTexture = Texture.CreateByDrawing(size, size, canvas => sprite.Draw(canvas, Shapes.At(edgeWidth, edgeWidth, size - 2 * edgeWidth, size - 2 * edgeWidth), SKColors.White), isTransparent: true);
+        ApplySignTextures(mGarageSignTexture);
         previousTexture?.Dispose();
     }
 
-    private void BuildSigns()
+    private void BuildGarageSigns()
     {
         var signMaterial = new Material("Surface") { Blending = Blending.Alpha };
         foreach (var keyword in new[] { "TEXTURED", "BLENDED", "LIT_FROM_INSIDE" }) signMaterial.SetKeyword(keyword, true);
         signMaterial.Set("_Color", new Vector4(1, 1, 1, 1));
         signMaterials = [signMaterial];
-        signs = [.. TeamGarage.SignPositions.Select(place =>
+        garageSigns = [.. TeamGarage.SignPositions.Select(place =>
         {
             var (position, rightOffset, up) = (place.At, place.Right * .85f, Vector3.UnitY * .85f);
             var board = new MeshBuilder();
             board.AddFace(position - rightOffset + up, position + rightOffset + up, position + rightOffset - up, position - rightOffset - up);
-            var sign = new Node("Sign", mGarage.Node).Add<MeshRenderer>();
-            (sign.Mesh, sign.Material, sign.CastsShadows) = (board.Build("sign"), signMaterial, false);
-            return sign;
+            var garageSign = new Node("Sign", mGarage.Node).Add<MeshRenderer>();
+            (garageSign.Mesh, garageSign.Material, garageSign.CastsShadows) = (board.Build("sign"), signMaterial, false);
+            return garageSign;
         })];
     }
 
@@ -315,7 +315,7 @@ public sealed partial class FrontendCarDisplay : Component
     /// Whether another picture of a car may be drawn in this frame. Some pages show thirty pictures, and
     /// each takes a while. So only one is drawn per frame, or one in two frames while a car is shown live.
     /// </summary>
-    public bool TryStartDrawingPicture()
+    public bool TryStartDrawingCarPicture()
     {
         if (Clock.FrameNumber < mLastPictureFrameNumber + (mIsSceneShown ? 2 : 1)) return false;
         mLastPictureFrameNumber = Clock.FrameNumber;

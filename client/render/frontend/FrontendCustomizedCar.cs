@@ -43,7 +43,7 @@ public sealed class FrontendCustomizedCar : Component
         paint = manager.GetPaint(inLivery, number, inForce && !inUsePodiumOffset ? CarRenderManager.SignedSponsorName : null);
         if (!World.Current.HasWindow) return;
         carModel.Node.Transform.LocalPosition = inUsePodiumOffset ? GetPodiumOffset(carModel) : default;
-        carModel.SetLivery(manager.GetLiveryTexture(paint, body, textureSize), paint.Finish);
+        carModel.SetLivery(manager.GetLiveryTexture(paint, body, textureSize), paint.SurfaceFinish);
         carModel.SetRimColour(paint.Tertiary);
     }
 

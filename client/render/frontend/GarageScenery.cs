@@ -86,7 +86,7 @@ internal sealed class GarageScenery(Node parent)
         }, type is BackdropType.Forest or BackdropType.Desert ? 24 : type == BackdropType.HQ ? 42 : 160);
         switch (type)
         {
-            case BackdropType.HQ: BuildYard(); break;
+            case BackdropType.HQ: BuildTeamYard(); break;
             case BackdropType.Forest: BuildForestCamp(); break;
             case BackdropType.Desert: Desert(); break;
             case BackdropType.City: City(); break;
@@ -112,7 +112,7 @@ internal sealed class GarageScenery(Node parent)
     {
         var slabMesh = new MeshBuilder();
         slabMesh.AddDisc(default, slabRadius, 48);
-        FactoryScene.Show(_currentScenery!, "Yard", slabMesh, FactoryScene.CreateSlabMaterial(), false).HasReflection = false;
+        FactoryScene.Show(_currentScenery!, "Yard", slabMesh, FactoryScene.CreateConcreteSlabMaterial(), false).HasReflection = false;
         var landMesh = new MeshBuilder { Color = landColour };
         landMesh.AddDisc(new(0, -.12f, 0), 900, 48);
         FactoryScene.Show(_currentScenery!, "Land", landMesh, CircuitModel.CreatePlainMaterial(21), false).HasReflection = false;
@@ -125,7 +125,7 @@ internal sealed class GarageScenery(Node parent)
     }
 
     /// <summary>Builds the team's own yard: a fence, the team's only van, and a shed with lit windows.</summary>
-    private void BuildYard()
+    private void BuildTeamYard()
     {
         var b = new MeshBuilder();
         AddBox(b, DarkGrey, new(-20, 0, 47), new(24, 4.6f, 10));
@@ -177,10 +177,10 @@ internal sealed class GarageScenery(Node parent)
         var advertisingBoards = new MeshBuilder { Occlusion = .9f };
         for (var i = 0; i < 16; i++)
         {
-            var (x, row) = (-64 + i * 8f, i % CircuitTexturePainter.BoardCount);
-            advertisingBoards.AddFace(new(x, .92f, 20.78f), new(x + 7.6f, .92f, 20.78f), new(x + 7.6f, .1f, 20.78f), new(x, .1f, 20.78f), new(0, row / (float)CircuitTexturePainter.BoardCount), new(1, (row + 1f) / CircuitTexturePainter.BoardCount));
+            var (x, row) = (-64 + i * 8f, i % CircuitTexturePainter.SponsorBoardCount);
+            advertisingBoards.AddFace(new(x, .92f, 20.78f), new(x + 7.6f, .92f, 20.78f), new(x + 7.6f, .1f, 20.78f), new(x, .1f, 20.78f), new(0, row / (float)CircuitTexturePainter.SponsorBoardCount), new(1, (row + 1f) / CircuitTexturePainter.SponsorBoardCount));
         }
-        FactoryScene.Show(_currentScenery!, "Boards", advertisingBoards, CircuitModel.CreateTexturedMaterial(CircuitTexturePainter.PaintBoards(), 3), false);
+        FactoryScene.Show(_currentScenery!, "Boards", advertisingBoards, CircuitModel.CreateTexturedMaterial(CircuitTexturePainter.PaintSponsorBoards(), 3), false);
         var crowdMesh = new MeshBuilder { Occlusion = .7f };
         for (var x = 14f; x < 104; x += 30) crowdMesh.AddFace(new(x, 10, 57), new(x + 30, 10, 57), new(x + 30, 2.1f, 45), new(x, 2.1f, 45));
         FactoryScene.Show(_currentScenery!, "Crowd", crowdMesh, CircuitModel.CreateTexturedMaterial(CircuitTexturePainter.PaintCrowd(), 4, "STIRS"), false).HasReflection = false;
@@ -229,11 +229,11 @@ internal sealed class GarageScenery(Node parent)
     /// <summary>Adds a wall with a lamp in front of it: bright in the middle, warm and dim at its ends.</summary>
     private static void AddLitWall(MeshBuilder b, SKColor colour, Vector3 bottomCentre, float width, float height)
     {
-        const int pieceCount = 8;
+        const int wallSegmentCount = 8;
         b.Surface = SurfaceKind.Lamp;
-        for (var i = 0; i <= pieceCount; i++)
+        for (var i = 0; i <= wallSegmentCount; i++)
         {
-            var x = (i / (float)pieceCount - .5f) * width;
+            var x = (i / (float)wallSegmentCount - .5f) * width;
             var brightness = .34f + .66f / (1 + 8 * x * x / (width * width) * 4);
             b.Color = Theme.Mix(new SKColor(40, 26, 34), colour, brightness);
             var topVertex = b.Point(bottomCentre + new Vector3(x, height, 0), default, -Vector3.UnitZ);
@@ -362,7 +362,7 @@ internal sealed class GarageScenery(Node parent)
     private void AddTrees(float from, float to, int count, float firShare, float brightness = 1)
     {
         var random = new Random(5);
-        var (trees, firTrees) = (new List<Instance>(), new List<Instance>());
+        var (otherTrees, firTrees) = (new List<Instance>(), new List<Instance>());
         for (var i = 0; i < count; i++)
         {
             var (angle, distance) = ((random.NextSingle() - .5f) * MathF.Tau, from + random.NextSingle() * random.NextSingle() * (to - from));
@@ -372,8 +372,8 @@ internal sealed class GarageScenery(Node parent)
             // Distant trees are lighter, as if in mist, because otherwise a wood would look like a dark wall.
             var treeBrightness = (.75f + random.NextSingle() * .35f) * (.7f + 1.9f * (distance - from) / (to - from)) * brightness;
             var place = Matrix4x4.CreateScale(.8f + random.NextSingle() * .8f) * Matrix4x4.CreateRotationY(angle * 9) * Matrix4x4.CreateTranslation(MathF.Sin(angle) * distance, -.1f, MathF.Cos(angle) * distance);
-            (random.NextSingle() < firShare ? firTrees : trees).Add(new(place * _currentScenery!.Transform.WorldMatrix, new(treeBrightness * .2f, treeBrightness * .34f, treeBrightness * .62f, 1)));
+            (random.NextSingle() < firShare ? firTrees : otherTrees).Add(new(place * _currentScenery!.Transform.WorldMatrix, new(treeBrightness * .2f, treeBrightness * .34f, treeBrightness * .62f, 1)));
         }
-        FactoryScene.AddTrees(_currentScenery!, trees, firTrees);
+        FactoryScene.AddTrees(_currentScenery!, otherTrees, firTrees);
     }
 }

@@ -10,7 +10,7 @@ public static class MachineShapes
     /// <summary>The number of different shapes for each kind of part. The shape of a part changes every five levels.</summary>
     public const int ShapesPerPart = 5;
 
-    private static readonly System.Collections.Concurrent.ConcurrentDictionary<string, float[]> CachedShading = new();
+    private static readonly System.Collections.Concurrent.ConcurrentDictionary<string, float[]> ShadingByShapeName = new();
 
     private static readonly SKColor Steel = new(190, 194, 206, 0), Iron = new(96, 100, 114, 0), Black = new(30, 31, 38, 0), Copper = new(206, 140, 92, 0), Gold = new(226, 180, 104, 0);
 
@@ -266,8 +266,8 @@ public static class MachineShapes
 
         // The shading takes longest to calculate. It doesn't depend on the colours, so it is only calculated once for each shape.
         var shapeName = $"{name} {variant}";
-        if (CachedShading.TryGetValue(shapeName, out var shading)) b.Darken(shading);
-        else CachedShading[shapeName] = b.DarkenCorners(.22f, groundShade: .3f, rayCount: 20);
+        if (ShadingByShapeName.TryGetValue(shapeName, out var shading)) b.Darken(shading);
+        else ShadingByShapeName[shapeName] = b.DarkenCorners(.22f, groundShade: .3f, rayCount: 20);
         return b.Build(name);
     }
 
@@ -286,14 +286,14 @@ public static class MachineShapes
             var (p, q) = (shape[i], shape[(i + 1) % shape.Length]);
             area += p.X * q.Y - q.X * p.Y;
         }
-        var middle = Vector2.Zero;
-        foreach (var point in shape) middle += point / shape.Length;
+        var shapeCentre = Vector2.Zero;
+        foreach (var point in shape) shapeCentre += point / shape.Length;
         for (var i = 0; i < shape.Length; i++)
         {
             var (p, q) = area > 0 ? (shape[i], shape[(i + 1) % shape.Length]) : (shape[(i + 1) % shape.Length], shape[i]);
             b.AddQuad(b.Point(new(p, from)), b.Point(new(q, from)), b.Point(new(q, to)), b.Point(new(p, to)));
-            b.AddTriangle(b.Point(new(middle, from)), b.Point(new(q, from)), b.Point(new(p, from)));
-            b.AddTriangle(b.Point(new(middle, to)), b.Point(new(p, to)), b.Point(new(q, to)));
+            b.AddTriangle(b.Point(new(shapeCentre, from)), b.Point(new(q, from)), b.Point(new(p, from)));
+            b.AddTriangle(b.Point(new(shapeCentre, to)), b.Point(new(p, to)), b.Point(new(q, to)));
         }
     }
 

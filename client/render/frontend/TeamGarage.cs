@@ -235,14 +235,14 @@ internal sealed class TeamGarage
 
     private void AddCrew()
     {
-        var (people, crewClothes) = CircuitModel.BuildCrew(_roomNode!, [.. CrewPositions.Select(one => (one.At, _teamColour))]);
+        var (crewMembers, crewClothes) = CircuitModel.BuildCrew(_roomNode!, [.. CrewPositions.Select(one => (one.At, _teamColour))]);
         // People who stand between the camera and the car are hidden.
-        people.IsHiddenWhenBlockingView = crewClothes.IsHiddenWhenBlockingView = true;
+        crewMembers.IsHiddenWhenBlockingView = crewClothes.IsHiddenWhenBlockingView = true;
         for (var i = 0; i < CrewPositions.Length; i++)
         {
             var (position, lookTarget) = CrewPositions[i];
             var place = Matrix4x4.CreateFromQuaternion(Angles.GetLookRotation(lookTarget - position)) * Matrix4x4.CreateTranslation(position) * _roomNode!.Transform.WorldMatrix;
-            (people.Instances[i], crewClothes.Instances[i]) = (new(place, people.Instances[i].Tint), new(place));
+            (crewMembers.Instances[i], crewClothes.Instances[i]) = (new(place, crewMembers.Instances[i].Tint), new(place));
         }
     }
 
@@ -254,13 +254,13 @@ internal sealed class TeamGarage
     /// </summary>
     private static void AddWallStrip(MeshBuilder b, SKColor colour, Vector3 left, Vector3 right, float low, float high, float lightAtBottom, float lightAtTop)
     {
-        const float pieceLength = 1.3f;
+        const float minSegmentLength = 1.3f;
         b.Color = colour;
         var normal = Vector3.Normalize(Vector3.Cross(Vector3.UnitY, right - left));
-        var pieceCount = Math.Max(1, (int)(Vector3.Distance(left, right) / pieceLength));
-        for (var i = 0; i <= pieceCount; i++)
+        var wallSegmentCount = Math.Max(1, (int)(Vector3.Distance(left, right) / minSegmentLength));
+        for (var i = 0; i <= wallSegmentCount; i++)
         {
-            var position = Vector3.Lerp(left, right, i / (float)pieceCount);
+            var position = Vector3.Lerp(left, right, i / (float)wallSegmentCount);
             b.Occlusion = lightAtTop;
             var topVertex = b.Point(position with { Y = high }, default, normal);
             b.Occlusion = lightAtBottom;

@@ -88,10 +88,10 @@ public sealed class GraphicsBenchmarker
         manager.Enable();
         manager.carDisplay?.ShowRealtime(FrontendCarDisplay.BackgroundType.Default, true, livery);
         (mIsTestRunning, mIsResultWaiting, Quality.IsFullDetailForced) = (true, false, true);
-        StartPhase(0);
+        StartTestPhase(0);
     }
 
-    private void StartPhase(int index)
+    private void StartTestPhase(int index)
     {
         mCurrentPhaseIndex = index;
         mPhases[index].startTime = CurrentTime + settlingSeconds;
@@ -111,7 +111,7 @@ public sealed class GraphicsBenchmarker
         Debug.Log($"Benchmarked Quality: {phase.level} - {phase.totalFrames} Frames over {elapsed} seconds with average FPS {average}");
         if (average < minFrameRate && mCurrentPhaseIndex + 1 < mPhases.Length)
         {
-            StartPhase(mCurrentPhaseIndex + 1);
+            StartTestPhase(mCurrentPhaseIndex + 1);
             return;
         }
         (mResultLevel, mIsTestRunning, mIsResultWaiting, Quality.IsFullDetailForced) = (phase.level, false, true, false);

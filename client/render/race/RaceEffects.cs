@@ -6,7 +6,7 @@ using System.Numerics;
 /// </summary>
 public sealed class RaceEffects : Component
 {
-    private const float MaxCameraDistance = 230;
+    private const float MaxEffectDistance = 230;
 
     private SoftParticleRenderer _spray = null!, _lampGlows = null!, _lightPools = null!;
 
@@ -34,7 +34,7 @@ public sealed class RaceEffects : Component
         _spray = new Node("Spray", Node).Add<SoftParticleRenderer>();
         _lampGlows = new Node("Glows", Node).Add<SoftParticleRenderer>();
         _lightPools = new Node("LightPools", Node).Add<SoftParticleRenderer>();
-        (_lampGlows.IsGlowing, _lightPools.IsGlowing, _lightPools.IsFlat) = (true, true, true);
+        (_lampGlows.IsGlowing, _lightPools.IsGlowing, _lightPools.IsFlatOnGround) = (true, true, true);
     }
 
     /// <summary>Removes all cars and their effects.</summary>
@@ -51,16 +51,16 @@ public sealed class RaceEffects : Component
         _lightPools.Clear();
         var atmosphere = Scenes.Active.Atmosphere;
         var cameraPosition = Camera.IsAlive() ? Camera.Node.Transform.Position : default;
-        foreach (var (place, speed, roadOffset, hasHeadlamps) in Cars)
+        foreach (var (place, speed, distanceFromRoadMiddle, hasHeadlamps) in Cars)
         {
             var (position, back) = (place.Position, -place.Forward);
             var distance = Vector3.Distance(position, cameraPosition);
             var smokeAmount = UpdateSmoke(place, position, speed);
-            if (distance > MaxCameraDistance) continue;
+            if (distance > MaxEffectDistance) continue;
             if (smokeAmount > 0.05f && atmosphere.RoadWetness < 0.2f && distance < 130)
                 foreach (var side in new[] { -0.8f, 0.8f }) AddTrail(position - back * 3.2f + place.Right * side, back, 3, new(0.86f, 0.87f, 0.9f, 0.42f * smokeAmount), 0.42f);
             if (atmosphere.RoadWetness > 0.25f && speed > 12) AddTrail(position, back, distance < 45 ? 7 : distance < 120 ? 4 : 2, new(0.62f, 0.67f, 0.72f, 0.62f * Math.Min(1, speed / 60) * atmosphere.RoadWetness), 1.15f, rearLightBrightness: atmosphere.LampBrightness);
-            else if (MathF.Abs(roadOffset) > 8.4f && speed > 8) AddTrail(position, back, 3, new(0.62f, 0.52f, 0.38f, 0.25f), 0.7f);
+            else if (MathF.Abs(distanceFromRoadMiddle) > 8.4f && speed > 8) AddTrail(position, back, 3, new(0.62f, 0.52f, 0.38f, 0.25f), 0.7f);
             if (atmosphere.LampBrightness < 0.5f) continue;
             var right = place.Right;
             foreach (var side in new[] { -0.68f, 0.68f })

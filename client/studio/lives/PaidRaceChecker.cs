@@ -18,7 +18,7 @@ public sealed class PaidRaceChecker
         public int Tournament;
 
         /// <summary>The places of both cars; empty while the race has no result.</summary>
-        public int[] Places = [];
+        public int[] CarPlaces = [];
         public End End;
 
         /// <summary>Whether the player has given up the race, and whether he has seen the home screen since.</summary>
@@ -39,13 +39,13 @@ public sealed class PaidRaceChecker
 
     private const string Player = "SELECT key, value FROM data WHERE player = $1 AND key IN ('$fee', '$match', '$outcome', '$unread')";
 
-    private readonly SteppedService _service;
+    private readonly SimulatedServers _service;
     private readonly HashSet<string> _paidCalls = [];
     private CareerSnapshot _lastSnapshot = new(null, null, null, false, false, default);
     private PaidRace? _unfinishedRace;
     private bool _isResultOnScreen;
 
-    public PaidRaceChecker(SteppedService service, PlayerConnections connections)
+    public PaidRaceChecker(SimulatedServers service, PlayerConnections connections)
     {
         _service = service;
         connections.CareerMayHaveChanged += CheckCareerChange;
@@ -108,7 +108,7 @@ public sealed class PaidRaceChecker
         if (now.HasResult && now.Outcome != previousSnapshot.Outcome)
         {
             var outcome = Json.Read<RaceOutcome>(now.Outcome!);
-            (race.End, race.Places) = (End.ResultStored, [outcome.D1Pos, outcome.D2Pos]);
+            (race.End, race.CarPlaces) = (End.ResultStored, [outcome.D1Pos, outcome.D2Pos]);
         }
         else if (name.StartsWith(nameof(IRaceEntryFunctions.Championship_RefundRaceFees)))
         {
@@ -143,10 +143,10 @@ public sealed class PaidRaceChecker
             foreach (var race in Races) race.HasSeenHomeScreen |= race.IsRetired;
         if (page is RacePodiumScreen) Races[^1].IsResultShown = true;
         var isResultOnScreen = page is PostRaceRewardsScreen || ui.dialogBoxManager?.openDialogs.OfType<GenericConfirmationDialogBox>().Any(notice => notice.title.Text == Localisation.Localise(Texts.RaceResultsTitle)) == true;
-        if (isResultOnScreen && Races.FindLast(race => race.End == End.ResultStored) is { } countedRace)
+        if (isResultOnScreen && Races.FindLast(race => race.End == End.ResultStored) is { } raceWithStoredResult)
         {
-            if (!_isResultOnScreen && countedRace.IsResultShown && _lastSnapshot is { IsResultUnread: false, HasResult: false } && _service.IsRunning) ReportFault("A result is told again that was read");
-            countedRace.IsResultShown = true;
+            if (!_isResultOnScreen && raceWithStoredResult.IsResultShown && _lastSnapshot is { IsResultUnread: false, HasResult: false } && _service.IsRunning) ReportFault("A result is told again that was read");
+            raceWithStoredResult.IsResultShown = true;
         }
         _isResultOnScreen = isResultOnScreen;
     }

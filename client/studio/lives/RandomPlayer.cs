@@ -19,7 +19,7 @@ public sealed class RandomPlayer : IDisposable
 
     private readonly string _folder;
     private readonly int _playerNumber, _seed;
-    private readonly SteppedService _service;
+    private readonly SimulatedServers _service;
     private readonly PlayerConnections _connections;
     private readonly PaidRaceChecker _raceChecker;
     private readonly List<string> _errors = [];
@@ -27,13 +27,13 @@ public sealed class RandomPlayer : IDisposable
     private GameRun _game = null!;
     private Services _services = null!;
     private string _roomLink = "", _enteredRaceKind = "";
-    private (string What, int Since) _matchDifference;
+    private (string What, int Since) _differenceFromStoredMatch;
     private int _frameCount;
     private float _idleSeconds;
     private bool _isAnotherPlayerActing;
 
     /// <param name="number">The player's number, counted from 0.</param>
-    public RandomPlayer(SteppedService service, string folder, int seed, int number)
+    public RandomPlayer(SimulatedServers service, string folder, int seed, int number)
     {
         (_service, _folder, _seed, _playerNumber) = (service, folder, seed + number, number);
         _connections = service.GetPlayerConnections(number);
@@ -52,7 +52,7 @@ public sealed class RandomPlayer : IDisposable
     private static IReadOnlyList<UIDialogBox> Dialogs => UI.dialogBoxManager.openDialogs;
     private static EGameState? State => Game.IsActiveAndComplete() && App.instance.stateManager.currentState is PlayingAppState ? Game.instance.stateManager.currentState?.type : null;
 
-    public string ScreenDescription => $"{(IsReady ? $"{UI.currentScreenName} {InvariantChecker.GetNames(Dialogs)}" : "")} {App.instance.stateManager.currentStateType} {State}";
+    public string ScreenDescription => $"{(IsReady ? $"{UI.currentScreenName} {InvariantChecker.GetDialogNames(Dialogs)}" : "")} {App.instance.stateManager.currentStateType} {State}";
 
     /// <summary>Brings the player's new career to where it can enter every kind of race, and closes the game.</summary>
     public void Prepare()
@@ -69,7 +69,7 @@ public sealed class RandomPlayer : IDisposable
 
     private void Start()
     {
-        _game = new(new() { Profile = Path.Combine(_folder, $"game-{_playerNumber}"), Seed = _seed, Language = "English", HasExperiencedTeam = true, CreateBackend = () => _service.Connect(_connections), ClockOffset = _service.Now - new GameClock().GetUtcNow() });
+        _game = new(new() { Profile = Path.Combine(_folder, $"game-{_playerNumber}"), RandomSeed = _seed, Language = "English", HasExperiencedTeam = true, CreateBackend = () => _service.Connect(_connections), ClockOffset = _service.Now - new GameClock().GetUtcNow() });
         _services = Services.Current;
         _services.Clock.Hold(_service.Now);
         Log.Received += line =>
@@ -101,7 +101,7 @@ public sealed class RandomPlayer : IDisposable
     }
 
     /// <summary>Sets the game's clock to the service's time.</summary>
-    private void SynchroniseClock() => Services.Current.Clock.Move(_service.Now - Services.Current.Clock.GetUtcNow());
+    private void SynchroniseClock() => Services.Current.Clock.ShiftTime(_service.Now - Services.Current.Clock.GetUtcNow());
 
     private void CloseGame(bool isKilled)
     {
@@ -138,8 +138,8 @@ public sealed class RandomPlayer : IDisposable
             if (_raceChecker.Races.Find(race => race.Match == shownMatchId) is { HasSeenHomeScreen: true }) difference = "He is back in a race that he has given up";
             else if (_raceChecker.UnfinishedRace?.Match != shownMatchId) difference = $"He seems to be in a race, and is in {(_raceChecker.UnfinishedRace == null ? "none" : "another one")}";
         }
-        if (difference != _matchDifference.What) _matchDifference = (difference, _frameCount);
-        else if (difference.Length > 0 && _frameCount - _matchDifference.Since > 45 * 30) _errors.Add($"{difference}: {ScreenDescription}");
+        if (difference != _differenceFromStoredMatch.What) _differenceFromStoredMatch = (difference, _frameCount);
+        else if (difference.Length > 0 && _frameCount - _differenceFromStoredMatch.Since > 45 * 30) _errors.Add($"{difference}: {ScreenDescription}");
     }
 
     public string RaceSummary => string.Join(", ", _raceChecker.Races);
@@ -169,7 +169,7 @@ public sealed class RandomPlayer : IDisposable
             case "drive": DriveRace(Number(1)); break;
             case "link": DeeplinkListener.instance?.OnDeeplink(Friend?.RoomLink ?? _roomLink); World.RunFrames(12); break;
             case "away": MinimiseGame(TimeSpan.FromMinutes(Number(1))); break;
-            case "day": MoveClock(Calendar.DayStart(Calendar.DayIndex(_service.Now.UtcDateTime) + 1) - _service.Now.UtcDateTime - TimeSpan.FromSeconds(3)); World.RunFrames(6 * 30); break;
+            case "day": MoveClock(Calendar.GetDayStart(Calendar.DayIndex(_service.Now.UtcDateTime) + 1) - _service.Now.UtcDateTime - TimeSpan.FromSeconds(3)); World.RunFrames(6 * 30); break;
             case "close" or "kill": CloseGame(words[0] == "kill"); _service.Pass(TimeSpan.FromSeconds(Number(1))); Start(); break;
             case "restart": App.instance.RestartGame(false, true); World.RunFrames(6); break;
             case "elsewhere": PlayOnOtherMachine(); break;
@@ -323,17 +323,17 @@ public sealed class RandomPlayer : IDisposable
     /// <summary>Presses buttons until the player is on the home screen and nothing more pops up there. Returns what went wrong, or null.</summary>
     private string? ReturnToHomeScreen(int maxFrames = MaxFramesToReachHome)
     {
-        var (framesAtHome, place, lastChangeFrame) = (0, "", _frameCount);
+        var (framesOnHomeScreen, place, lastChangeFrame) = (0, "", _frameCount);
         for (var from = _frameCount; _frameCount - from < maxFrames;)
         {
             World.RunFrame(IsRacing ? 3 * FrameSeconds : FrameSeconds);
             if (Fault != null) return Fault;
             if (CanEnterRace && UI is { isChangingScreen: false, currentScreen: HomeScreen } && Game.instance.popupNotificationQueue is { HasUnshownNotifications: false })
             {
-                if (++framesAtHome > 90) return null;
+                if (++framesOnHomeScreen > 90) return null;
                 continue;
             }
-            framesAtHome = 0;
+            framesOnHomeScreen = 0;
             var now = $"{ScreenDescription} {(State >= EGameState.Frontend && Game.instance.sessionManager is { isSessionActive: true } session ? session.view.RaceProgress : 0)}";
             if (now != place) (place, lastChangeFrame) = (now, _frameCount);
             else if (_frameCount - lastChangeFrame > MaxStuckFrames)
@@ -363,8 +363,8 @@ public sealed class RandomPlayer : IDisposable
             case HomeScreen: PressLeastUsedControl(clickableControls.Where(control => ScreenInspector.GetText(control.Node) is var text && (text == Localisation.Localise(Texts.LeaveQueue) || text == Localisation.Localise(Texts.LeaveLobby)))); return;
             case PartsDecayScreen decayScreen when !decayScreen.continueButton.Interactable: PressLeastUsedControl(clickableControls.Where(control => control is Toggle { On: false } && control.Node.IsAtOrBelow(decayScreen.Node))); return;
         }
-        var bar = UI.navigationBars.GetTopBar(UI.navigationBars.GetActiveTopBar());
-        if (State == EGameState.Frontend && clickableControls.Find(control => control == bar?.homeButton || control == bar?.lobbyCancelButton || control == bar?.backButton) is { } homeButton) PressLeastUsedControl([homeButton]);
+        var topBar = UI.navigationBars.GetTopBar(UI.navigationBars.GetActiveTopBar());
+        if (State == EGameState.Frontend && clickableControls.Find(control => control == topBar?.homeButton || control == topBar?.lobbyCancelButton || control == topBar?.backButton) is { } homeButton) PressLeastUsedControl([homeButton]);
         else if (FindMainButton() is { } on) PressLeastUsedControl([on.Get<Control>()!]);
     }
 
@@ -401,7 +401,7 @@ public sealed class RandomPlayer : IDisposable
         Start();
         _pressCounts.Clear();
         if (ReturnToHomeScreen() is { } second) return second;
-        World.RunUntil(() => Services.Current.BackendCallState is { Open: 0, mRequestQueue.Count: 0 }, 300);
+        World.RunUntil(() => Services.Current.BackendCallTracker is { Open: 0, mRequestQueue.Count: 0 }, 300);
         _raceChecker.CheckAllRaces();
         return Fault ?? (Invariants.FindDifferenceFromBackend() is { } difference ? $"The game differs from the service: {difference}" : null) ?? EnterAnotherRace();
     }

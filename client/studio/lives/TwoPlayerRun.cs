@@ -9,7 +9,7 @@ public sealed class TwoPlayerRun : IDisposable
 
     private readonly string _folder;
     private readonly int _seed;
-    private readonly SteppedService _service;
+    private readonly SimulatedServers _service;
     private readonly List<RandomPlayer> _players = [];
     private RandomPlayer _activePlayer;
 
@@ -18,7 +18,7 @@ public sealed class TwoPlayerRun : IDisposable
         (_folder, _seed) = (folder, seed);
         _service = new(Path.Combine(folder, "service"), seed, now);
         _activePlayer = Open();
-        _service.Stepped += LetOthersPlay;
+        _service.StepCompleted += UpdateInactivePlayers;
     }
 
     public string ActiveScreenDescription => _activePlayer.ScreenDescription;
@@ -32,7 +32,7 @@ public sealed class TwoPlayerRun : IDisposable
     /// <summary>Creates a career for each player. Each test run begins with copies of these careers.</summary>
     public static void Prepare(string folder, DateTimeOffset now)
     {
-        using var service = new SteppedService(Path.Combine(folder, "service"), 1, now);
+        using var service = new SimulatedServers(Path.Combine(folder, "service"), 1, now);
         for (var number = 0; number < 2; number++)
             using (var player = new RandomPlayer(service, folder, 1, number)) player.Prepare();
     }
@@ -45,7 +45,7 @@ public sealed class TwoPlayerRun : IDisposable
         return player;
     }
 
-    private void LetOthersPlay(float seconds)
+    private void UpdateInactivePlayers(float seconds)
     {
         if (_players.Count == 1) return;
         foreach (var player in _players)
@@ -78,7 +78,7 @@ public sealed class TwoPlayerRun : IDisposable
             if (player.RunStep("end") is { } fault) return fault;
         }
         foreach (var (first, second) in SharedRaces)
-            if (first.Places.Intersect(second.Places).Any()) return $"Both players have the same place: {string.Join(", ", first.Places)} and {string.Join(", ", second.Places)}";
+            if (first.CarPlaces.Intersect(second.CarPlaces).Any()) return $"Both players have the same place: {string.Join(", ", first.CarPlaces)} and {string.Join(", ", second.CarPlaces)}";
         return null;
     }
 

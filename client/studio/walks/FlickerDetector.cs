@@ -39,7 +39,7 @@ public sealed class FlickerDetector
     /// The part of the scripted first race that is on screen. Frames of different
     /// parts can't be compared, because each part shows another car.
     /// </summary>
-    private static int CurrentPartOfFirstRace => Game.IsActive() ? Game.instance.tutorialManager.sessionTutorialController.currentAnimationStage : 0;
+    private static int CurrentStageOfFirstRace => Game.IsActive() ? Game.instance.tutorialManager.sessionTutorialController.currentAnimationStage : 0;
 
     /// <summary>
     /// Whether changes on screen are ignored now: while the page is covered, because it may be
@@ -73,13 +73,13 @@ public sealed class FlickerDetector
 
     private void RecordFrame()
     {
-        var place = (IsLive, _world.Width, _world.Height, CurrentPartOfFirstRace);
+        var place = (IsLive, _world.Width, _world.Height, CurrentStageOfFirstRace);
         if (ShouldIgnoreChanges || _recordedPageState != place) _recordedFrames.Clear();
         _recordedPageState = place;
         if (ShouldIgnoreChanges || _world.IsFrameHeld) return;
         var (snapshot, gameState) = (TakeSnapshot(), DescribeGameState());
         // Forgets the earlier frames when the game's state has changed, because everything on screen may then change once.
-        if (_recordedFrames.Count > 0 && (_previousGameState != gameState || HasTimeShortened(_recordedFrames[^1], snapshot))) _recordedFrames.RemoveRange(0, _recordedFrames.Count - 1);
+        if (_recordedFrames.Count > 0 && (_previousGameState != gameState || HasTimeTextChangedLength(_recordedFrames[^1], snapshot))) _recordedFrames.RemoveRange(0, _recordedFrames.Count - 1);
         _previousGameState = gameState;
         _recordedFrames.Add(snapshot);
     }
@@ -116,7 +116,7 @@ public sealed class FlickerDetector
     }
 
     /// <summary>Whether the text of a time has become shorter, as from "10s" to "9s". Everything beside it then moves.</summary>
-    private static bool HasTimeShortened(Dictionary<Node, Snapshot> previousFrame, Dictionary<Node, Snapshot> now) =>
+    private static bool HasTimeTextChangedLength(Dictionary<Node, Snapshot> previousFrame, Dictionary<Node, Snapshot> now) =>
         now.Any(nodeSnapshot => previousFrame.GetValueOrDefault(nodeSnapshot.Key) is { } last && last.Text.Length != nodeSnapshot.Value.Text.Length && Invariants.Time().IsMatch(last.Text) && Invariants.Time().IsMatch(nodeSnapshot.Value.Text));
 
     /// <summary>

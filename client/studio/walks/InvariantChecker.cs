@@ -38,12 +38,12 @@ public sealed class InvariantChecker
         FaultyBackend.Current.RequestSent += call =>
         {
             // Checks a call only when it is first sent. If it gets lost, it is sent again, and the player may then be on another page.
-            if (_checkedBackendCalls.Add(call)) UnseenReferences.AddRange(Invariants.FindUnseenReferences(this, call));
+            if (_checkedBackendCalls.Add(call)) RequestsAboutUnseenItems.AddRange(Invariants.FindRequestsAboutUnseenItems(this, call));
         };
         FaultyBackend.Current.RequestCompleted += RecordPayments;
         Log.Received += line =>
         {
-            if (line.Level >= LogLevel.Error) Errors.Add(line.Text);
+            if (line.Level >= LogLevel.Error) LoggedErrors.Add(line.Text);
         };
         world.FrameEnded += CheckRaceMotion;
         BeginNextStep();
@@ -53,7 +53,7 @@ public sealed class InvariantChecker
     /// Drivers, cars and other items that backend calls since the last step were
     /// about, although the player hadn't seen their names on any recent page.
     /// </summary>
-    public List<string> UnseenReferences { get; } = [];
+    public List<string> RequestsAboutUnseenItems { get; } = [];
 
     /// <summary>What the player has paid since the last step: for which call, in which currency or material, and how much.</summary>
     public List<(object Call, string Sign, int Amount)> Payments { get; } = [];
@@ -64,7 +64,7 @@ public sealed class InvariantChecker
     /// <summary>The countdowns that were checked since the last step, and whether each of them is running.</summary>
     public Dictionary<Label, bool> CheckedCountdowns { get; } = [];
 
-    public List<string> Errors { get; } = [];
+    public List<string> LoggedErrors { get; } = [];
 
     /// <summary>Movements of cars and camera that shouldn't happen, each kind once per race.</summary>
     public List<string> ImplausibleMovements { get; } = [];
@@ -151,8 +151,8 @@ public sealed class InvariantChecker
             RememberPage();
             return violation;
         }
-        if (!_world.RunUntil(IsReady, Timeout)) return $"Nothing waits for ever: {UIManager.instance.currentScreenName} {GetNames(UIManager.instance.dialogBoxManager?.openDialogs ?? [])}";
-        if (!_world.RunUntil(() => Services.Current.BackendCallState is { Open: 0, mRequestQueue.Count: 0 } || UIManager.instance.currentScreen is SessionHUD, Timeout))
+        if (!_world.RunUntil(IsReady, Timeout)) return $"Nothing waits for ever: {UIManager.instance.currentScreenName} {GetDialogNames(UIManager.instance.dialogBoxManager?.openDialogs ?? [])}";
+        if (!_world.RunUntil(() => Services.Current.BackendCallTracker is { Open: 0, mRequestQueue.Count: 0 } || UIManager.instance.currentScreen is SessionHUD, Timeout))
             return $"Nobody asks the backend for ever: {UIManager.instance.currentScreenName}";
         _world.RunUntil(() => (violation = IsReady() ? FindFirstViolation() : null) == null, _games.IsConnectionUnstable ? FramesToResendMessages : FramesToSettle);
         // Each fault is reported only once.
@@ -172,7 +172,7 @@ public sealed class InvariantChecker
         UnshownGains.Clear();
     }
 
-    public static string GetNames(IEnumerable<UIDialogBox> dialogs) => string.Join(' ', dialogs.Select(dialog => dialog.GetType().Name));
+    public static string GetDialogNames(IEnumerable<UIDialogBox> dialogs) => string.Join(' ', dialogs.Select(dialog => dialog.GetType().Name));
 
     /// <summary>
     /// Whether the game is ready for the next step. After it has started, it must
@@ -206,11 +206,11 @@ public sealed class InvariantChecker
         RememberPage();
         // Keeps all pages while a dialog is open, because the player still remembers what he saw before it opened.
         while (PreviousDialogs.Count == 0 && _recentPageTexts.Count > MaxRememberedPages) _recentPageTexts.Dequeue();
-        UnseenReferences.Clear();
+        RequestsAboutUnseenItems.Clear();
         Payments.Clear();
         CheckedCountdowns.Clear();
         StepsSinceCheck = 0;
-        Errors.Clear();
+        LoggedErrors.Clear();
         ImplausibleMovements.Clear();
         _flickerDetector.Restart();
         _balances = Invariants.GetBalances();

@@ -11,7 +11,7 @@ public static partial class Invariants
         // has seen them, and worn or new parts are chosen on a page before the backend is told.
         if (!Game.IsActive() || !Game.instance.stateManager.IsInState(EGameState.Frontend) || UIManager.instance.currentScreen is PostRaceRewardsScreen or PostRaceMaterialsScreen or PartsDecayScreen or FitPartsScreen) return null;
         // Skips the comparison while calls are still under way, because game and backend may then differ.
-        if (Services.Current.BackendCallState is not { Open: 0, mRequestQueue.Count: 0 }) return null;
+        if (Services.Current.BackendCallTracker is not { Open: 0, mRequestQueue.Count: 0 }) return null;
         return ReadBackend(call => GetComparedValues(call).Select(record => FindDifference(record.Name, record.Own, record.Kept)).FirstOrDefault(difference => difference != null));
     }
 

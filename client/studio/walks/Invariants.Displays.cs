@@ -45,7 +45,7 @@ public static partial class Invariants
             var (name, fuel) = (car.LastName, own.performance.fuel);
             yield return Compare($"{name}'s tyres", car.Tyres, own.setup.tyreSet.GetCompound());
             yield return Compare($"{name}'s engine mode", car.EngineMode, fuel.engineMode);
-            yield return Compare($"{name}'s engine lock", car.IsFuelLocked, fuel.isEngineModeLocked);
+            yield return Compare($"{name}'s engine lock", car.IsEngineModeLocked, fuel.isEngineModeLocked);
             yield return Compare($"{name}'s driving style", car.DrivingStyle, own.performance.drivingStyleMode);
             yield return Compare($"{name}'s team order", car.IsLettingTeamMateBy, own.strategy.teamOrders == VLTShared.SessionStrategy.TeamOrders.AllowTeamMateThrough);
             yield return Compare($"{name}'s energy mode", car.EnergyMode, own.ERSController.mode);
@@ -81,10 +81,10 @@ public static partial class Invariants
         }
         if (lapTimeInfo.Node.Active)
         {
-            yield return Compare($"gap ahead of {car.LastName}", lapTimeInfo.firstTimeLabel.Text, car.GapToCarAhead, GapTolerance);
-            yield return Compare($"gap behind {car.LastName}", lapTimeInfo.secondTimeLabel.Text, car.GapToCarBehind, GapTolerance);
+            yield return Compare($"gap ahead of {car.LastName}", lapTimeInfo.firstTimeLabel.Text, car.GapToCarAhead, GapToleranceSeconds);
+            yield return Compare($"gap behind {car.LastName}", lapTimeInfo.secondTimeLabel.Text, car.GapToCarBehind, GapToleranceSeconds);
         }
-        if (driverWidget.gapLabel.Text.Split('+') is [_, var gap]) yield return Compare($"gap of {car.LastName}", gap, car.GapToCarAhead, GapTolerance);
+        if (driverWidget.gapLabel.Text.Split('+') is [_, var gap]) yield return Compare($"gap of {car.LastName}", gap, car.GapToCarAhead, GapToleranceSeconds);
     }
 
     private static IEnumerable<(string What, string? Wrong)> CompareStandings(SessionHUDStandings board, IRaceView race, SimRace simulatedRace)
@@ -100,13 +100,13 @@ public static partial class Invariants
             yield return Compare($"rival on place {i + 1}", row.highlightedBacking.Rival, car.Team == race.RivalTeamIndex);
             if (i + 1 == race.SponsorTargetPlace) yield return Compare("sponsor's place", row.sponsorObjectiveImage.Color == UIConstants.positiveColor, cars.Take(i + 1).Any(other => other.IsPlayerCar));
             if (car.IsOutOfRace) continue;
-            yield return Compare($"gap of place {i + 1}", row.timerLabel.Text, last = Math.Max(last, simulatedRace.vehicleManager.GetVehicle(car.Number)!.timer.gapToLeader), GapTolerance);
+            yield return Compare($"gap of place {i + 1}", row.timerLabel.Text, last = Math.Max(last, simulatedRace.vehicleManager.GetVehicle(car.Number)!.timer.gapToLeader), GapToleranceSeconds);
         }
         foreach (var row in board.teamEntry.Where(row => row.Node.Active && row.Node.IsSwitchedOn))
             if (cars.Find(car => car.TeamName == row.teamNameLabel.Text) is { } first) yield return Compare(first.TeamName, row.driverPositionsLabel.Text, FormatPlaces(first.Team));
         if (board.teamPointsLabel.Node.Active)
             yield return Compare("team's points", board.teamPointsLabel.Text, Localisation.Format(Texts.PointsOfMaximum, cars.Where(car => car.IsPlayerCar).Sum(car => race.GetPoints(cars.IndexOf(car) + 1)), $"{race.GetPoints(1) + race.GetPoints(2)}"));
-        foreach (var car in race.PlayersCars())
+        foreach (var car in race.GetPlayersCars())
             if (board.strategyEntry.driverStrategy[car.TeamCarIndex] is { Node.Active: true } strategy)
                 yield return Compare($"strategy of {car.LastName}", strategy.title.Text, Localisation.Localise(Game.instance.player.team.GetCar(car.TeamCarIndex).strategy?.data?.trait?.name));
     }
@@ -125,7 +125,7 @@ public static partial class Invariants
     private static IEnumerable<(string What, string? Wrong)> CompareRivals(UIRivalStandings rivalStandings, IRaceView race)
     {
         if (!rivalStandings.isShown) yield break;
-        var points = new[] { race.PlayersCars(), race.Cars.Where(car => car.Team == race.RivalTeamIndex) }.Select(cars => cars.Sum(car => race.GetPoints(car.Position))).ToArray();
+        var points = new[] { race.GetPlayersCars(), race.Cars.Where(car => car.Team == race.RivalTeamIndex) }.Select(cars => cars.Sum(car => race.GetPoints(car.Position))).ToArray();
         for (var side = 0; side < 2; side++)
         {
             yield return Compare($"points of rival {side}", rivalStandings.pointsLabel[side].Text, points[side], 0);
@@ -138,7 +138,7 @@ public static partial class Invariants
     /// In seconds: how much a displayed gap may differ from the real one, because
     /// gaps are only measured at certain points of the track.
     /// </summary>
-    private const float GapTolerance = 1.5f;
+    private const float GapToleranceSeconds = 1.5f;
 
     private static (string What, string? Wrong) Compare<T>(string name, T displayedValue, T expectedValue) => (name, EqualityComparer<T>.Default.Equals(displayedValue, expectedValue) ? null : $"{name}: {displayedValue}, not {expectedValue}");
 

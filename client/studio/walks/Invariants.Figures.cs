@@ -31,26 +31,26 @@ public static partial class Invariants
     }
 
     /// <returns>Faces, flags and numbers that are shown beside a name, but belong to another one.</returns>
-    public static IEnumerable<string> FindMisplacedData()
+    public static IEnumerable<string> FindDetailsBesideWrongName()
     {
         // Doesn't check pages during a race, because a race has drivers of its own.
         if (!Game.IsActive() || UIManager.instance.currentScreen is SessionHUD) yield break;
-        foreach (var (place, circuits) in FindNamedItems(Game.instance.circuitManager.circuits, circuit => Localisation.Localise(circuit.Name)))
+        foreach (var (place, circuits) in FindItemsNamedOnScreen(Game.instance.circuitManager.circuits, circuit => Localisation.Localise(circuit.Name)))
         {
             foreach (var circuitOutline in In<CircuitOutlineGraphic>(place))
                 if (circuitOutline.Outline != null && !circuits.Any(circuit => CircuitPresentation.GetOutline(circuit) == circuitOutline.Outline)) yield return DescribeFault(circuitOutline.Node, "its line");
             foreach (var flag in In<FlagGraphic>(place))
-                if (flag.Country.Length > 0 && !circuits.Any(circuit => Countries.GetName(circuit.Country) == flag.Country)) yield return DescribeFault(flag.Node, flag.Country);
+                if (flag.Country.Length > 0 && !circuits.Any(circuit => CountryList.GetName(circuit.Country) == flag.Country)) yield return DescribeFault(flag.Node, flag.Country);
 
             string DescribeFault(Node node, string misplacedItem) => $"{ScreenInspector.GetPath(node)} belongs to another circuit{RandomWalkRunner.ExampleSeparator}{misplacedItem} beside {Localisation.Localise(circuits.First().Name)}";
         }
-        foreach (var fault in FindWrongValues().Concat(FindDuplicateChoices())) yield return fault;
+        foreach (var fault in FindWrongValuesBesideNames().Concat(FindTogglesWithSameText())) yield return fault;
         // Doesn't check drivers while the dialog that presents new drivers is open, because it shows their original skills.
         if (Open<UnlocksDialogBox>() != null) yield break;
         // Includes the drivers of all teams, because a rival may have the same driver with other skills.
         var cards = Game.instance.teamManager.teams.OfType<Team>().SelectMany(team => new[] { team.driver1, team.driver2 }).OfType<DriverInventoryItem>()
             .Concat(Game.instance.inventoryManager.Drivers).ToLookup(driver => driver.data.LastName);
-        foreach (var (place, namesakes) in FindNamedItems(Game.instance.titleDataManager.careerContent.Cards.Drivers, driver => driver.LastName))
+        foreach (var (place, namesakes) in FindItemsNamedOnScreen(Game.instance.titleDataManager.careerContent.Cards.Drivers, driver => driver.LastName))
         {
             var (expectedCards, drivers) = (namesakes.Select(driver => DriverCardData.FromDriver(driver)).ToList(), cards[namesakes.First().LastName]);
             foreach (var (node, look) in FindFaces(place))
@@ -68,7 +68,7 @@ public static partial class Invariants
             string DescribeFault(Node node, string misplacedItem) => $"{ScreenInspector.GetPath(node)} belongs to another driver{RandomWalkRunner.ExampleSeparator}{misplacedItem} beside {expectedCards[0].Last}";
         }
 
-        foreach (var fault in FindWrongValues(cards.Select(drivers => drivers.First()), driver => driver.data.LastName,
+        foreach (var fault in FindWrongValuesBesideNames(cards.Select(drivers => drivers.First()), driver => driver.data.LastName,
             [.. UIEditDeckDriverStatBar.SkillNames.Select((skill, i) => CreateExpectedValue(skill, driver => GetSkillValues(driver, (DriverBalanceData.DriverStats)i))), CreateExpectedValue(Texts.TopSpeed, GetTopSpeeds)])) yield return fault;
 
         static (string, Func<DriverInventoryItem, IEnumerable<string>>) CreateExpectedValue(string caption, Func<DriverInventoryItem, IEnumerable<int>> getValues) => (caption, driver => getValues(driver).Select(value => $"{value}"));
@@ -86,37 +86,37 @@ public static partial class Invariants
     }
 
     /// <summary>Choices with the same text, which a player can't tell apart.</summary>
-    private static IEnumerable<string> FindDuplicateChoices() =>
+    private static IEnumerable<string> FindTogglesWithSameText() =>
         from toggleGroup in ScreenInspector.RootNodes.SelectMany(root => root.GetAllBelow<ToggleGroup>(shouldIncludeInactive: false))
         from textCount in toggleGroup.Toggles.Where(toggle => toggle.Node.Active).CountBy(toggle => string.Join(' ', toggle.Node.GetAllBelow<Label>(shouldIncludeInactive: false).Select(label => label.VisibleText)))
         where textCount is { Key.Length: > 0, Value: > 1 }
         select $"{ScreenInspector.GetPath(toggleGroup.Node)} offers the same twice{RandomWalkRunner.ExampleSeparator}{textCount.Key}";
 
-    private static IEnumerable<string> FindWrongValues()
+    private static IEnumerable<string> FindWrongValuesBesideNames()
     {
         var (series, projects) = (Game.instance.seriesManager, Game.instance.titleDataManager.careerContent.Projects.Projects);
         return
         [
-            .. FindWrongValues(projects, project => Localisation.Localise(project.name),
+            .. FindWrongValuesBesideNames(projects, project => Localisation.Localise(project.name),
                 (Texts.ProjectTakes, project => [GameUtility.FormatTimeSpan(TimeSpan.FromMinutes(project.buildTimeMins))]), (Texts.Money, project => [GameUtility.Money(project.cost)])),
-            .. FindWrongValues(series.series.SelectMany(tier => tier.Championships).Select(id => series.GetChampionship(id)!), championship => Localisation.Localise(championship.Name),
+            .. FindWrongValuesBesideNames(series.series.SelectMany(tier => tier.Championships).Select(id => series.GetChampionship(id)!), championship => Localisation.Localise(championship.Name),
                 (Texts.FirstPlace, championship => [GameUtility.Cash(ChampionshipTexts.GetFirstPrize(championship), true)]), (Texts.Calendar, championship => [Localisation.Format(Texts.Races, championship.Races.Count)]),
                 (Texts.EntryFee, championship => [ChampionshipTexts.Amount(championship.RaceEntryFee, championship.RaceEntryFeeTokens)])),
         ];
     }
 
     /// <summary>Finds values, such as "12K" behind "Entry fee", that are wrong for the item whose name is shown beside them.</summary>
-    private static IEnumerable<string> FindWrongValues<T>(IEnumerable<T> items, Func<T, string> name, params (string Caption, Func<T, IEnumerable<string>> Is)[] expectedValues)
+    private static IEnumerable<string> FindWrongValuesBesideNames<T>(IEnumerable<T> items, Func<T, string> name, params (string Caption, Func<T, IEnumerable<string>> Is)[] expectedValues)
     {
         var expectedValuesByCaption = expectedValues.ToDictionary(expectedValue => Localisation.Localise(expectedValue.Caption), expectedValue => expectedValue.Is);
-        foreach (var (place, namedItems) in FindNamedItems(items, name))
+        foreach (var (place, namedItems) in FindItemsNamedOnScreen(items, name))
             foreach (var label in In<Label>(place))
                 if (expectedValuesByCaption.TryGetValue(label.VisibleText, out var getValues) && label.Node.Parent!.GetAllBelow<Label>(shouldIncludeInactive: false)[^1] is { Text.Length: > 0 } valueLabel && valueLabel != label && !namedItems.SelectMany(getValues).Contains(valueLabel.Text))
                     yield return $"{ScreenInspector.GetPath(valueLabel.Node)} isn't what it is{RandomWalkRunner.ExampleSeparator}{label.VisibleText} {valueLabel.VisibleText} beside {name(namedItems.First())}";
     }
 
     /// <summary>Each item whose name is on screen, with the largest part of the page that names no other item.</summary>
-    private static IEnumerable<(Node Place, IEnumerable<T> Meant)> FindNamedItems<T>(IEnumerable<T> items, Func<T, string> name)
+    private static IEnumerable<(Node Place, IEnumerable<T> Meant)> FindItemsNamedOnScreen<T>(IEnumerable<T> items, Func<T, string> name)
     {
         var itemsByName = items.ToLookup(name, StringComparer.OrdinalIgnoreCase);
         var (labels, onlyNameByNode) = (ScreenInspector.VisibleLabels.Where(label => itemsByName.Contains(label.VisibleText)).ToList(), new Dictionary<Node, string?>());
@@ -159,8 +159,8 @@ public static partial class Invariants
     private static bool IsRunning(InvariantChecker checker, Label label)
     {
         if (checker.CheckedCountdowns.TryGetValue(label, out var isRunning)) return isRunning;
-        var (previousText, unit) = (label.Text, GetSmallestUnit(CountdownPattern().Match(label.VisibleText)));
-        Services.Current.Clock.Move(unit);
+        var (previousText, smallestUnit) = (label.Text, GetSmallestUnit(CountdownPattern().Match(label.VisibleText)));
+        Services.Current.Clock.ShiftTime(smallestUnit);
         World.Current.RunFrames(35);
         return checker.CheckedCountdowns[label] = label.Text != previousText;
     }
@@ -188,15 +188,15 @@ public static partial class Invariants
             // Converts the end of a driver's temporary traits, because it is stored in seconds, and all other times in milliseconds.
             .Concat(call.Player.Items.SelectMany(item => call.Player.Driver(item.ItemId)?.State.TemporaryTraits ?? []).Select(temporaryTrait => $"{temporaryTrait.ET}000")))) ?? "";
         foreach (Match timestamp in TimestampPattern().Matches(record)) yield return Calendar.FromMilliseconds(long.Parse(timestamp.ValueSpan));
-        var (day, week, leaderboardWeek, tournament) = (Calendar.DayIndex(now), Calendar.WeekIndex(now), Calendar.LeaderboardWeek(now), TournamentSchedule.At(now).ID);
-        yield return Calendar.DayStart(day + 1);
-        yield return Calendar.WeekStart(week + 1);
-        yield return Calendar.LeaderboardWeekStart(leaderboardWeek + 1);
-        yield return Calendar.LeaderboardPrizeTime(leaderboardWeek - 1);
+        var (day, week, leaderboardWeek, tournament) = (Calendar.DayIndex(now), Calendar.WeekIndex(now), Calendar.GetLeaderboardWeekIndex(now), TournamentSchedule.At(now).ID);
+        yield return Calendar.GetDayStart(day + 1);
+        yield return Calendar.GetWeekStart(week + 1);
+        yield return Calendar.GetLeaderboardWeekStart(leaderboardWeek + 1);
+        yield return Calendar.GetLeaderboardPrizeTime(leaderboardWeek - 1);
         for (var race = 0; race < TournamentSchedule.RaceDayCount; race++) yield return TournamentSchedule.GetRaceDayStart(tournament, race);
         yield return TournamentSchedule.Start(tournament + 1);
         var tournamentStores = Backend.TitleData.GetTournamentStores(now);
-        yield return Calendar.DayStart(day + tournamentStores.longStoreLength - tournamentStores.longStoreDayIndex);
+        yield return Calendar.GetDayStart(day + tournamentStores.longStoreLength - tournamentStores.longStoreDayIndex);
         var eventData = server.TitleData.Event(now).data;
         yield return Calendar.FromMilliseconds(eventData.startDateUTCMS);
         yield return Calendar.FromMilliseconds(eventData.startDateUTCMS).AddDays(eventData.durationDays);
@@ -204,11 +204,11 @@ public static partial class Invariants
         var pay = now;
         game.vipManager.HasVIPToCollect(ref pay);
         yield return pay;
-        foreach (var ban in new[] { GmaManager.BanType.Public, GmaManager.BanType.T7 })
+        foreach (var banType in new[] { GmaManager.BanType.Public, GmaManager.BanType.T7 })
         {
-            yield return now + game.gmaManager.GetVoteOpenCountdown(ban);
-            yield return now + game.gmaManager.GetVoteCloseCountdown(ban);
-            yield return now + game.gmaManager.GetVoteTickCountdown(ban);
+            yield return now + game.gmaManager.GetVoteOpenCountdown(banType);
+            yield return now + game.gmaManager.GetVoteCloseCountdown(banType);
+            yield return now + game.gmaManager.GetVoteTickCountdown(banType);
         }
         foreach (var mode in Enum.GetValues<GameModes>()) yield return now + game.raceQueueManager.GetTimeToNextStart(mode);
         yield return now + game.raceQueueManager.GetTimeToNextOpenRace();

@@ -7,7 +7,7 @@ using System.Text.RegularExpressions;
 public static partial class Invariants
 {
     private const string SameAfterRefreshRule = "A redrawn screen looks the same";
-    private const int FramesUntilPageIsOpen = 75, MaxFramesUntilQuiet = 30 * 30;
+    private const int FramesUntilPageIsOpen = 75, MaxFramesToWaitForCountdowns = 30 * 30;
 
     /// <summary>Checks that the current page looks the same after a refresh. Takes some seconds of game time.</summary>
     /// <returns>What differs after the refresh; null if nothing does.</returns>
@@ -21,7 +21,7 @@ public static partial class Invariants
         // Waits until no race starts and no work ends within the next seconds, because that would change the page.
         var (races, notifications) = (Game.instance.raceQueueManager, App.instance.notifications);
         notifications.PlanReminders();
-        world.RunUntil(() => Enum.GetValues<GameModes>().All(mode => IsFarAway(races.GetTimeToNextStart(mode))) && notifications.PlannedReminders.All(entry => IsFarAway(entry.Reminder.Due - Services.Current.Clock.UtcNow)), MaxFramesUntilQuiet);
+        world.RunUntil(() => Enum.GetValues<GameModes>().All(mode => IsFarFromZero(races.GetTimeToNextStart(mode))) && notifications.PlannedReminders.All(entry => IsFarFromZero(entry.Reminder.Due - Services.Current.Clock.UtcNow)), MaxFramesToWaitForCountdowns);
         world.RunFrames(FramesUntilPageIsOpen);
         if (!IsPageReadyForCheck()) return null;
         var contentBefore = CountPageContent(page!);
@@ -36,7 +36,7 @@ public static partial class Invariants
         bool IsPageReadyForCheck() => Game.IsActiveAndComplete() && ui is { isChangingScreen: false, isScreenFadeActive: false } && ui.currentScreen == page && page != null && ui.isReady && Dialogs.Count == 0 && !FaultyBackend.Current.IsFaulty
             // Waits while the shop's offers are out of date, because the shop is about to replace them.
             && !Game.instance.storeManager.isOutOfDate;
-        static bool IsFarAway(TimeSpan left) => left.TotalSeconds is < -8 or > 12;
+        static bool IsFarFromZero(TimeSpan left) => left.TotalSeconds is < -8 or > 12;
     }
 
     /// <summary>Refreshes a page, and checks that none of its controls are removed meanwhile.</summary>
@@ -59,9 +59,9 @@ public static partial class Invariants
     public static Func<string?> CreateResizeCheck(World world)
     {
         if (UIManager.instance is not { isReady: true, isChangingScreen: false, currentScreen: { } page, dialogBoxManager: { } dialogManager } ui) return static () => null;
-        var (openDialogs, tutorialLesson, clickableControls) = (dialogManager.openDialogs.ToArray(), NovicePlayer.Lesson, ScreenInspector.GetClickableControls(world));
+        var (openDialogs, tutorialLesson, clickableControls) = (dialogManager.openDialogs.ToArray(), NovicePlayer.CurrentLesson, ScreenInspector.GetClickableControls(world));
         return () => UIManager.instance == ui && ui is { isChangingScreen: false, isScreenFadeActive: false } && ui.dialogBoxManager == dialogManager && ui.currentScreen == page
-            && dialogManager.openDialogs.SequenceEqual(openDialogs) && NovicePlayer.Lesson == tutorialLesson
+            && dialogManager.openDialogs.SequenceEqual(openDialogs) && NovicePlayer.CurrentLesson == tutorialLesson
             && clickableControls.Find(control => control.IsAlive() && control is { AcceptsInput: true, Node.Active: true } && ScreenInspector.IsVisible(control.Node) && !world.CanClick(control.Node)
                 && (control is Toggle { On: true } || control.Node.GetAbove<ScrollView>() == null)
                 // Accepts a control whose middle is now covered by another control on the same card.

@@ -19,7 +19,7 @@ public static partial class Invariants
 
     private static string? FindIgnoredOrder(SessionHUD hud, IRaceView race, PlayerOrders playerOrders)
     {
-        foreach (var car in race.PlayersCars().Where(IsRacing))
+        foreach (var car in race.GetPlayersCars().Where(IsRacing))
         {
             if (playerOrders.DrivingOrders.TryGetValue(car.TeamCarIndex, out var orders) && CarOrders.FromCar(car) is var currentOrders && currentOrders != orders
                 && (!IsShortOfFuel(car) || currentOrders with { Engine = orders.Engine } != orders)) return $"{car.LastName} was told {orders}, and does {currentOrders}";
@@ -50,13 +50,13 @@ public static partial class Invariants
             // Skips the car while an order for it is still on its way to the match server.
             if (MultiplayerClient.instance.network.orders.GetMostRecentEntry(MultiplayerOrder.Group.Strategy, car.Number) != null) continue;
             var (engine, style) = (simulatedCar.performance.fuel.engineMode, simulatedCar.performance.drivingStyle.mode);
-            if (!IsShortOfFuel(car) && Differs(driverWidget.engineButton, SimLocalisation.GetEningeModeID(engine))) return $"{car.LastName} {driverWidget.engineButton.Label.Text} for {engine}";
-            if (Differs(driverWidget.styleButton, SimLocalisation.GetDrivingStyleID(style))) return $"{car.LastName} {driverWidget.styleButton.Label.Text} for {style}";
+            if (!IsShortOfFuel(car) && HasDifferentText(driverWidget.engineButton, SimLocalisation.GetEningeModeID(engine))) return $"{car.LastName} {driverWidget.engineButton.Label.Text} for {engine}";
+            if (HasDifferentText(driverWidget.styleButton, SimLocalisation.GetDrivingStyleID(style))) return $"{car.LastName} {driverWidget.styleButton.Label.Text} for {style}";
             if (driverWidget.driverPositionLabel.Text != $"{car.Position}") return $"{car.LastName} is on place {car.Position}, not {driverWidget.driverPositionLabel.Text}";
         }
         return null;
 
-        static bool Differs(Button button, string name) => button.Node.Active && button.Label.Text != Localisation.Localise(name);
+        static bool HasDifferentText(Button button, string name) => button.Node.Active && button.Label.Text != Localisation.Localise(name);
     }
 
     /// <summary>The simulation of the current race, on this machine or on the match server in this process; null if there is none.</summary>
@@ -66,7 +66,7 @@ public static partial class Invariants
     private static string? FindWrongTyres(SessionHUD hud, IRaceView race, PlayerOrders playerOrders)
     {
         var first = playerOrders.TyreSelectPage?.driverTyreWidgets;
-        foreach (var car in race.PlayersCars().Where(car => IsRacing(car) && !car.IsInPitLane))
+        foreach (var car in race.GetPlayersCars().Where(car => IsRacing(car) && !car.IsInPitLane))
         {
             if (first != null && car.PitStopCount == 0 && car.Tyres != first[car.TeamCarIndex].tyreCompound) return $"{car.LastName} starts on {car.Tyres}, chosen was {first[car.TeamCarIndex].tyreCompound}";
             if (!playerOrders.PitStopOrders.TryGetValue(car.TeamCarIndex, out var pitOrder) || car.PitStopCount == pitOrder.PreviousStopCount) continue;
@@ -85,7 +85,7 @@ public static partial class Invariants
 
     private static string? FindMovedPanel(SessionHUD hud, IRaceView race, PlayerOrders playerOrders)
     {
-        if (playerOrders.OpenPanel is not var (driverWidget, panel, previousPosition) || driverWidget.vehicle is not { } car || !IsRacing(car)) return null;
+        if (playerOrders.PanelOpenSinceLastPress is not var (driverWidget, panel, previousPosition) || driverWidget.vehicle is not { } car || !IsRacing(car)) return null;
         if (panel.isOn) return panel.Node.Rect.ScreenPosition is var now && (now - previousPosition).Length() > 1 ? $"{panel.Node.Name} was at {previousPosition}, is at {now}" : null;
         // Two panels may close by themselves: the one for energy while a flag is shown,
         // and the one for pit stops once it is too late to stop.
@@ -94,7 +94,7 @@ public static partial class Invariants
 
     private static string? FindChangedSelection(SessionHUD hud, IRaceView race, PlayerOrders playerOrders)
     {
-        if (playerOrders.LastChoice is not var (chosenToggle, on, followedCar)) return null;
+        if (playerOrders.SelectionAfterLastPress is not var (chosenToggle, on, followedCar)) return null;
         if (chosenToggle != null && chosenToggle.IsAlive() && chosenToggle.Node.Active && chosenToggle.On != on && !hud.sessionDriverWidgets.Any(driverWidget => driverWidget.ersWidget.FindMode(chosenToggle) != null))
             return $"{ScreenInspector.GetPath(chosenToggle.Node)} \"{ScreenInspector.GetText(chosenToggle.Node)}\" was {(on ? "on" : "off")}";
         // Allows the camera to leave a car that is out of the race, and to show the winner at the end.
@@ -121,7 +121,7 @@ public static partial class Invariants
         var race = RaceDisplay.Race;
         // A press needn't change anything if the option was already chosen, or if the camera was already
         // following the chosen car. Once both of the player's cars have finished, the camera stays with the winner.
-        var canHaveNoEffect = control is Slider or Toggle { On: true } || checker.Race.WasPressedCarFollowed || race is { Flag: RaceFlag.Chequered } && !race.PlayersCars().Any(IsRacing);
+        var canHaveNoEffect = control is Slider or Toggle { On: true } || checker.Race.WasPressedCarFollowed || race is { Flag: RaceFlag.Chequered } && !race.GetPlayersCars().Any(IsRacing);
         return canHaveNoEffect ? null : $"{ScreenInspector.GetPath(control.Node)} \"{ScreenInspector.GetText(control.Node)}\"";
     }
 }

@@ -11,7 +11,7 @@ public static partial class Invariants
     /// <summary>
     /// In frames: how long a player may wait for a race that can't begin, until he has to be back on the home screen.
     /// </summary>
-    private const int MaxWaitFrames = 120 * 30;
+    private const int MaxFramesToWaitForRace = 120 * 30;
 
     /// <summary>The number of frames within which a room notices that a member doesn't answer any more.</summary>
     private const int FramesUntilAbsenceIsNoticed = 20 * 30;
@@ -56,7 +56,7 @@ public static partial class Invariants
 
     private static string? FindEndlessWait(InvariantChecker checker) => checker.ReportIfLasting(nameof(FindEndlessWait), LocationOnMatchServer is { } location && Game.instance.stateManager.currentState is { type: var state }
         && (state is EGameState.MultiplayerMatchmaking or EGameState.MultiplayerResources or EGameState.MultiplayerSetupState or EGameState.MultiplayerJoinLobbyState
-            || location is { Race: null, IsInQueue: false } && state is > EGameState.MultiplayerSetupState and < EGameState.MultiplayerRaceEndState) ? $"{state}" : null, MaxWaitFrames);
+            || location is { Race: null, IsInQueue: false } && state is > EGameState.MultiplayerSetupState and < EGameState.MultiplayerRaceEndState) ? $"{state}" : null, MaxFramesToWaitForRace);
 
     private static string? FindResultDifference(InvariantChecker checker)
     {

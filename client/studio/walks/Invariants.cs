@@ -12,7 +12,7 @@ public static partial class Invariants
 {
     public static readonly Invariant[] All =
     [
-        new("The log has no errors", checker => checker.Errors.FirstOrDefault(), AppliesOnBadConnection: true),
+        new("The log has no errors", checker => checker.LoggedErrors.FirstOrDefault(), AppliesOnBadConnection: true),
         new("No error dialog opens", _ => Open<PlayfabErrorDialogBox>() is { playfabErrorNormalHeader.Active: true } error ? error.playfabErrorText.VisibleText : null),
         new("Open dialogs belong to the current screen", FindLeftOverDialog),
         new("The dialog that opened last is in front", Hidden),
@@ -20,16 +20,16 @@ public static partial class Invariants
         new("Nothing flickers", checker => checker.FirstFlicker),
         new("No text is cut off", static _ => ScreenInspector.CutOffText),
         new("Every text is readable on its background", FindUnreadableText),
-        new("Texts don't overlap", static _ => IsBetweenRaces ? LegibilityChecker.FindOverlap(ContactSheet.PageRoot) : null),
-        new("Requests are only about things that were on screen", checker => checker.UnseenReferences.FirstOrDefault()),
-        new("A button opens what it belongs to", FindWrongDestination),
+        new("Texts don't overlap", static _ => IsBetweenRaces ? LegibilityChecker.FindOverlappingTexts(ContactSheet.PageRoot) : null),
+        new("Requests are only about things that were on screen", checker => checker.RequestsAboutUnseenItems.FirstOrDefault()),
+        new("A button opens what it belongs to", FindWrongPageAfterPress),
         new("Every price was on screen before it was paid", FindUnshownPrice),
         new("Every gain is shown to the player", FindUnshownGain),
         new("One press pays only once", FindDoublePayment),
         new("A repeated request pays only once", FindRepeatedPayment),
         new("Game and backend have the same data", FindCareerDifference),
         new("The bars show the right balances", FindWrongBalance),
-        new("Data next to a name belongs to it", static _ => IsBetweenRaces ? FindMisplacedData().FirstOrDefault() : null),
+        new("Data next to a name belongs to it", static _ => IsBetweenRaces ? FindDetailsBesideWrongName().FirstOrDefault() : null),
         new("Something happens at the end of every countdown", FindWrongCountdown),
         new("Every player sees the real state of his room", CheckOnlyBetweenRaces(FindRoomDifference)),
         new("A player on a room's screen is in that room", CheckOnlyBetweenRaces(FindLobbyPageWithoutRoom)),
@@ -74,11 +74,11 @@ public static partial class Invariants
     /// Finds a press that has opened the wrong page: the control was beside the
     /// name of a driver or engine, but the page is about others.
     /// </summary>
-    private static string? FindWrongDestination(InvariantChecker checker)
+    private static string? FindWrongPageAfterPress(InvariantChecker checker)
     {
         if (checker.NameBesidePressedControl is not var (pressedName, kind) || !IsBetweenRaces) return null;
         if (checker.Page == UIManager.instance.currentScreen || UIManager.instance.navigationType == UIManager.NavigationType.Back || Dialogs.Count > 0) return null;
-        var shownNames = FindNames(UIManager.instance.currentScreen!.Node, kind);
+        var shownNames = FindCardNames(UIManager.instance.currentScreen!.Node, kind);
         return shownNames.Count > 0 && !shownNames.Contains(pressedName) ? $"{pressedName} on {checker.Page?.GetType().Name}, {shownNames.First()} on {UIManager.instance.currentScreenName}" : null;
     }
 
@@ -90,11 +90,11 @@ public static partial class Invariants
     {
         for (; node != null && IsBetweenRaces; node = node.Parent)
             for (var kind = 0; kind < 2; kind++)
-                if (FindNames(node, kind) is { Count: > 0 } names) return names.Count == 1 ? (names.First(), kind) : null;
+                if (FindCardNames(node, kind) is { Count: > 0 } names) return names.Count == 1 ? (names.First(), kind) : null;
         return null;
     }
 
-    private static HashSet<string> FindNames(Node node, int kind)
+    private static HashSet<string> FindCardNames(Node node, int kind)
     {
         var cards = Game.instance.inventoryManager;
         var cardNames = (kind == 0 ? cards.Drivers.Select(driver => driver.data.LastName) : cards.Engines.Select(EngineLooks.GetName)).ToHashSet(StringComparer.OrdinalIgnoreCase);
@@ -108,7 +108,7 @@ public static partial class Invariants
     /// Finds drivers, cars and other items that a backend call is about,
     /// although the player hasn't seen their names on any recent page.
     /// </summary>
-    public static IEnumerable<string> FindUnseenReferences(InvariantChecker checker, object request)
+    public static IEnumerable<string> FindRequestsAboutUnseenItems(InvariantChecker checker, object request)
     {
         // Skips the call that brings a new applicant, because the player sees the applicant's name only afterwards.
         if (!Game.IsActiveAndComplete() || request is not ExecuteFunctionRequest call || call.Function.StartsWith(nameof(IStaffFunctions.Engineer_FillApplicantSlot))) yield break;

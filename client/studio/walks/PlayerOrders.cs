@@ -37,13 +37,13 @@ public sealed class PlayerOrders
     public bool WasPressedCarFollowed { get; private set; }
 
     /// <summary>The panel that has been open since the last press, and its position on screen.</summary>
-    public (UISessionDriverWidget Console, UIDriverPanel Panel, Vector2 At)? OpenPanel { get; private set; }
+    public (UISessionDriverWidget Console, UIDriverPanel Panel, Vector2 At)? PanelOpenSinceLastPress { get; private set; }
 
     /// <summary>
     /// What the last press has selected: the pressed toggle, whether it is on, and
     /// the car that the camera follows. This mustn't change by itself.
     /// </summary>
-    public (Toggle? Switch, bool On, ICarView? Followed)? LastChoice { get; private set; }
+    public (Toggle? Switch, bool On, ICarView? Followed)? SelectionAfterLastPress { get; private set; }
 
     /// <summary>The page on which the player chose the tyres for this race; null if the crew chose them.</summary>
     public TyreSelectScreen? TyreSelectPage { get; private set; }
@@ -56,7 +56,7 @@ public sealed class PlayerOrders
     /// </summary>
     public void RecordPress(Control? control)
     {
-        (PressedControl, OpenPanel, LastChoice) = (control, null, null);
+        (PressedControl, PanelOpenSinceLastPress, SelectionAfterLastPress) = (control, null, null);
         WasPressedCarFollowed = control?.Node.Get<SessionHUDStandingsEntry>()?.vehicle is { } pressedCar && RaceDisplay.Race?.Cars.Any(car => car.IsFollowedByCamera && Math.Abs(car.Position - pressedCar.Position) <= 1) == true;
         if (UIManager.instance.currentScreen is SessionHUD hud && control != null)
             foreach (var driverWidget in hud.sessionDriverWidgets) RecordOrders(driverWidget, control, hud.driverStandingsWidget.strategyEntry);
@@ -98,7 +98,7 @@ public sealed class PlayerOrders
             TyreSelectPage = first;
             return;
         }
-        foreach (var car in race.PlayersCars())
+        foreach (var car in race.GetPlayersCars())
         {
             var currentOrders = CarOrders.FromCar(car);
             if (!DrivingOrders.TryGetValue(car.TeamCarIndex, out var orders))
@@ -106,26 +106,26 @@ public sealed class PlayerOrders
                 orders = currentOrders;
                 if (car.IsGoingToPit) PitStopOrders[car.TeamCarIndex] = new(car.Orders!.OrderedTyres ?? car.Tyres, car.Orders.IsRepairOrdered, car.PitStopCount, car.CarCondition);
             }
-            if (car.IsFuelLocked) orders = orders with { Engine = currentOrders.Engine };
+            if (car.IsEngineModeLocked) orders = orders with { Engine = currentOrders.Engine };
             // Accepts a new energy mode that the player hasn't ordered if the battery may be empty, or if the engineer manages the energy.
             if (currentOrders.Energy is EnergyMode.Harvest or EnergyMode.Off || Preferences.GetInt(PreferencesScreen.autoManageERSPreference) == 1) orders = orders with { Energy = currentOrders.Energy };
             DrivingOrders[car.TeamCarIndex] = orders;
             if (PitStopOrders.TryGetValue(car.TeamCarIndex, out var pitStopOrder) && car.PitStopCount > pitStopOrder.PreviousStopCount && !car.IsInPitLane) PitStopOrders.Remove(car.TeamCarIndex);
         }
-        LastChoice ??= (PressedControl as Toggle, PressedControl is Toggle { On: true }, race.Cars.FirstOrDefault(car => car.IsFollowedByCamera));
+        SelectionAfterLastPress ??= (PressedControl as Toggle, PressedControl is Toggle { On: true }, race.Cars.FirstOrDefault(car => car.IsFollowedByCamera));
         PressedControl = null;
-        if (OpenPanel == null && hud.sessionDriverWidgets.SelectMany(console => GetOpenChoicePanels(console).Select(panel => (console, panel))).FirstOrDefault() is (not null, _) openPanel)
-            OpenPanel = (openPanel.console, openPanel.panel, openPanel.panel.Node.Rect.ScreenPosition);
+        if (PanelOpenSinceLastPress == null && hud.sessionDriverWidgets.SelectMany(console => GetOpenChoicePanels(console).Select(panel => (console, panel))).FirstOrDefault() is (not null, _) openPanel)
+            PanelOpenSinceLastPress = (openPanel.console, openPanel.panel, openPanel.panel.Node.Rect.ScreenPosition);
     }
 
     /// <summary>Call when the window's size has changed, because the open panel then has another position.</summary>
-    public void ForgetPanelPosition() => OpenPanel = null;
+    public void ForgetPanelPosition() => PanelOpenSinceLastPress = null;
 
     public void Clear()
     {
         DrivingOrders.Clear();
         PitStopOrders.Clear();
-        (PressedControl, OpenPanel, LastChoice, TyreSelectPage) = (null, null, null, null);
+        (PressedControl, PanelOpenSinceLastPress, SelectionAfterLastPress, TyreSelectPage) = (null, null, null, null);
     }
 
     /// <summary>The open panels above a driver's controls in which the player has to choose something.</summary>
@@ -145,7 +145,7 @@ public sealed class PlayerOrders
         }
         // Leaves out the texts in a race, because they change all the time.
         if (UIManager.instance.currentScreen is not SessionHUD) foreach (var label in ScreenInspector.VisibleLabels) hash.Add(label.Text);
-        foreach (var car in RaceDisplay.Race?.PlayersCars() ?? []) hash.Add((CarOrders.FromCar(car), car.IsGoingToPit, car.AttackMode, car.FanBoostMode));
+        foreach (var car in RaceDisplay.Race?.GetPlayersCars() ?? []) hash.Add((CarOrders.FromCar(car), car.IsGoingToPit, car.AttackMode, car.FanBoostMode));
         hash.Add(App.instance.sessionCameraManager?.target);
         hash.Add(App.instance.sessionCameraManager?.cameraController?.type);
         return hash.ToHashCode();

@@ -99,7 +99,7 @@ public sealed class RandomWalkRunner(int seed, string folder)
         var profile = Directory.CreateTempSubdirectory("undercut-walk-");
         try
         {
-            using var run = new GameRun(new() { Profile = profile.FullName, Seed = seed, ClockOffset = day - new GameClock().UtcNow, Language = $"{GetLanguage(day)}" });
+            using var run = new GameRun(new() { Profile = profile.FullName, RandomSeed = seed, ClockOffset = day - new GameClock().UtcNow, Language = $"{GetLanguage(day)}" });
             FrameDrivenClock.Start(shouldRoundStartTime: true);
             var scriptRunner = new ClickScriptRunner(run, folder);
             using var games = scriptRunner.Games;

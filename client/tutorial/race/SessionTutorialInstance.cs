@@ -35,7 +35,7 @@ public sealed class SessionTutorialInstance : IRaceOrderReceiver
             controller.chosenTyres = TyreSet.GetTyreCompound((TyreOption)pitStopOrder.tyreOption);
     }
 
-    public float? EstimatePitTime(int car, bool tyres, bool repair) => null;
+    public float? EstimatePitTime(int car, bool shouldChangeTyres, bool shouldRepair) => null;
 
     // ---- Loading the script ----
 
@@ -75,21 +75,21 @@ public sealed class SessionTutorialInstance : IRaceOrderReceiver
             var point = spline.Add(new(scriptedPath.X[i], 0, scriptedPath.Z[i]));
             (point.VehicleState = new(point.Distance)).Set(DataType.SplineSpeed, scriptedPath.Speed[i]);
         }
-        foreach (var mark in scriptedPath.Marks)
+        foreach (var pathMark in scriptedPath.Marks)
         {
-            var point = spline.ControlPoints[mark.Point];
+            var point = spline.ControlPoints[pathMark.Point];
             var state = point.VehicleState!;
-            state.Set(DataType.Fuel, mark.Fuel);
-            state.Set(DataType.FuelDelta, mark.FuelDelta);
-            state.Set(DataType.TyrePct, mark.Tyres);
-            state.Set(DataType.Reliability, mark.Condition);
-            state.Set(DataType.TyreCompound, mark.Compound);
-            state.Set(DataType.EngineMode, mark.EngineMode);
-            state.Set(DataType.DrivingStyle, mark.DrivingStyle);
-            state.Set(DataType.Pause, mark.Pause);
-            if (mark.Path != null || mark.Lap != null) point.RoadState = new() { path = (PathController.PathType?)mark.Path, lap = mark.Lap };
-            if (mark.Stop is { } pitStop) point.PitState = new() { pitDuration = pitStop.Duration, compoundIndex = pitStop.Compound };
-            if (mark.Standings is { } standings)
+            state.Set(DataType.Fuel, pathMark.Fuel);
+            state.Set(DataType.FuelDelta, pathMark.FuelDelta);
+            state.Set(DataType.TyrePct, pathMark.Tyres);
+            state.Set(DataType.Reliability, pathMark.Condition);
+            state.Set(DataType.TyreCompound, pathMark.Compound);
+            state.Set(DataType.EngineMode, pathMark.EngineMode);
+            state.Set(DataType.DrivingStyle, pathMark.DrivingStyle);
+            state.Set(DataType.Pause, pathMark.Pause);
+            if (pathMark.Path != null || pathMark.Lap != null) point.RoadState = new() { path = (PathController.PathType?)pathMark.Path, lap = pathMark.Lap };
+            if (pathMark.Stop is { } pitStop) point.PitState = new() { pitDuration = pitStop.Duration, compoundIndex = pitStop.Compound };
+            if (pathMark.Standings is { } standings)
                 point.StandingsState = new() { carIDStandingsOrder = standings.Places, lapNumber = standings.Lap, normalizedSessionTime = standings.Time };
         }
         return spline;
@@ -131,9 +131,9 @@ public sealed class SessionTutorialInstance : IRaceOrderReceiver
             var controller = mTutorialStateControllers[i];
             var spline = tutorialSplines[i].animationSplines[stage - 1];
             // Put the car on this stage's road (the track or the pit lane) first, because its position is measured along that road.
-            if (spline.ControlPoints[0].RoadState is { } roadState) controller.EnterRoad(roadState);
+            if (spline.ControlPoints[0].RoadState is { } roadState) controller.ApplyRoadState(roadState);
             controller.Prepare(spline);
-            controller.PlaceCar(0);
+            controller.MoveCarToPathPosition(0);
             if (spline.ControlPoints[0].StandingsState is { } standings) Show(standings);
         }
         SwitchCameraTo(mFollowedCarIndices[stage - 1]);
@@ -172,11 +172,11 @@ public sealed class SessionTutorialInstance : IRaceOrderReceiver
     {
         foreach (var controller in mTutorialStateControllers) controller.Update(Clock.Delta, mRace.Pace);
         UpdateGaps();
-        if (mIsRunning) CheckStageEnd();
+        if (mIsRunning) EndStageWhenCarsFinished();
         if (mStageToPrepare != -1 && TryPrepareStage(mStageToPrepare)) mStageToPrepare = -1;
     }
 
-    private void CheckStageEnd()
+    private void EndStageWhenCarsFinished()
     {
         if (mTutorialStateControllers.Exists(controller => !controller.isFinished && controller.splineController.IsPlaying)) return;
         mIsRunning = false;
@@ -203,7 +203,7 @@ public sealed class SessionTutorialInstance : IRaceOrderReceiver
     private void OnControlPointReached(SplineFollower follower, Spline.ControlPoint point)
     {
         var controller = mTutorialStateControllers.Find(other => other.splineController == follower)!;
-        if (point.RoadState is { } roadState) controller.EnterRoad(roadState);
+        if (point.RoadState is { } roadState) controller.ApplyRoadState(roadState);
         if (point.VehicleState is { } state) controller.ProcessVehicleState(state);
         if (point.PitState is { } pitStop) controller.ProcessVehiclePit(pitStop);
         if (point.StandingsState is { } standings) Show(standings);

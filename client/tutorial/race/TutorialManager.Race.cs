@@ -20,7 +20,7 @@ public sealed partial class TutorialManager
         for (var row = GetTutorialData(mFirstTutorialID); row != null; row = GetTutorialData(row.nextTutorialId))
         {
             var step = GetTutorialByID(row.Id) as TutorialStep;
-            if (step != null) sessionTutorialId = GetStageAfterStep(step) ?? sessionTutorialId;
+            if (step != null) sessionTutorialId = GetTutorialStageAfterStep(step) ?? sessionTutorialId;
             if (row.Id != mNextTutorial && row.nextTutorialId != mNextTutorial) continue;
             if (step?.ID is WornTyresStepID or FreshTyresStepID) PostRaceRewards.GetPostRaceStatsAndRewards();
             else if (step?.ID == FirstVisitStepID) Game.instance.userDataManager.SetNewUserFlag();
@@ -28,7 +28,7 @@ public sealed partial class TutorialManager
         }
     }
 
-    private static int? GetStageAfterStep(TutorialStep step)
+    private static int? GetTutorialStageAfterStep(TutorialStep step)
     {
         foreach (var (action, stage) in new[]
         {

@@ -100,9 +100,9 @@ public sealed class TutorialVehicleStateController
 
     public TutorialVehicleState? GetNextEventDataForType(TutorialVehicleDataType type)
     {
-        var pathPosition = mSplineController.DistanceFromStart;
+        var pathDistance = mSplineController.DistanceFromStart;
         foreach (var point in mSplineController.Spline!.ControlPoints)
-            if (point.Distance > pathPosition && !MathsUtility.Approximately(point.Distance, pathPosition) && point.VehicleState?.Contains(type) == true) return point.VehicleState;
+            if (point.Distance > pathDistance && !MathsUtility.Approximately(point.Distance, pathDistance) && point.VehicleState?.Contains(type) == true) return point.VehicleState;
         return null;
     }
 
@@ -143,12 +143,12 @@ public sealed class TutorialVehicleStateController
         if (mPauseTimer >= 0 && (mPauseTimer -= delta) < 0) mSplineController.Speed = mMinSpeed;
         if (mSplineController.IsPlaying) UpdateVehicleData();
         mSplineController.Update(delta);
-        PlaceCar(mSplineController.IsPlaying ? mSplineController.Speed / pace : 0);
+        MoveCarToPathPosition(mSplineController.IsPlaying ? mSplineController.Speed / pace : 0);
     }
 
     public void UpdateVehicleData()
     {
-        var (pathPosition, data) = (mSplineController.DistanceFromStart, mRacingVehicle.vehicleData);
+        var (pathDistance, data) = (mSplineController.DistanceFromStart, mRacingVehicle.vehicleData);
         if (GetCurrentValue(TutorialVehicleDataType.Fuel) is { } fuel) data.fuel.fuelLapCount = fuel;
         if (GetCurrentValue(TutorialVehicleDataType.TyrePct) is { } tyres) data.tyreSet.SetCondition(tyres / 100);
         if (GetCurrentValue(TutorialVehicleDataType.Reliability) is { } condition) data.carConditionNormalized = Math.Clamp(condition / 100, 0, 1);
@@ -156,7 +156,7 @@ public sealed class TutorialVehicleStateController
         if (GetCurrentValue(TutorialVehicleDataType.SplineSpeed) is { } speed) SetSpeed(speed);
         if (GetCurrentValue(TutorialVehicleDataType.FuelDelta) is { } delta) data.fuel.fuelLapDelta = delta;
 
-        float? GetCurrentValue(TutorialVehicleDataType type) => mStateData[(int)type] is { isInitialized: true } value ? value.GetFloat(pathPosition) : null;
+        float? GetCurrentValue(TutorialVehicleDataType type) => mStateData[(int)type] is { isInitialized: true } value ? value.GetFloat(pathDistance) : null;
     }
 
     /// <returns>
@@ -166,22 +166,22 @@ public sealed class TutorialVehicleStateController
     public float GetSecondsToDrive(float metres)
     {
         if (metres <= 0 || mSplineController.Spline is not { Length: > 0 } spline) return 0;
-        var (pathPosition, left) = (mSplineController.DistanceFromStart, spline.Length - mSplineController.DistanceFromStart);
-        if (metres > left && spline.Next is { } next) return Seconds(spline, pathPosition, spline.Length) + Seconds(next, 0, metres - left);
-        var from = Math.Clamp(spline.Length - metres, 0, pathPosition);
+        var (pathDistance, left) = (mSplineController.DistanceFromStart, spline.Length - mSplineController.DistanceFromStart);
+        if (metres > left && spline.Next is { } next) return Seconds(spline, pathDistance, spline.Length) + Seconds(next, 0, metres - left);
+        var from = Math.Clamp(spline.Length - metres, 0, pathDistance);
         var end = Math.Min(from + metres, spline.Length);
         return Seconds(spline, from, end) * metres / (end - from);
     }
 
-    private static float Seconds(Spline path, float pathPosition, float end)
+    private static float Seconds(Spline path, float pathDistance, float end)
     {
         var seconds = 0f;
         foreach (var point in path.ControlPoints)
         {
             var next = Math.Min(point.Distance, end);
-            if (next <= pathPosition) continue;
-            seconds += (next - pathPosition) / Math.Max(point.VehicleState!.GetValue(TutorialVehicleDataType.SplineSpeed), mMinSpeed);
-            pathPosition = next;
+            if (next <= pathDistance) continue;
+            seconds += (next - pathDistance) / Math.Max(point.VehicleState!.GetValue(TutorialVehicleDataType.SplineSpeed), mMinSpeed);
+            pathDistance = next;
         }
         return seconds;
     }
@@ -190,7 +190,7 @@ public sealed class TutorialVehicleStateController
     /// Moves the car to its position on the path. Call in every frame, even if the car stands
     /// still, because the car on screen follows with a delay and may not have arrived yet.
     /// </summary>
-    public void PlaceCar(float speed)
+    public void MoveCarToPathPosition(float speed)
     {
         if (mSplineController.Spline == null) return;
         var ((position, ahead), car) = (mSplineController.CurrentPose, mRacingVehicle);
@@ -208,7 +208,7 @@ public sealed class TutorialVehicleStateController
         if (path.GetDistanceAlongTrackPath01() > .05f || car.vehicleData.currentLap != mLap + 1) car.vehicleData.currentLap = mLap;
     }
 
-    public void EnterRoad(TutorialRoadState inState)
+    public void ApplyRoadState(TutorialRoadState inState)
     {
         mLap = inState.lap ?? mLap;
         if (inState.path is not { } path || path == mRacingVehicle.pathController.currentPathType) return;

@@ -14,14 +14,14 @@ public class ActivateForGameState : UIWidget
     {
         if (type != Type.EnableObject) return;
         UIManager.OnScreenChange += UpdateState;
-        GameUIFacade.Current.StateChanged += UpdateState;
+        GameUIFacade.Current.GameStateChanged += UpdateState;
     }
 
     public override void OnUnload()
     {
         if (type != Type.EnableObject) return;
         UIManager.OnScreenChange -= UpdateState;
-        GameUIFacade.Current.StateChanged -= UpdateState;
+        GameUIFacade.Current.GameStateChanged -= UpdateState;
     }
 
     protected override void OnActivate()
@@ -34,15 +34,15 @@ public class ActivateForGameState : UIWidget
         if (this.IsAlive() && GameUIFacade.Current.IsActive) Apply(this, type == Type.EnableObject, availableStates.Contains(GameUIFacade.Current.State));
     }
 
-    internal static void Apply(Component rule, bool shouldHideObject, bool isAllowed)
+    internal static void Apply(Component rule, bool shouldHideObject, bool isRuleMet)
     {
         if (shouldHideObject)
         {
-            GameUtility.SetActive(rule.Node, isAllowed);
+            GameUtility.SetActive(rule.Node, isRuleMet);
             return;
         }
-        GameUtility.SetInteractable(rule.Get<Toggle>(), isAllowed);
-        GameUtility.SetInteractable(rule.Get<Button>(), isAllowed);
+        GameUtility.SetInteractable(rule.Get<Toggle>(), isRuleMet);
+        GameUtility.SetInteractable(rule.Get<Button>(), isRuleMet);
     }
 }
 

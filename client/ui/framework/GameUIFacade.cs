@@ -17,10 +17,10 @@ public class GameUIFacade
     public virtual bool IsPlaying { get; set; }
 
     public virtual EGameState State { get; set; }
-    public event Action? StateChanged;
+    public event Action? GameStateChanged;
 
     /// <summary>The player's series, from 0 to 6.</summary>
-    public virtual int SeriesId { get; set; }
+    public virtual int PlayerSeriesId { get; set; }
     public virtual int StaffUnlockTier { get; set; } = 2;
     public virtual int PlayerVehicleId { get; set; }
 
@@ -54,8 +54,8 @@ public class GameUIFacade
     public virtual void StopSound(string name) { }
     public virtual bool IsPlayingSound(string name) => false;
 
-    /// <summary>Shows the circuit behind the screens. <paramref name="cameraUsage"/> says which camera to use; null hides the circuit.</summary>
-    public virtual void ShowCircuit(string? cameraUsage) { }
+    /// <summary>Shows the circuit behind the screens. <paramref name="cameraUsageName"/> says which camera to use; null hides the circuit.</summary>
+    public virtual void ShowCircuitBackground(string? cameraUsageName) { }
 
     /// <summary>
     /// Switches the cameras of the race and of the studio on or off.
@@ -80,7 +80,7 @@ public class GameUIFacade
     /// <summary>Called when the player taps a currency in the wallet: opens its shop or its explanation.</summary>
     public virtual void OpenCurrencyPage(CurrencyType currency) { }
 
-    public void RaiseStateChanged() => StateChanged?.Invoke();
+    public void RaiseGameStateChanged() => GameStateChanged?.Invoke();
 }
 
 public enum InfoPage { Privacy, Terms, Support, News, Friends, Update }

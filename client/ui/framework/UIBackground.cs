@@ -5,7 +5,7 @@ public sealed class UIBackground : UIElement
 
     public Node frontEnd, raceEvent, standardAspectBackground;
     public Image raceEventImage;
-    private Graphic _titleShade;
+    private Graphic _shadeBehindTitle;
     private SkyGraphic _backSky, _frontSky;
     private bool _isNewSkyInFront;
     private float _fadeProgress = 1;
@@ -14,10 +14,10 @@ public sealed class UIBackground : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Fill();
-        ui.Box(sky =>
+        ui.Box(skyLayers =>
         {
-            sky.Put("Sky", out _backSky).Fill();
-            sky.Put("SkyBefore", out _frontSky).Fill();
+            skyLayers.Put("Sky", out _backSky).Fill();
+            skyLayers.Put("SkyBefore", out _frontSky).Fill();
         }).GetNode(out frontEnd);
         ui.Box(image => image.Put("Image", out raceEventImage).Fill()).Hidden().GetNode(out raceEvent);
         ui.Box().Hidden().GetNode(out standardAspectBackground);
@@ -25,10 +25,10 @@ public sealed class UIBackground : UIElement
         UpdateSkyFade();
 
         // Darkens the top of the scene, so that titles in front of it stay readable.
-        ui.Put("Veil", out _titleShade).Fill().Hidden();
+        ui.Put("Veil", out _shadeBehindTitle).Fill().Hidden();
         // Touches pass through this shade, because the player can turn the scene behind it.
-        _titleShade.CatchesTouches = false;
-        _titleShade.Painter = static (canvas, rect) =>
+        _shadeBehindTitle.CatchesTouches = false;
+        _shadeBehindTitle.Painter = static (canvas, rect) =>
         {
             var topArea = rect with { Bottom = rect.Top + 190 };
             canvas.Fill(topArea, Shapes.Down(topArea, Theme.Dark0.Alpha(.78f), Theme.Dark0.Alpha(0)));
@@ -70,19 +70,19 @@ public sealed class UIBackground : UIElement
         }
         standardAspectBackground.SetActive(false);
         // Darkens the top of the scene behind the page's title, except during a race, which has no title.
-        _titleShade.Node.SetActive(!frontEnd.IsSwitchedOn && inType != Type.Race);
+        _shadeBehindTitle.Node.SetActive(!frontEnd.IsSwitchedOn && inType != Type.Race);
     }
 
     public void ClearBackground()
     {
         frontEnd.SetActive(false);
         raceEvent.SetActive(false);
-        GameUIFacade.Current.ShowCircuit(null);
+        GameUIFacade.Current.ShowCircuitBackground(null);
     }
 
     public void SetupTrackCameras(string circuit_camera_usage)
     {
-        if (GameUIFacade.Current.IsActive) GameUIFacade.Current.ShowCircuit(circuit_camera_usage);
+        if (GameUIFacade.Current.IsActive) GameUIFacade.Current.ShowCircuitBackground(circuit_camera_usage);
     }
 
     public void PauseAll() => _isPaused = true;

@@ -4,7 +4,7 @@
 /// </summary>
 public abstract class UIDialogBox : UIElement
 {
-    [NotBuilt("Dialogs that only tell something have no button to go on.")] public Button? continueButton;
+    [IntentionallyNull("Dialogs that only tell something have no button to go on.")] public Button? continueButton;
 
     /// <summary>
     /// The buttons that close the dialog. The back key presses the first one; if

@@ -6,7 +6,7 @@ public sealed class UIScreenNavData(UIScreen inScreen)
     public readonly UIScreen screen = inScreen;
 
     /// <summary>Restores the state in which the player left the page; null if the page always shows the same.</summary>
-    public readonly Action? restoreAction = inScreen.CreateRestoreAction();
+    public readonly Action? restoreViewAction = inScreen.CreateRestoreViewAction();
 
     public bool IsEqual(UIScreenNavData? inNavigationData) => inNavigationData?.screen == screen;
     public bool IsEqual(UIScreen? inScreen) => inScreen == screen;
@@ -59,7 +59,7 @@ public sealed partial class UIManager
             Debug.LogWarning($"Prevented ChangeScreen from {mCurrentScreenLabel} to None");
             return;
         }
-        if (Services.Current.BackendCallState.IsHandlingStaleReply) return;
+        if (Services.Current.BackendCallTracker.IsHandlingStaleReply) return;
         if (mHasDeferredCommand)
         {
             if (inDeferredCheck) Debug.LogWarning($"Prevented ChangeScreen from {mCurrentScreenLabel} to {inScreenType} during screen Fade");
@@ -151,7 +151,7 @@ public sealed partial class UIManager
 
             case ScreenTransition.FadeFrom:
                 // Doesn't darken the page if the change takes no time, because a single dark frame would look like a flash.
-                if (inDuration > 0) ShowOverlay(1);
+                if (inDuration > 0) ShowFadeOverlay(1);
                 PerformChangeScreen(inScreenChangingAction);
                 yield return Wait.NextFrame;
                 for (var steps = FadeOverlay(EasingUtility.OutSin, 1, 0, inDuration); steps.MoveNext();) yield return Wait.NextFrame;
@@ -179,7 +179,7 @@ public sealed partial class UIManager
     private UIScreenWipeBase? Wipe(ScreenTransition transition) => transition == ScreenTransition.TutorialWipe ? mTutorialWipe
         : mScreenWipes.Length > 0 ? mScreenWipes[Services.Current.Random.Next(mScreenWipes.Length)] : null;
 
-    private void ShowOverlay(float alpha, bool isUncovering = false)
+    private void ShowFadeOverlay(float alpha, bool isUncovering = false)
     {
         screenFade.SetActive(true);
         screenFade.Node.Rect.Opacity = alpha;
@@ -194,14 +194,14 @@ public sealed partial class UIManager
     {
         const int acceleratedFadeSpeed = 6;
         var own = ++mFades;
-        ShowOverlay(from);
+        ShowFadeOverlay(from);
         for (var t = 0f; t < duration;)
         {
             // A press during the fade makes it faster, because the player wants to
             // go on. The press doesn't reach the page while the page can't be seen.
             mIsFadeAccelerated |= Input.WasPointerPressed;
             t += Clock.CappedDelta * (mIsFadeAccelerated ? acceleratedFadeSpeed : 1);
-            ShowOverlay(easingFunction(from, to, Math.Clamp(t / duration, 0, 1)), isUncovering: to < from);
+            ShowFadeOverlay(easingFunction(from, to, Math.Clamp(t / duration, 0, 1)), isUncovering: to < from);
             yield return true;
             // Stops if another fade has begun, because the player has already gone on to the next page.
             if (own != mFades) yield break;
@@ -210,13 +210,13 @@ public sealed partial class UIManager
     }
 
     /// <summary>Covers the page until the next fade uncovers it.</summary>
-    public void CoverPage() => ShowOverlay(1);
+    public void CoverPage() => ShowFadeOverlay(1);
 
     /// <summary>Returns a routine that uncovers the page slowly. The caller has to run the routine.</summary>
     public IEnumerator<Wait> ScreenFadeOut(float inDuration)
     {
         mIsFadeAccelerated = false;
-        ShowOverlay(1);
+        ShowFadeOverlay(1);
         for (var steps = FadeOverlay(EasingUtility.OutSin, 1, 0, inDuration); steps.MoveNext();) yield return Wait.NextFrame;
     }
 
@@ -228,7 +228,7 @@ public sealed partial class UIManager
         if (mDesiredNavigation is not { screen: var next }) return;
         // If the player is leaving the game, open the loading screen, whichever page was
         // requested. Any other page needs a running game, and would stay open after its end.
-        if (App.IsLeavingGame && GetScreen<TitleLoadingScreen>() is { } title) (next, inScreenChangingAction) = (title, null);
+        if (App.IsClosingGameForLogin && GetScreen<TitleLoadingScreen>() is { } title) (next, inScreenChangingAction) = (title, null);
 
         dialogBoxManager?.CloseDialogsOfPage();
         UpdateNavigationStacks(next);
@@ -265,8 +265,8 @@ public sealed partial class UIManager
     /// </summary>
     private void ShowNewFrameWhenReady()
     {
-        const float usualReplySeconds = .1f;
-        var isPageStillChanging = mIsChangingScreen || IsWaitingForReply || !IsBackendIdle && World.Current.SecondsSinceFrameHold < usualReplySeconds;
+        const float maxReplyWaitSeconds = .1f;
+        var isPageStillChanging = mIsChangingScreen || IsWaitingForReply || !IsBackendIdle && World.Current.SecondsSinceFrameHold < maxReplyWaitSeconds;
         if (!isPageStillChanging || isScreenFadeActive) World.Current.StopHoldingFrame();
     }
 
@@ -311,7 +311,7 @@ public sealed partial class UIManager
         mCurrentScreen?.OnUpdate();
     }
 
-    internal static bool IsBackendIdle => Services.Current.BackendCallState is { Open: 0, mRequestQueue.Count: 0 };
+    internal static bool IsBackendIdle => Services.Current.BackendCallTracker is { Open: 0, mRequestQueue.Count: 0 };
 
     /// <summary>
     /// Call when the data that the page shows may have changed. The page is refreshed at the end
@@ -321,7 +321,7 @@ public sealed partial class UIManager
 
     private bool IsWaitingForReply => dialogBoxManager is { openDialogs: [.., TalkingToPlayfabDialogBox] };
 
-    private void RefreshIfOutOfDate()
+    private void RefreshPageIfOutOfDate()
     {
         // Waits while the pointer is pressed, because a refresh would interrupt the player's drag or press.
         if (!mIsPageOutOfDate || IsWaitingForReply || Input.Down || !GameUIFacade.Current.IsComplete) return;
@@ -339,7 +339,7 @@ public sealed partial class UIManager
 
     public void OnBackButton()
     {
-        if (Services.Current.BackendCallState.IsHandlingStaleReply) return;
+        if (Services.Current.BackendCallTracker.IsHandlingStaleReply) return;
         if (mCurrentScreen is { hasFocus: true } screen && screen.OnBackButton() == UIScreen.NavigationButtonEvent.HandledByScreen) return;
         OnBackAction();
     }
@@ -356,7 +356,7 @@ public sealed partial class UIManager
         if (mBackStack.Count == 0) return;
         if (mCurrentScreen != null) mForwardStack.Push(CreateNavigationData(mCurrentScreen));
         var entry = mBackStack.Pop();
-        entry.restoreAction?.Invoke();
+        entry.restoreViewAction?.Invoke();
         entry.screen.MarkEnterFromBackButton();
         if (entry.screen.shouldFadeInOnReturn) ChangeScreen(entry, ScreenTransition.Fade, .5f, NavigationType.Back);
         else ChangeScreen(entry, ScreenTransition.None, 0, NavigationType.Back);

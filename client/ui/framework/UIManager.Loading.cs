@@ -171,7 +171,7 @@ public sealed partial class UIManager
         if (inOnComplete != null)
         {
             yield return Wait.NextFrame;
-            while (Services.Current.HasRealTimeFrames && Array.Exists(loadedScreens, screen => screen is { isPrepared: false })) yield return Wait.NextFrame;
+            while (Services.Current.IsRunningInRealTime && Array.Exists(loadedScreens, screen => screen is { isPrepared: false })) yield return Wait.NextFrame;
         }
         mLoadingCount--;
         inOnComplete?.Invoke();

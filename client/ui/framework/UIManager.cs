@@ -42,7 +42,7 @@ public sealed partial class UIManager : Component
         var manager = new UIManager();
         Services.Current.UIManager = manager;
 
-        var behind = UIScenes.CreateCanvas("Background", root, UIScenes.Behind);
+        var behind = UIScenes.CreateCanvas("Background", root, UIScenes.BackgroundLayer);
         manager.background = Ui.Make<UIBackground>(behind);
         behind.SetActive(true);
 
@@ -51,7 +51,7 @@ public sealed partial class UIManager : Component
         manager.screenFade.Node.Rect.Fill();
         manager.screenFade.Painter = (canvas, rect) => canvas.DrawColor(manager.mFadeColour, SkiaSharp.SKBlendMode.SrcOver);
         Ui.Make<SlantWipe>(fadeCanvas).Node.SetActive(false);
-        Ui.Make<LampWipe>(fadeCanvas).Node.SetActive(false);
+        Ui.Make<TunnelLampWipe>(fadeCanvas).Node.SetActive(false);
         Ui.Make<UITutorialScreenWipe>(fadeCanvas).Node.SetActive(false);
         fadeCanvas.SetActive(true);
 
@@ -71,7 +71,7 @@ public sealed partial class UIManager : Component
     /// Whether the page belongs to a game that is being left. It isn't updated
     /// any more, and only stays visible until the next page covers it.
     /// </summary>
-    private bool IsPageOfClosingGame => App.IsLeavingGame && mCurrentScreen is not TitleLoadingScreen;
+    private bool IsPageOfClosingGame => App.IsClosingGameForLogin && mCurrentScreen is not TitleLoadingScreen;
 
     protected override void OnFrame()
     {
@@ -85,7 +85,7 @@ public sealed partial class UIManager : Component
     protected override void OnLateFrame()
     {
         if (IsPageOfClosingGame) return;
-        RefreshIfOutOfDate();
+        RefreshPageIfOutOfDate();
         mCurrentScreen?.OnLateUpdate();
         if (navigationBars is { isReady: true }) navigationBars.OnLateUpdate();
         if (dialogBoxManager is { isReady: true }) dialogBoxManager.OnLateUpdate();
@@ -136,8 +136,8 @@ public sealed partial class UIManager : Component
     /// <summary>Shows a dialog once none is open, or gives up after some time.</summary>
     public void TryShowDialogWhenReady(Action? inShowDialogAction, Action? inTimeOutAction, float inTimeoutSec = timeOutDurationSec)
     {
-        Run(ShowWhenReady());
-        IEnumerator<Wait> ShowWhenReady()
+        Run(WaitToShowDialog());
+        IEnumerator<Wait> WaitToShowDialog()
         {
             var start = Clock.Time;
             while (true)
@@ -161,8 +161,8 @@ public sealed partial class UIManager : Component
 
     public void LoadHQScene(Action? inOnComplete)
     {
-        Run(LoadOnce());
-        IEnumerator<Wait> LoadOnce()
+        Run(LoadSceneOnce());
+        IEnumerator<Wait> LoadSceneOnce()
         {
             yield return Wait.NextFrame;
             if (mFrontendHQ == null)

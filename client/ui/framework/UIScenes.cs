@@ -6,7 +6,7 @@ public static class UIScenes
     public const string DialogBoxes = "DialogBoxes", NavigationMenu = "NavigationMenu";
 
     // The order in which the layers are drawn: higher ones are in front.
-    public const int Behind = -10, ScreenLayer = 0, HudLayer = 6, BarLayer = 10, DialogLayer = 20, PayoutLayer = 25, Tutorial = 30, Fade = 40, BlockerLayer = 50;
+    public const int BackgroundLayer = -10, ScreenLayer = 0, HudLayer = 6, BarLayer = 10, DialogLayer = 20, PayoutLayer = 25, Tutorial = 30, Fade = 40, BlockerLayer = 50;
 
     private static readonly Dictionary<string, Type> ScreenClassesByName = FindSubclassesByName(typeof(UIScreen));
 
@@ -79,13 +79,13 @@ public static class UIScenes
         return root;
     }
 
-    /// <summary>Finds widget fields that an element's layout has left null, although they have no <see cref="NotBuiltAttribute"/>.</summary>
+    /// <summary>Finds widget fields that an element's layout has left null, although they have no <see cref="IntentionallyNullAttribute"/>.</summary>
     public static IEnumerable<string> FindNullWidgetFields(UIElement element)
     {
         for (var type = element.GetType(); type != null && type != typeof(UIElement) && type != typeof(Component); type = type.BaseType)
             foreach (var field in type.GetFields(BindingFlags.Instance | BindingFlags.Public | BindingFlags.DeclaredOnly))
             {
-                if (!IsWidgetType(field.FieldType) || field.GetCustomAttribute<NotBuiltAttribute>() != null) continue;
+                if (!IsWidgetType(field.FieldType) || field.GetCustomAttribute<IntentionallyNullAttribute>() != null) continue;
                 var value = field.GetValue(element);
                 if (value == null || (value is Array array && array.Cast<object?>().Any(item => item == null))) yield return $"{type.Name}.{field.Name}";
             }

@@ -102,7 +102,7 @@ public abstract class UIScreen : UIElement
     {
         foreach (var widget in mWidgets) widget.OnScreenExit();
         if (backgroundType is UIBackground.Type.TrackTour or UIBackground.Type.Race or UIBackground.Type.TrackTopDownView)
-            GameUIFacade.Current.ShowCircuit(null);
+            GameUIFacade.Current.ShowCircuitBackground(null);
         Node.SetActive(false);
         GameUtility.SetActive(otherRootContainers, false);
     }
@@ -115,7 +115,7 @@ public abstract class UIScreen : UIElement
 
     /// <summary>Remembers what the page shows, so that the back button can restore it. For pages that can show different things.</summary>
     /// <returns>An action that makes the page show again what it shows now; null if it always shows the same.</returns>
-    public virtual Action? CreateRestoreAction() => null;
+    public virtual Action? CreateRestoreViewAction() => null;
 
     public virtual void OnUpdate()
     {

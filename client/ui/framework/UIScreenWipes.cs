@@ -18,13 +18,13 @@ public abstract class UIScreenWipeBase : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Fill();
-        ui.Put<Graphic>("Cover", out var cover).Fill();
-        cover.Painter = (canvas, rect) => Draw(canvas, rect, Progress);
+        ui.Put<Graphic>("Cover", out var screenCover).Fill();
+        screenCover.Painter = (canvas, rect) => Draw(canvas, rect, Progress);
         mAnimator = ui.Node.Add<Animator>();
         mAnimator.Add("Sweep", new Motion(Seconds, (_, t) =>
         {
             Progress = t;
-            cover.Repaint();
+            screenCover.Repaint();
         }));
         mAnimator.DefaultState = "Sweep";
 
@@ -81,15 +81,15 @@ public abstract class UIScreenWipeBase : UIElement
     }
 
     /// <summary>Draws a slanted band that comes in from the left and leaves to the right.</summary>
-    protected static void DrawBand(SKCanvas canvas, SKRect rect, float progress, SKColor colour, float delay)
+    protected static void DrawSweepingBand(SKCanvas canvas, SKRect rect, float progress, SKColor colour, float delay)
     {
-        var slant = rect.Height * Theme.Slant;
+        var slant = rect.Height * Theme.SlantPerHeight;
         var width = rect.Width + slant * 2;
         var front = Ease.InOutCubic(Math.Clamp(progress * 2.2f - delay, 0, 1)) * width;
         var back = Ease.InOutCubic(Math.Clamp(progress * 2.2f - 1.2f + delay, 0, 1)) * width;
         if (front - back < 1) return;
-        using var band = Shapes.Polygon((back - slant, 0, 0), (front - slant + slant, 0, 0), (front - slant, rect.Height, 0), (back - slant * 2, rect.Height, 0));
-        canvas.Fill(band, colour);
+        using var bandPath = Shapes.Polygon((back - slant, 0, 0), (front - slant + slant, 0, 0), (front - slant, rect.Height, 0), (back - slant * 2, rect.Height, 0));
+        canvas.Fill(bandPath, colour);
     }
 }
 
@@ -108,20 +108,20 @@ public sealed class SlantWipe : UIScreenWipe
 {
     protected override void Draw(SKCanvas canvas, SKRect rect, float progress)
     {
-        DrawBand(canvas, rect, progress, Theme.Amber, 0);
-        DrawBand(canvas, rect, progress, Theme.Dark3Top, .04f);
-        DrawBand(canvas, rect, progress, Theme.Dark1, .09f);
+        DrawSweepingBand(canvas, rect, progress, Theme.Amber, 0);
+        DrawSweepingBand(canvas, rect, progress, Theme.Dark3Top, .04f);
+        DrawSweepingBand(canvas, rect, progress, Theme.Dark1, .09f);
     }
 }
 
 /// <summary>A wipe that looks like the lamps of a tunnel rushing past.</summary>
-public sealed class LampWipe : UIScreenWipe
+public sealed class TunnelLampWipe : UIScreenWipe
 {
     protected override void Draw(SKCanvas canvas, SKRect rect, float progress)
     {
-        DrawBand(canvas, rect, progress, Theme.SkyColours[3], 0);
-        DrawBand(canvas, rect, progress, Theme.SkyColours[1], .05f);
-        DrawBand(canvas, rect, progress, Theme.Dark0, .1f);
+        DrawSweepingBand(canvas, rect, progress, Theme.SkyColours[3], 0);
+        DrawSweepingBand(canvas, rect, progress, Theme.SkyColours[1], .05f);
+        DrawSweepingBand(canvas, rect, progress, Theme.Dark0, .1f);
     }
 }
 
@@ -161,8 +161,8 @@ public sealed class UITutorialScreenWipe : UIScreenWipeBase
 
     protected override void Draw(SKCanvas canvas, SKRect rect, float progress)
     {
-        DrawBand(canvas, rect, progress, Theme.Amber, 0);
-        DrawBand(canvas, rect, progress, Theme.Dark1, .05f);
+        DrawSweepingBand(canvas, rect, progress, Theme.Amber, 0);
+        DrawSweepingBand(canvas, rect, progress, Theme.Dark1, .05f);
         foreach (var node in raceData) node.Rect.Opacity = Math.Clamp(8 * (.36f - MathF.Abs(progress - .5f)), 0, 1);
     }
 }

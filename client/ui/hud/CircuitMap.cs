@@ -61,7 +61,7 @@ public class CircuitMap : UIElement
         if (_trackPath == null || _trackBounds.IsEmpty) return;
 
         // Darken the background of the map. Otherwise the track's outline would be hard to see in front of the crowd and the sky.
-        canvas.Fill(rect, Theme.Dark1.Alpha(.55f), Theme.PanelCorner);
+        canvas.Fill(rect, Theme.Dark1.Alpha(.55f), Theme.PanelCornerRadius);
         var (scale, x, y) = ComputeTrackTransform(rect);
         using var scaledTrack = new SKPath(_trackPath);
         scaledTrack.Transform(new SKMatrix(scale, 0, x, 0, scale, y, 0, 0, 1));

@@ -21,12 +21,12 @@ public static class RaceDisplay
     /// <summary>Race time since the last frame, in seconds. It can run faster than real time.</summary>
     public static float DeltaTime => UnpausedDeltaTime * DesignData.instance.sessionData.timeScale;
 
-    public static IEnumerable<ICarView> PlayersCars(this IRaceView race) => race.Cars.Where(car => car.IsPlayerCar).OrderBy(car => car.TeamCarIndex);
+    public static IEnumerable<ICarView> GetPlayersCars(this IRaceView race) => race.Cars.Where(car => car.IsPlayerCar).OrderBy(car => car.TeamCarIndex);
 
     /// <summary>
     /// The winner of the race, whom the camera shows as soon as both of the player's cars have finished; null before that.
     /// </summary>
-    public static ICarView? GetWinnerToShow(this IRaceView race) => race.Flag == RaceFlag.Chequered && race.PlayersCars().All(static car => car.HasFinished)
+    public static ICarView? GetWinnerToShow(this IRaceView race) => race.Flag == RaceFlag.Chequered && race.GetPlayersCars().All(static car => car.HasFinished)
         && race.Standings is [{ DrawnPosition: not null } winner, ..] ? winner : null;
 
     /// <summary>Whether this is one of the first races, in which the tutorial guides the player.</summary>
@@ -41,7 +41,7 @@ public static class RaceDisplay
     /// <summary>
     /// Whether the player is new. For new players, values such as tyre wear are shown as words ("High") instead of numbers.
     /// </summary>
-    public static bool ShowsLevelsAsWords => RaceWithoutGame == null && Game.IsActive() && Game.instance.player.playerChampionshipData.currentSeriesID <= 0;
+    public static bool ShowsValuesAsWords => RaceWithoutGame == null && Game.IsActive() && Game.instance.player.playerChampionshipData.currentSeriesID <= 0;
 
     /// <summary>The prize money or points for a place, as a text; empty in races without either.</summary>
     public static string FormatPrizeOrPoints(IRaceView race, int position) =>
@@ -73,7 +73,7 @@ public static class RaceDisplay
     public static string FormatTyreLaps(float laps) => GetWholeTyreLaps(laps) == 1 ? Localisation.Localise(Texts.OneLap) : Localisation.Format(Texts.LapsOf, FormatTyreLapRange(laps));
 
     /// <summary>How many more laps the car's current tyres last.</summary>
-    public static float GetLapsOfCurrentTyres(ICarView car) => car.Orders!.GetTyreLifeInLaps(car.Tyres) * car.TyreCondition;
+    public static float GetTyreLapsLeft(ICarView car) => car.Orders!.GetTyreLifeInLaps(car.Tyres) * car.TyreCondition;
 
     /// <summary>
     /// Converts a share to a percentage, rounded down. The small addition makes up for rounding errors; without it, .53 would be 52.

@@ -48,7 +48,7 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
 
     private Node mRaceControlBanners = null!, mMessageFeed = null!, mButtons = null!;
     private float mSecondsSinceCarStopped;
-    private ICarView? mStoppedCar;
+    private ICarView? mFollowedStoppedCar;
     private int mLap;
 
     protected override void Layout(Ui ui)
@@ -82,7 +82,7 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
                 messageColumn.Add<TeamStandingsCommentaryWidget>();
             }, 6).At(264, 72, 264, 280).GetNode(out mMessageFeed);
             mMessageFeed.Add<SlidingRows>();
-            page.RaceControl(LayoutRaceControl);
+            page.RaceControlBanners(LayoutRaceControl);
             page.CarControls(controlsRow =>
             {
                 sessionDriverWidgets = controlsRow.AddMany<UISessionDriverWidget>(2);
@@ -96,7 +96,7 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
         fullScreenTitle.CatchesTouches = false;
         // Place the button higher than the radio message about the second car's result, so that it doesn't cover the message.
         ui.MainButton(out continueButton, Texts.Continue).BottomRight(16, 212, 240, 56).Hidden();
-        ui.Box(topBox => topBox.Add(out gridLights).Centre(330, 84)).AlongTop(84, 76, 264, 16);
+        ui.Box(gridLightsBox => gridLightsBox.Add(out gridLights).Centre(330, 84)).AlongTop(84, 76, 264, 16);
         ui.Add(out optionsMenu).Fill().Hidden();
         driverPanelManager = ui.Node.Add<UIDriverPanelManager>();
         driverPanelManager.sessionHUD = this;
@@ -204,20 +204,20 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
         driverStandingsWidget.OnUpdate();
         // Hide the points of the player's team and its rival while the panel for the second car's stop is open, because it would
         // cover half of them.
-        var isRivalHidden = driverPanelManager.pitSelectionPanel[^1].isOn;
+        var areRivalStandingsHidden = driverPanelManager.pitSelectionPanel[^1].isOn;
         // Update the points as soon as they appear again, because otherwise they are only updated once a second.
-        if (!isRivalHidden && rivalStandings.Node.Rect.Opacity == 0) rivalStandings.UpdateUI();
-        rivalStandings.Node.Rect.Opacity = isRivalHidden ? 0 : 1;
-        var columnBottom = rivalStandings.isChoosingSmiley ? 326 : rivalStandings.isShown ? 288 : WidgetsBelowMapY;
-        followedCar.OnUpdate(columnBottom);
-        chat.ReceivedSmileysOffset = (columnBottom + (followedCar.Node.IsSwitchedOn ? 96 : 0) - ButtonsTop, ButtonsWidthBesideChat);
+        if (!areRivalStandingsHidden && rivalStandings.Node.Rect.Opacity == 0) rivalStandings.UpdateUI();
+        rivalStandings.Node.Rect.Opacity = areRivalStandingsHidden ? 0 : 1;
+        var widgetColumnBottom = rivalStandings.isChoosingSmiley ? 326 : rivalStandings.isShown ? 288 : WidgetsBelowMapY;
+        followedCar.OnUpdate(widgetColumnBottom);
+        chat.ReceivedSmileysOffset = (widgetColumnBottom + (followedCar.Node.IsSwitchedOn ? 96 : 0) - ButtonsTop, ButtonsWidthBesideChat);
         commentaryWidget.OnUpdate();
         foreach (var driverWidget in sessionDriverWidgets) driverWidget.OnUpdate();
         foreach (var widget in eventWidgets) widget.CheckForEvent(race);
-        // Show the announcement of the last lap before calling LimitBanners, because only two banners fit on the screen beside the
+        // Show the announcement of the last lap before calling LimitBannerCount, because only two banners fit on the screen beside the
         // announcement.
         if (race.LeaderLap != mLap && race.Flag != RaceFlag.None) OnNewLap(race);
-        LimitBanners();
+        LimitBannerCount();
         SetTargetToWinnerVehicle(race);
         MoveCameraFromStoppedCar(race);
         newWeatherWidget.UpdateWeather();
@@ -227,14 +227,14 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
     /// Shows three banners at most, because a fourth would cover the followed car. Flags come first, then notices that are
     /// already on screen. New notices wait until there is room. While the start lights are on, no banner is shown.
     /// </summary>
-    private void LimitBanners()
+    private void LimitBannerCount()
     {
         var freeBannerSlots = gridLights.Node.IsSwitchedOn ? 0 : lastLapAnimation.IsSwitchedOn ? 2 : 3;
         foreach (var banner in mRaceControlBanners.Children)
             if (banner is { IsSwitchedOn: true, Rect.Height: > 0 } && banner.Get<UISessionNoticeWidget>() == null && --freeBannerSlots < 0) banner.SetActive(false);
         foreach (var wasAlreadyShown in (ReadOnlySpan<bool>)[true, false])
             foreach (var widget in eventWidgets)
-                if (widget is UISessionNoticeWidget notice && notice.Node.IsSwitchedOn == wasAlreadyShown && notice.ShowIfRoom(freeBannerSlots > 0)) freeBannerSlots--;
+                if (widget is UISessionNoticeWidget notice && notice.Node.IsSwitchedOn == wasAlreadyShown && notice.ShowNoticeIfRoom(freeBannerSlots > 0)) freeBannerSlots--;
     }
 
     private void OnNewLap(IRaceView race)
@@ -312,8 +312,8 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
         const float secondsToShow = 2;
         var stoppedCar = race.Cars.FirstOrDefault(car => car is { IsOutOfRace: true, IsFollowedByCamera: true, Speed: < 1 });
         // Restart the timer if the camera now follows a different stopped car, so that each stopped car is shown for two seconds.
-        if (stoppedCar != mStoppedCar) (mStoppedCar, mSecondsSinceCarStopped) = (stoppedCar, 0);
-        else if (stoppedCar != null && (mSecondsSinceCarStopped += Clock.CappedDelta) > secondsToShow) (race.PlayersCars().FirstOrDefault(car => !car.IsOutOfRace) ?? race.Standings[0]).FollowWithCamera();
+        if (stoppedCar != mFollowedStoppedCar) (mFollowedStoppedCar, mSecondsSinceCarStopped) = (stoppedCar, 0);
+        else if (stoppedCar != null && (mSecondsSinceCarStopped += Clock.CappedDelta) > secondsToShow) (race.GetPlayersCars().FirstOrDefault(car => !car.IsOutOfRace) ?? race.Standings[0]).FollowWithCamera();
     }
 
     // ---- Called by other classes ----

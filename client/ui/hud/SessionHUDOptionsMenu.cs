@@ -74,13 +74,13 @@ public class SessionHUDOptionsMenu : UIElement
     private void OnMusicToggleValueChanged(bool on)
     {
         SavePreference(PreferencesScreen.musicPreference, on ? 1 : 0);
-        if (HasSound) AudioManager.instance.ReloadFromPrefs(AudioBehaviour.AudioType.Music);
+        if (IsSoundAvailable) AudioManager.instance.ReloadFromPrefs(AudioBehaviour.AudioType.Music);
     }
 
     private void OnSFXToggleValueChanged(bool on)
     {
         SavePreference(PreferencesScreen.sfxPreference, on ? 1 : 0);
-        if (!HasSound) return;
+        if (!IsSoundAvailable) return;
         AudioManager.instance.ReloadFromPrefs(AudioBehaviour.AudioType.Sfx);
         if (on) AudioManager.instance.PlayCarsAmbience();
     }
@@ -96,7 +96,7 @@ public class SessionHUDOptionsMenu : UIElement
 
     private static int vibrationLevel => Preferences.GetInt(PreferencesScreen.vibrationPreference, (int)PreferencesScreen.VibrationLevel.Medium);
 
-    private static bool HasSound => RaceDisplay.RaceWithoutGame == null && App.IsActive();
+    private static bool IsSoundAvailable => RaceDisplay.RaceWithoutGame == null && App.IsActive();
 
     private static void SavePreference(string preferenceKey, int value)
     {
@@ -111,7 +111,7 @@ public class SessionHUDOptionsMenu : UIElement
     {
         SetActive(true);
         HideForfeitMenu();
-        ShowVibrationSwitch(PreferencesScreen.ExternalSettings.HasHaptics);
+        ShowVibrationSwitch(PreferencesScreen.ExternalSettings.IsVibrationAvailable);
         forfeitRaceButton.SetActive(CanForfeit);
         ShowConsequencesOfLeaving();
         ShowFees();
@@ -124,7 +124,7 @@ public class SessionHUDOptionsMenu : UIElement
     /// </summary>
     private void ShowConsequencesOfLeaving()
     {
-        var areCarsOutOfRace = RaceDisplay.Race?.PlayersCars().All(static car => car.IsOutOfRace) == true;
+        var areCarsOutOfRace = RaceDisplay.Race?.GetPlayersCars().All(static car => car.IsOutOfRace) == true;
         var canLeaveWithoutRetiring = areCarsOutOfRace || HasOtherPlayers;
         _questionLabel.SetLocalisedText(canLeaveWithoutRetiring ? Texts.QuitRaceTitle : Texts.RetireBothTitle);
         _carsDriveToFinishText.SetActive(canLeaveWithoutRetiring && !areCarsOutOfRace);
@@ -138,15 +138,15 @@ public class SessionHUDOptionsMenu : UIElement
     private void ShowFees()
     {
         var paid = Game.IsActive() && Game.instance.localSimManager.quickRace == null ? Game.instance.raceQueueManager.paidFee : null;
-        var fee = paid?.Mode == MultiplayerClient.instance.data.mGameMode ? paid : new();
-        _feeContainer.SetActive(!fee.IsFree());
-        forfeitOptions.Rect.Height = !fee.IsFree() ? 284 : HasOtherPlayers ? 232 : 180;
-        _moneyFeeRow.SetActive(fee.MN > 0);
-        tokenFeeObject.SetActive(fee.PT > 0);
-        _starFeeRow.SetActive(fee.EC > 0);
-        entryFeeLabel.Text = GameUtility.Cash(fee.MN);
-        GameUtility.SetOptionalTextIntValue(tokenFeeLabel, fee.PT, UIConstants.TOKEN_ICON);
-        GameUtility.SetOptionalTextIntValue(_starFeeLabel, fee.EC, UIConstants.EVENT_CURRENCY_ICON);
+        var paidEntryFee = paid?.Mode == MultiplayerClient.instance.data.mGameMode ? paid : new();
+        _feeContainer.SetActive(!paidEntryFee.IsFree());
+        forfeitOptions.Rect.Height = !paidEntryFee.IsFree() ? 284 : HasOtherPlayers ? 232 : 180;
+        _moneyFeeRow.SetActive(paidEntryFee.MN > 0);
+        tokenFeeObject.SetActive(paidEntryFee.PT > 0);
+        _starFeeRow.SetActive(paidEntryFee.EC > 0);
+        entryFeeLabel.Text = GameUtility.Cash(paidEntryFee.MN);
+        GameUtility.SetOptionalTextIntValue(tokenFeeLabel, paidEntryFee.PT, UIConstants.TOKEN_ICON);
+        GameUtility.SetOptionalTextIntValue(_starFeeLabel, paidEntryFee.EC, UIConstants.EVENT_CURRENCY_ICON);
     }
 
     public void Hide() => SetActive(false);

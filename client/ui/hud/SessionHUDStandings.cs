@@ -93,7 +93,7 @@ public class SessionHUDStandings : UIElement
             toggle.Changed.RemoveTemporaryListeners();
             toggle.Changed.Add(OnToggleValueChanged);
         }
-        SetMode(race.IsElectric ? Mode.FormulaE : Mode.Normal);
+        SetMode(race.HasElectricCars ? Mode.FormulaE : Mode.Normal);
         var carCount = race.Cars.Count(car => !car.IsHidden);
         var hasFreeSpace = ShowRows(driverEntry, carCount, driverRowHeight);
         var hasOnlyDriversPage = RaceDisplay.IsTutorialRace || Game.IsActive() && Game.instance.tutorialManager.isInFirstSandboxState;
@@ -104,7 +104,7 @@ public class SessionHUDStandings : UIElement
         else Node.Rect.Fill();
         foreach (var entry in driverEntry) entry.ShowTeamName(hasFreeSpace);
         ShowRows(teamEntry, carCount / 2, teamRowHeight);
-        var own = race.PlayersCars().FirstOrDefault();
+        var own = race.GetPlayersCars().FirstOrDefault();
         teamNameLabel.Text = own?.TeamName ?? "";
         teamLogo.Look = own == null ? TeamLooks.GetLogo("Corvane") : TeamAppearance.LogoOf(own);
         teamColour.Color = own?.TeamColour ?? teamLogo.Look.Primary;
@@ -135,7 +135,7 @@ public class SessionHUDStandings : UIElement
     public void OnUpdate()
     {
         mTimer += Clock.RealDelta;
-        if (mTimer > updateFrequency || HasCarOrderChanged()) UpdateStandings(initial: false);
+        if (mTimer > updateFrequency || HasStandingsOrderChanged()) UpdateStandings(initial: false);
     }
 
     private readonly int[] mOrder = new int[maxCars];
@@ -144,7 +144,7 @@ public class SessionHUDStandings : UIElement
     /// Whether the order of the cars has changed since the last call. Then update the standings at once, because the new places
     /// are already shown elsewhere on the screen.
     /// </summary>
-    private bool HasCarOrderChanged()
+    private bool HasStandingsOrderChanged()
     {
         if (RaceDisplay.Race is not { } race) return false;
         var (isNew, standings) = (false, race.Standings);
@@ -211,7 +211,7 @@ public class SessionHUDStandings : UIElement
 /// <summary>The row of one team on the standings board.</summary>
 public class SessionHUDTeamEntry : UIElement
 {
-    public BoardRowBackground highlightedBacking;
+    public StandingsRowBackground highlightedBacking;
     public UITeamLogo teamLogo;
     public Label positionLabel, teamNameLabel, driverPositionsLabel, pointsLabel;
     public Icon chequeredFlag;
@@ -294,7 +294,7 @@ public class SessionHUDStrategyEntry : UIElement
     /// <summary>Sets up the page for a new race. At the start, neither of the player's cars has to let the other one pass.</summary>
     public void OnStart(IRaceView race)
     {
-        _cars = [.. race.PlayersCars()];
+        _cars = [.. race.GetPlayersCars()];
         SetActive(_cars.Length == 2);
         if (_cars.Length != 2) return;
         for (var i = 0; i < 2; i++)

@@ -1,9 +1,9 @@
 using SkiaSharp;
 
 /// <summary>The background of a row on the standings board. Highlighted rows have the colour of their team.</summary>
-public sealed class BoardRowBackground : Graphic
+public sealed class StandingsRowBackground : Graphic
 {
-    public BoardRowBackground() => CatchesTouches = true;
+    public StandingsRowBackground() => CatchesTouches = true;
 
     public SKColor Team { get; set { if (field != value) { field = value; Repaint(); } } }
     public bool IsHighlighted { get; set { if (field != value) { field = value; Repaint(); } } }
@@ -32,7 +32,7 @@ public sealed class BoardRowBackground : Graphic
             using var teamStripe = Shapes.Polygon((rect.Left + 34.5f, rect.MidY - 8, 1), (rect.Left + 38.5f, rect.MidY - 8, 1), (rect.Left + 34.5f, rect.MidY + 8, 1), (rect.Left + 30.5f, rect.MidY + 8, 1));
             canvas.Fill(teamStripe, IsHighlighted ? Theme.Bone : Team);
         }
-        canvas.Fill(new SKRect(rect.Left, rect.Bottom - 1, rect.Right, rect.Bottom), Theme.Line.Alpha(IsLastWithPoints ? .4f : .05f));
+        canvas.Fill(new SKRect(rect.Left, rect.Bottom - 1, rect.Right, rect.Bottom), Theme.LineColour.Alpha(IsLastWithPoints ? .4f : .05f));
         if (TargetLineColour is { } colour) canvas.Fill(new SKRect(rect.Left, rect.Bottom - 2, rect.Right, rect.Bottom), colour);
     }
 
@@ -60,7 +60,7 @@ public class SessionHUDStandingsEntry : UIElement
     protected TyreIconType tyreIconType = TyreIconType.WithWear;
     protected bool showsBattery;
 
-    public BoardRowBackground highlightedBacking;
+    public StandingsRowBackground highlightedBacking;
     public Button followButton;
     public Label positionLabel, driverNameLabel, teamNameLabel, timerLabel, pointsLabel, exhibitionLabel, retiredLabel;
     public Icon cameraIcon, ownCarIcon, pitIcon, chequeredFlag, sponsorObjectiveImage, attackMode, fanBoost, eliminationDanger;
@@ -68,14 +68,14 @@ public class SessionHUDStandingsEntry : UIElement
     public Node pointsObject, attackModeNode;
 
     private const string ReasonForUnusedFields = "Each row has those that its board asks for.";
-    [NotBuilt(ReasonForUnusedFields)] public UITyreIcon? tyreIcon;
-    [NotBuilt(ReasonForUnusedFields)] public UITyreWearIcon? tyreWearIcon;
-    [NotBuilt(ReasonForUnusedFields)] public Label? tyreWearLabel, batteryChargeLabel;
+    [IntentionallyNull(ReasonForUnusedFields)] public UITyreIcon? tyreIcon;
+    [IntentionallyNull(ReasonForUnusedFields)] public UITyreWearIcon? tyreWearIcon;
+    [IntentionallyNull(ReasonForUnusedFields)] public Label? tyreWearLabel, batteryChargeLabel;
 
     private const float GapLabelWidth = 54;
 
     private Node mNames = null!;
-    private float mValuesWidth, mGapLabelWidth = GapLabelWidth;
+    private float mRightColumnsWidth, mGapLabelWidth = GapLabelWidth;
     private Node[] retiredTurnOn = [], retiredTurnOff = [];
     private ICarView? mLastVehicle;
     private int mPosition = -1;
@@ -135,8 +135,8 @@ public class SessionHUDStandingsEntry : UIElement
             row.Tag(out pointsLabel, "", hasSlantedText: true).Height(18).Pad(4, 0, 4, 0).GetNode(out pointsObject).Hidden();
             // Show prize money without a background, unlike points. It is a long text, and the driver's name needs the room.
             row.Text(out exhibitionLabel, "", TextStyles.SlantedNameSmall).Hidden();
-        }, showsBattery ? 4 : 6).Fill(46, 0, mValuesWidth = right + GapLabelWidth).GetNode(out mNames);
-        ui.Small(out teamNameLabel, "", TextColour.Soft).AlongBottom(18, 4, 46, mValuesWidth).Hidden();
+        }, showsBattery ? 4 : 6).Fill(46, 0, mRightColumnsWidth = right + GapLabelWidth).GetNode(out mNames);
+        ui.Small(out teamNameLabel, "", TextColour.Soft).AlongBottom(18, 4, 46, mRightColumnsWidth).Hidden();
         teamNameLabel.IsPlainText = true;
         pointsLabel.Style = TextStyles.SlantedNameSmall;
         driverNameLabel.IsPlainText = true;
@@ -150,7 +150,7 @@ public class SessionHUDStandingsEntry : UIElement
     public void ShowTeamName(bool isShown)
     {
         teamNameLabel.SetActive(isShown);
-        mNames.Rect.Fill(46, isShown ? 3 : 0, mValuesWidth, isShown ? 20 : 0);
+        mNames.Rect.Fill(46, isShown ? 3 : 0, mRightColumnsWidth, isShown ? 20 : 0);
     }
 
     /// <summary>If the text of the gap is short, gives the free room to the driver's name and to the points or prize money.</summary>
@@ -158,7 +158,7 @@ public class SessionHUDStandingsEntry : UIElement
     {
         var width = mPoints.Length > 0 ? Math.Min(GapLabelWidth, MathF.Ceiling(timerLabel.PreferredWidth) + 4) : GapLabelWidth;
         if (width == mGapLabelWidth) return;
-        mValuesWidth += width - mGapLabelWidth;
+        mRightColumnsWidth += width - mGapLabelWidth;
         mGapLabelWidth = width;
         ShowTeamName(teamNameLabel.Node.IsSwitchedOn);
     }
@@ -200,7 +200,7 @@ public class SessionHUDStandingsEntry : UIElement
     private void ShowSponsorTarget(IRaceView race, int position)
     {
         sponsorObjectiveImage.SetActive(position == race.SponsorTargetPlace);
-        sponsorObjectiveImage.Color = race.PlayersCars().Any(car => car.Position <= position) ? UIConstants.positiveColor : UIConstants.negativeColor;
+        sponsorObjectiveImage.Color = race.GetPlayersCars().Any(car => car.Position <= position) ? UIConstants.positiveColor : UIConstants.negativeColor;
         highlightedBacking.TargetLineColour = position == race.SponsorTargetPlace ? sponsorObjectiveImage.Color : null;
     }
 

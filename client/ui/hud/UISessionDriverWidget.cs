@@ -73,7 +73,7 @@ public class UISessionDriverWidget : UIElement
         ui.Node.Add<SurfaceGraphic>().Kind = Surface.Panel;
         ui.Put<Graphic>("Selected", out var frame).Fill(-3, -3, -3, -3).GetNode(out selectedToggle).Hidden();
         frame.CatchesTouches = false;
-        frame.Painter = static (canvas, rect) => canvas.Outline(rect, Theme.Bone, 2, Theme.PanelCorner + 2);
+        frame.Painter = static (canvas, rect) => canvas.Outline(rect, Theme.Bone, 2, Theme.PanelCornerRadius + 2);
         ui.Bar(out lapAmountFill, 3).AlongTop(3, 0, LapBarMargin, LapBarMargin);
         ui.Put<Graphic>("PitEntry", out var entry).At(0, 0, 3, 7).GetNode(out mPitEntryMark).Hidden();
         (entry.CatchesTouches, entry.Painter) = (false, static (canvas, rect) => canvas.Fill(rect, Theme.Amber));
@@ -188,7 +188,7 @@ public class UISessionDriverWidget : UIElement
 
     public void OnEnter()
     {
-        if (RaceDisplay.Race is { } race && race.PlayersCars().ElementAtOrDefault(selectedDriverID) is { } car) SetVehicle(car);
+        if (RaceDisplay.Race is { } race && race.GetPlayersCars().ElementAtOrDefault(selectedDriverID) is { } car) SetVehicle(car);
         if (RaceDisplay.RaceWithoutGame == null && Game.IsActive()) Game.instance.sessionManager.radioMessageManager.OnNewRadioMessage += OnNewRadioMessage;
     }
 
@@ -241,7 +241,7 @@ public class UISessionDriverWidget : UIElement
         foreach (var child in modesContainer.Children) child.Rect.Width = energyColumnWidth > 0 && child == ersWidget.Node ? iconColumnWidth : order;
         modesContainer.Get<HorizontalGroup>()!.Spacing = gap;
         sessionFuelInfo.SetNarrowLayout(mIsNarrow);
-        mPitEntryMark.Rect.PlaceTopLeft(LapBarMargin + (mWidth - 2 * LapBarMargin) * (vehicle?.Orders?.PitCallDeadline ?? 1), 0, 3, 7);
+        mPitEntryMark.Rect.PlaceTopLeft(LapBarMargin + (mWidth - 2 * LapBarMargin) * (vehicle?.Orders?.MaxLapProgressForPitCall ?? 1), 0, 3, 7);
     }
 
     public void OnUpdate()
@@ -273,8 +273,8 @@ public class UISessionDriverWidget : UIElement
         UpdateState(car);
         // Radio messages that can wait are hidden while a pit stop is being planned:
         // above the planning panel, they would cover race control's messages.
-        var isPlanningStop = mHud.driverPanelManager.pitSelectionPanel[selectedDriverID].isOn;
-        foreach (var message in radioMessages) message.SetActive(message.isShown && !(isPlanningStop && message.canHideDuringPitPlanning));
+        var isPlanningPitStop = mHud.driverPanelManager.pitSelectionPanel[selectedDriverID].isOn;
+        foreach (var message in radioMessages) message.SetActive(message.isShown && !(isPlanningPitStop && message.canHideDuringPitPlanning));
         if (car.IsPenalised && !mWasPenalised) penaltyMessage.ShowTab();
         mWasPenalised = car.IsPenalised;
         if (!RaceDisplay.IsScriptedRace && race.Rules.IsRuleActive(RaceRules.RuleType.Pitting)) UpdateDilemma(race, car);
@@ -291,7 +291,7 @@ public class UISessionDriverWidget : UIElement
         sessionBatteryInfoFE.SetVisibility(!isInPitLane && IsElectric && !IsQualifying);
     }
 
-    private static bool IsElectric => RaceDisplay.Race is { IsElectric: true };
+    private static bool IsElectric => RaceDisplay.Race is { HasElectricCars: true };
 
     /// <summary>Whether this is qualifying. The player gives no orders there, because tyres, fuel and car needn't last.</summary>
     private static bool IsQualifying => RaceDisplay.Race is { IsQualifying: true };
@@ -413,16 +413,16 @@ public class UISessionDriverWidget : UIElement
         mIsGoingToPit = car.IsGoingToPit;
         if ((mDilemmaCooldown -= RaceDisplay.UnpausedDeltaTime) > 0) return;
 
-        var isStopWorthwhile = car.TyreCondition <= 0 && !car.IsGoingToPit && !car.IsInPitLane && !car.IsOutOfRace && !car.HasFinished
+        var isPitStopWorthwhile = car.TyreCondition <= 0 && !car.IsGoingToPit && !car.IsInPitLane && !car.IsOutOfRace && !car.HasFinished
             && !race.PitAdvisor.GetAdvice(car).ShouldPostponeStop;
-        if (dilemmaPanel.isOn && !isStopWorthwhile) dilemmaPanel.Hide();
+        if (dilemmaPanel.isOn && !isPitStopWorthwhile) dilemmaPanel.Hide();
         if (car.TyreCondition > 0)
         {
             (mCanShowTyreConditionDilemma, mShowDilemmaCooldown) = (true, 0);
             return;
         }
         mShowDilemmaCooldown += RaceDisplay.UnpausedDeltaTime;
-        if (!mCanShowTyreConditionDilemma || !isStopWorthwhile || mShowDilemmaCooldown <= secondsOnWornTyresBeforeDilemma || mHud.driverPanelManager.isAnyPanelOpen) return;
+        if (!mCanShowTyreConditionDilemma || !isPitStopWorthwhile || mShowDilemmaCooldown <= secondsOnWornTyresBeforeDilemma || mHud.driverPanelManager.isAnyPanelOpen) return;
         (mShowDilemmaCooldown, mCanShowTyreConditionDilemma) = (0, false);
         dilemmaTyreInfo.Setup(car);
         mHud.driverPanelManager.ShowPanel(UIDriverPanelManager.PanelType.Dilemma, car.TeamCarIndex);

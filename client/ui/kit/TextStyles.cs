@@ -26,7 +26,7 @@ public static class TextStyles
     // Text that changes while the player watches is slanted: live race data and running clocks.
     public static readonly TextStyle SlantedNameSmall = AddSlant(NameSmall), SlantedNameMedium = AddSlant(NameMedium), SlantedNameLarge = AddSlant(NameLarge), Clock = AddSlant(Title) with { UpwardOffset = 0 }, Banner = AddSlant(HugeName);
 
-    private static TextStyle AddSlant(TextStyle style) => style with { Slant = Theme.Slant };
+    private static TextStyle AddSlant(TextStyle style) => style with { Slant = Theme.SlantPerHeight };
 }
 
 /// <summary>The colours that texts can have. <see cref="Theme"/> defines them.</summary>

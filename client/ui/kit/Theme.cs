@@ -12,9 +12,9 @@ public static class Theme
 
     // Colours of texts, and the background of selected controls.
     public static readonly SKColor Bone = FromHex("F6EFE3"), Bone2 = FromHex("BFBAC6"), Bone3 = FromHex("9B97AC");
-    public static readonly SKColor SelectedControlTop = FromHex("FFF9EE"), SelectedControlBottom = FromHex("EBE2D3");
+    public static readonly SKColor SelectedControlTopColour = FromHex("FFF9EE"), SelectedControlBottomColour = FromHex("EBE2D3");
     public static readonly SKColor TextOnLight = FromHex("1B1B1F"), SoftTextOnLight = FromHex("5B5760"), TextOnAmber = FromHex("1D1304");
-    public static readonly SKColor Line = Bone.WithAlpha(26), CardOutline = Bone.WithAlpha(61);
+    public static readonly SKColor LineColour = Bone.WithAlpha(26), CardOutline = Bone.WithAlpha(61);
 
     // Amber is for the main action, and marks what has just been gained.
     public static readonly SKColor AmberTop = FromHex("FFC14D"), AmberBottom = FromHex("FFA81F"), Amber = FromHex("FFB22E");
@@ -30,16 +30,16 @@ public static class Theme
     public static readonly SKColor PaleRed = Mix(Bad, Bone, .3f);
     public static readonly SKColor GoodTextOnLight = FromHex("2B7430"), BadTextOnLight = FromHex("BA1414");
     public static readonly SKColor Caution = FromHex("FFDD2E"), TextOnCaution = TextOnLight;
-    public static readonly SKColor DangerTop = FromHex("B8423F"), DangerBottom = FromHex("9C322F");
+    public static readonly SKColor DangerTopColour = FromHex("B8423F"), DangerBottomColour = FromHex("9C322F");
 
     // The evening light on the top edge of panels, and the colours of the sky behind the pages.
-    public static readonly SKColor PanelEdgeLight = FromHex("FFC08F");
+    public static readonly SKColor PanelEdgeHighlight = FromHex("FFC08F");
     public static readonly SKColor SunCore = FromHex("FFD08A"), SunRim = FromHex("FF9A52");
     public static readonly SKColor[] SkyColours = [FromHex("131733"), FromHex("2F2850"), FromHex("6B3F5C"), FromHex("B85F4E"), FromHex("E58A4E")];
     public static readonly float[] SkyColourPositions = [0, .42f, .72f, .9f, 1];
 
     // Distances between elements, corner radii, and the slant of shapes and text, as a share of their height.
-    public const float Gap = 8, WideGap = 16, Margin = 24, Corner = 4, PanelCorner = 8, SlantedCorner = 2, Slant = .25f;
+    public const float Gap = 8, WideGap = 16, Margin = 24, CornerRadius = 4, PanelCornerRadius = 8, SlantedCornerRadius = 2, SlantPerHeight = .25f;
 
     /// <summary>The colours of the six steps of quality and rarity, from average to legendary.</summary>
     public static readonly QualityColours[] ColoursByQuality =
@@ -106,4 +106,4 @@ public static class Theme
 }
 
 /// <summary>The colours for one level of quality, such as "legendary": three shades, and a colour for text on a light background.</summary>
-public readonly record struct QualityColours(SKColor Light, SKColor Mid, SKColor Deep, SKColor TextOnLight);
+public readonly record struct QualityColours(SKColor Light, SKColor Medium, SKColor Dark, SKColor TextOnLight);

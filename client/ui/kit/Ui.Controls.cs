@@ -121,13 +121,13 @@ public sealed partial class Ui
     }
 
     /// <summary>A row, card or picture that can be selected. Its texts and icons turn dark while it is selected, except on a picture.</summary>
-    public PlacedElement Choice(out Toggle toggle, ChoiceFace.ControlKind form, Action<Ui> layoutContent)
+    public PlacedElement Choice(out Toggle toggle, ChoiceFace.ControlKind controlKind, Action<Ui> layoutContent)
     {
         var element = Put("Choice", out toggle);
         var controlFace = element.Node.Add<ChoiceFace>();
-        controlFace.Kind = form;
+        controlFace.Kind = controlKind;
         layoutContent(new Ui(element.Node));
-        if (form == ChoiceFace.ControlKind.Picture) return element;
+        if (controlKind == ChoiceFace.ControlKind.Picture) return element;
 
         // A selected row or card has a light background, so its texts and icons turn dark.
         foreach (var label in element.Node.GetAllBelow<Label>()) controlFace.AddTintedGraphic(label, label.Color, GetColourOnLightBackground(label.Color));
@@ -186,7 +186,7 @@ public sealed partial class Ui
     {
         var element = Put("Segments", out segments);
         segments.Count = count;
-        segments.HasSmallPieces = pips;
+        segments.HasSmallSegments = pips;
         return pips ? element.Size(count * 13, 16) : element.Height(10);
     }
 

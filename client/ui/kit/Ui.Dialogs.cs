@@ -52,7 +52,7 @@ public sealed class DialogFrame
     private readonly Ui _column;
     private readonly bool _isFittedToContent;
     private readonly float _width;
-    private bool _isCentred, _hasFullWidthButton;
+    private bool _isTextCentred, _hasFullWidthButton;
 
     internal DialogFrame(Ui panel, float width, float height)
     {
@@ -100,7 +100,7 @@ public sealed class DialogFrame
         var title = _column.Title(out label, text);
         label.Wrap = true;
         label.MaxLines = 2;
-        if (_isCentred = isCentred) label.Horizontal = Align.Centre;
+        if (_isTextCentred = isCentred) label.Horizontal = Align.Centre;
         title.Node.Rect.Fill();
         return title;
     }
@@ -110,7 +110,7 @@ public sealed class DialogFrame
     public PlacedElement Body(out Label label, string text = "")
     {
         var body = _column.Body(out label, text);
-        if (_isCentred) label.Horizontal = Align.Centre;
+        if (_isTextCentred) label.Horizontal = Align.Centre;
         return body;
     }
     public PlacedElement Body(string text) => Body(out _, text);
@@ -180,9 +180,9 @@ internal sealed class LoadingSpinner : Graphic
         if (opacity <= 0) return;
         for (var i = 0; i < 3; i++)
         {
-            using var lamp = Shapes.SlantedBox(Shapes.At(8 + i * 30, 8, 20, 24));
+            using var spinnerBar = Shapes.SlantedBox(Shapes.At(8 + i * 30, 8, 20, 24));
             var light = Math.Clamp(1 - MathF.Abs((_waitedSeconds * 2.4f % 3.6f) - i - .4f), 0, 1);
-            canvas.Fill(lamp, Theme.Mix(Theme.Dark4, Theme.Bone, light).Alpha(opacity));
+            canvas.Fill(spinnerBar, Theme.Mix(Theme.Dark4, Theme.Bone, light).Alpha(opacity));
         }
     }
 }

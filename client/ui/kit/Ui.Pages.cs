@@ -18,11 +18,11 @@ public sealed partial class Ui
 
     public void Hub(Action<HubPage> layoutPage) => layoutPage(new HubPage(CreatePage(SkyArt.EveningSky.Bright)));
     public void ListAndDetail(Action<ListPage> layoutPage) => layoutPage(new ListPage(CreatePage(SkyArt.EveningSky.Default)));
-    public void OneSubject(Action<SubjectPage> layoutPage) => layoutPage(new SubjectPage(CreatePage(SkyArt.EveningSky.Person)));
+    public void OneSubject(Action<SingleItemPage> layoutPage) => layoutPage(new SingleItemPage(CreatePage(SkyArt.EveningSky.Person)));
     public void TwoCars(Action<TwoCarsPage> layoutPage) => layoutPage(new TwoCarsPage(CreatePage(SkyArt.EveningSky.Default)));
     public void Shop(Action<ShopPage> layoutPage) => layoutPage(new ShopPage(CreatePage(SkyArt.EveningSky.Shop)));
     public void Showcase(Action<ShowcasePage> layoutPage) => layoutPage(new ShowcasePage(CreatePage(SkyArt.EveningSky.Default)));
-    public void Ladder(Action<LadderPage> layoutPage) => layoutPage(new LadderPage(CreatePage(SkyArt.EveningSky.Grid)));
+    public void Ladder(Action<ProgressionPage> layoutPage) => layoutPage(new ProgressionPage(CreatePage(SkyArt.EveningSky.Grid)));
     public void Table(Action<TablePage> layoutPage) => layoutPage(new TablePage(CreatePage(SkyArt.EveningSky.Default)));
     public void SteppedResult(Action<ResultPage> layoutPage) => layoutPage(new ResultPage(CreatePage(SkyArt.EveningSky.Bright)));
     public void Form(Action<FormPage> layoutPage) => layoutPage(new FormPage(CreatePage(SkyArt.EveningSky.Default)));
@@ -95,7 +95,7 @@ public sealed class ListPage(Ui ui) : TabbedPage(ui)
 }
 
 /// <summary>A page about one person or thing, which is shown large, with its details beside it.</summary>
-public sealed class SubjectPage(Ui ui) : Page(ui)
+public sealed class SingleItemPage(Ui ui) : Page(ui)
 {
     /// <summary>The area for the large person or thing, 464 wide, from the top bar down to the lower edge.</summary>
     public void Subject(Action<Ui> layoutContent) => layoutContent(new(Ui.Box(name: "Subject").AlongLeft(464, 24, Top).Node));
@@ -113,12 +113,12 @@ public sealed class SubjectPage(Ui ui) : Page(ui)
 
         // Each panel takes up half of the height between the top bar and the buttons. They are 16 apart.
         var rect = panel.Node.Rect;
-        var isUpper = bottom == 0;
-        rect.AnchorMin = new(1, isUpper ? .5f : 0);
-        rect.AnchorMax = new(1, isUpper ? 1 : .5f);
-        rect.Pivot = new(1, isUpper ? 1 : 0);
-        rect.Position = new(-right, isUpper ? -Top : SpaceForButtons);
-        rect.SizeBeyondAnchors = new(364, -(isUpper ? Top : SpaceForButtons) - 8 + (isUpper ? -4 : 4));
+        var isUpperPanel = bottom == 0;
+        rect.AnchorMin = new(1, isUpperPanel ? .5f : 0);
+        rect.AnchorMax = new(1, isUpperPanel ? 1 : .5f);
+        rect.Pivot = new(1, isUpperPanel ? 1 : 0);
+        rect.Position = new(-right, isUpperPanel ? -Top : SpaceForButtons);
+        rect.SizeBeyondAnchors = new(364, -(isUpperPanel ? Top : SpaceForButtons) - 8 + (isUpperPanel ? -4 : 4));
         return panel;
     }
 }
@@ -193,7 +193,7 @@ public sealed class ShowcasePage(Ui ui) : Page(ui)
 /// A page of steps in a fixed order, such as championships. The next one is
 /// large at the left, with the others behind it like cars on a starting grid.
 /// </summary>
-public sealed class LadderPage(Ui ui) : Page(ui)
+public sealed class ProgressionPage(Ui ui) : Page(ui)
 {
     /// <summary>The player's progress: a badge, a bar, and a button at the right.</summary>
     public PlacedElement ProgressRow(Action<Ui> body) => Ui.Row(body, 16, name: "Standing").AlongTop(64, 88, 24, 24);
@@ -220,7 +220,7 @@ public sealed class LadderPage(Ui ui) : Page(ui)
 /// <summary>A page with a table of places, names and values. The player's own row is light.</summary>
 public sealed class TablePage(Ui ui) : TabbedPage(ui)
 {
-    public PlacedElement Rows<T>(out T list) where T : Component, new() => Ui.Add(out list).Fill(24, 168, 336, 24);
+    public PlacedElement RowList<T>(out T list) where T : Component, new() => Ui.Add(out list).Fill(24, 168, 336, 24);
 }
 
 /// <summary>A page that shows a result step by step: first a huge number in front of the sun, then the rewards.</summary>
@@ -241,7 +241,7 @@ public sealed class ResultPage(Ui ui) : Page(ui)
     /// <summary>The list of everything that was earned.</summary>
     public PlacedElement EarningsList(Action<Ui> layoutContent) => Ui.Column(layoutContent, 0, name: "Ledger").Pad(24, 16, 24, 24).Right(24, 24, 696, 336).On(Surface.Panel);
 
-    public PlacedElement Progress(Action<Ui> layoutContent)
+    public PlacedElement ProgressPanel(Action<Ui> layoutContent)
     {
         var panel = Ui.Box(name: "Progress").AlongRight(696, 24, 376, 116).On(Surface.Panel);
         layoutContent(new(panel.Node));
@@ -259,7 +259,7 @@ public sealed class FormPage : Page
 
     public FormPage(Ui ui) : base(ui)
     {
-        Ui.Put<PassingCar>("Car", out _).AlongBottom(CarHeight).Hidden().GetNode(out var car);
+        Ui.Put<PassingCarPicture>("Car", out _).AlongBottom(CarHeight).Hidden().GetNode(out var car);
         _sectionList = new(Ui.Column(_ => { }, 8, name: "Sections").AlongLeft(280, 24, Top, 24).Node);
         _sectionToggleGroup = _sectionList.Node.Add<ToggleGroup>();
         _rowsPanel = new(Ui.Box(name: "Fields").Fill(320, Top, 24, BottomMargin).On(Surface.Panel).Node);
@@ -291,7 +291,7 @@ public sealed class FormPage : Page
     /// <summary>Adds a section: its name is at the left, and its rows are at the right while it is selected.</summary>
     public PlacedElement Section(string text, string icon, Action<FormRows> layoutRows)
     {
-        var choice = _sectionList.Choice(out var toggle, ChoiceFace.ControlKind.Row, row =>
+        var sectionButton = _sectionList.Choice(out var toggle, ChoiceFace.ControlKind.Row, row =>
         {
             var iconAndTextRow = row.Row(iconAndTextRow =>
             {
@@ -299,10 +299,10 @@ public sealed class FormPage : Page
                 iconAndTextRow.Text(out _, text, TextStyles.Button).Grow();
             }, 16).Fill(16, 0, 16);
         }).Height(56);
-        var page = _rowsPanel.Scroll(out var view, rows => layoutRows(new FormRows(rows)), 0).Fill(24, RowMargin, 24, RowMargin).Node;
-        _sectionContents.Add(page);
+        var sectionRows = _rowsPanel.Scroll(out var view, rows => layoutRows(new FormRows(rows)), 0).Fill(24, RowMargin, 24, RowMargin).Node;
+        _sectionContents.Add(sectionRows);
         toggle.Group = _sectionToggleGroup;
-        page.SetActive(_sectionContents.Count == 1);
+        sectionRows.SetActive(_sectionContents.Count == 1);
         if (_sectionContents.Count == 1)
         {
             toggle.SetWithoutEvent(true);
@@ -310,12 +310,12 @@ public sealed class FormPage : Page
         }
         toggle.Changed.AddPermanent(on =>
         {
-            page.SetActive(on);
+            sectionRows.SetActive(on);
             if (!on) return;
             view.NormalizedY = 1;
             _panelFitter.SelectedSectionRows = view;
         });
-        return choice;
+        return sectionButton;
     }
 }
 
@@ -352,21 +352,21 @@ public sealed class FormRows(Ui column)
 /// <summary>A loading page: the destination at the left, and the current step above a progress bar at the bottom.</summary>
 public sealed class LoadingPage(Ui ui) : Page(ui)
 {
-    public PlacedElement Progress(out Bar bar)
+    public PlacedElement ProgressBar(out Bar bar)
     {
         var element = Ui.Bar(out bar, 8).AlongBottom(8, 80, 24, 24);
         bar.Color = Theme.Amber;
         return element;
     }
 
-    public PlacedElement Progress(out Label step, out Bar bar)
+    public PlacedElement ProgressBar(out Label step, out Bar bar)
     {
         Ui.TextLine(out step, "", TextColour.Soft).BottomLeft(24, 96, 800, 23);
-        return Progress(out bar);
+        return ProgressBar(out bar);
     }
 
     /// <summary>Shows the progress as a percentage, above the right end of the progress bar.</summary>
-    public PlacedElement Percent(out Label label) => Ui.Value(out label).BottomRight(24, 96, 120, 23);
+    public PlacedElement PercentLabel(out Label label) => Ui.Value(out label).BottomRight(24, 96, 120, 23);
 }
 
 /// <summary>The page during a race: the standings at the left, the controls of the player's cars at the bottom, and the track.</summary>
@@ -388,7 +388,7 @@ public sealed class RacePage(Ui ui) : Page(ui)
     public PlacedElement Buttons(Action<Ui> layoutContent) => Ui.Row(layoutContent, 8, Align.End, name: "Buttons").Right(PageMargin, PageMargin, 400, 48);
 
     /// <summary>The banners of race control, above the view of the track and to the right of the commentary.</summary>
-    public void RaceControl(Action<Ui> layoutContent)
+    public void RaceControlBanners(Action<Ui> layoutContent)
     {
         var area = new Ui(Ui.Box(name: "RaceControl").AlongTop(300, 84, 308).Node);
         layoutContent(new(area.Column(_ => { }, 6).Anchor(.5f, 0, .5f, 1).Width(448).Node));

@@ -35,7 +35,7 @@ public sealed class Speaker : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Put<PanelSkyGraphic>("Sky", out var sky).Fill();
-        (sky.Kind, sky.CornerRadius, sky.SunY) = (PanelSkyKind.Dusk, Theme.PanelCorner, .6f);
+        (sky.Kind, sky.CornerRadius, sky.SunY) = (PanelSkyKind.Dusk, Theme.PanelCornerRadius, .6f);
         ui.Put<LowSunGraphic>("Sun", out _).Fill();
 
         // The shoulders are cut off at the sides of the picture, but the head may reach above its top edge.
@@ -46,7 +46,7 @@ public sealed class Speaker : UIElement
             frame.Put<Graphic>("Foot", out var bottomShade).AlongBottom(90);
             bottomShade.CatchesTouches = false;
             bottomShade.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Dark2.Alpha(0), Theme.Dark2.Alpha(.8f)));
-        }).Clipped(Theme.PanelCorner).Part(out ClippingArea? clippingArea);
+        }).Clipped(Theme.PanelCornerRadius).Part(out ClippingArea? clippingArea);
         clippingArea.Margins = new(0, HeadOverhang, 0, 0);
         ui.Box(logoBox => logoBox.Put("Logo", out mediaLogo).Centre(150, 150)).Hidden().GetNode(out mediaObject);
         driverPortrait.body.picture.Crop = engineerPortrait.body.picture.Crop = Crop.Bust;

@@ -308,7 +308,7 @@ public abstract class UIElement : Component
 
 /// <summary>Marks a field that a widget's layout leaves empty on purpose, and gives the reason.</summary>
 [AttributeUsage(AttributeTargets.Field)]
-public sealed class NotBuiltAttribute(string reason) : Attribute
+public sealed class IntentionallyNullAttribute(string reason) : Attribute
 {
     public string Reason { get; } = reason;
 }

@@ -78,7 +78,7 @@ internal sealed class Composer(MusicPiece piece, IReadOnlyDictionary<string, str
 {
     private const float SampleRate = SoundClip.SampleRate;
     private const float ReverbTailSeconds = 8;
-    private const int MaxParallelTracks = 2;
+    private const int MaxMusicTracksRenderedAtOnce = 2;
 
     private static readonly string[] DrumKit = ["kick", "rim", "shaker", "hat"];
 
@@ -117,7 +117,7 @@ internal sealed class Composer(MusicPiece piece, IReadOnlyDictionary<string, str
 
         // Render a few tracks at a time and reuse their buffers, because each track of a long piece needs some 150 megabytes.
         var mixedBuses = new SoundBuses(frameCount);
-        var places = new SoundBuses[MaxParallelTracks];
+        var places = new SoundBuses[MaxMusicTracksRenderedAtOnce];
         foreach (var trackGroup in tracks.Index().Chunk(places.Length))
         {
             Parallel.For(0, trackGroup.Length, i => Play(places[i] ??= new(frameCount), trackGroup[i].Index, trackGroup[i].Item));

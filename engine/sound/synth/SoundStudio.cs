@@ -30,7 +30,7 @@ public sealed class SoundStudio
     /// The classes of cars for which a sound is rendered. Electric cars have sounds
     /// of their own while they drive, but share the recipe for the start of a race.
     /// </summary>
-    public static string[] GetCarClasses(string sound) => sound == "raceStart" ? [.. CombustionCarClasses, "electric"] : CombustionCarClasses;
+    public static string[] GetCarClasses(string soundName) => soundName == "raceStart" ? [.. CombustionCarClasses, "electric"] : CombustionCarClasses;
 
     /// <summary>The names of all sound files, each with the function that renders it.</summary>
     public IEnumerable<(string Name, Func<float[]> Render)> ListSoundFiles()
@@ -67,7 +67,7 @@ public sealed class SoundStudio
         if (sound.Loop) samples = Close(samples, frameCount);
         else FadeOut(samples);
         // Set the loudness twice, because limiting the peaks makes the sound a little quieter after the first time.
-        for (var pass = 0; pass < 2; pass++)
+        for (var iteration = 0; iteration < 2; iteration++)
         {
             Loudness.Scale(samples, sound.Loudness - (sound.Loop ? Loudness.GetAverage(samples) : Loudness.GetPeakLoudness(samples)));
             Loudness.LimitPeaks(samples);
@@ -161,7 +161,7 @@ public sealed class SoundStudio
         // Apply the filters before joining the loop: they start from silence, which would click at the join.
         samples = AddTailToStart(samples, (int)(piece.Seconds * SampleRate));
 
-        for (var pass = 0; pass < 2; pass++)
+        for (var iteration = 0; iteration < 2; iteration++)
         {
             Loudness.Scale(samples, -16 - Loudness.GetAverage(samples));
             Loudness.LimitPeaks(samples);

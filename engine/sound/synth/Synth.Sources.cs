@@ -250,16 +250,16 @@ internal sealed partial class Synth
         float left = 1, right = 1, distanceVolume = 1;
         for (var n = 0; n < frameCount; n++)
         {
-            var departureTime = Left(n / SampleRate - secondsUntilClosest);
+            var emissionTime = Left(n / SampleRate - secondsUntilClosest);
             if (n % SamplesPerUpdate == 0)
             {
-                var distance = MathF.Sqrt(m * m + (float)(v * v * departureTime * departureTime));
+                var distance = MathF.Sqrt(m * m + (float)(v * v * emissionTime * emissionTime));
                 distanceVolume = MathF.Pow(m / distance, .9f);
                 airFilter.Set(16_000 / (1 + distance / 18), .707f);
-                var angle = (Math.Clamp(.85f * (float)(v * departureTime) / distance * side, -1, 1) + 1) * MathF.PI / 4;
+                var angle = (Math.Clamp(.85f * (float)(v * emissionTime) / distance * side, -1, 1) + 1) * MathF.PI / 4;
                 (left, right) = (MathF.Cos(angle) * 1.41421f, MathF.Sin(angle) * 1.41421f);
             }
-            var place = (departureTime - first) * SampleRate;
+            var place = (emissionTime - first) * SampleRate;
             var sampleIndex = Math.Clamp((int)place, 0, engineSamples.Length - 2);
             var x = engineSamples[sampleIndex] + (engineSamples[sampleIndex + 1] - engineSamples[sampleIndex]) * (float)(place - sampleIndex);
             x = airFilter.Low(x + tyres.BandPass(GetNoise()) * tyreVolume * .35f) * distanceVolume;

@@ -28,7 +28,7 @@ public sealed record PlayerLocation((string Code, RSPGroupData State)? Room, Mat
 /// </summary>
 public sealed class Hub
 {
-    private const double ReportIntervalSeconds = 5, SessionTimeoutSeconds = 60, MaxClosingSeconds = 60;
+    private const double ReportIntervalSeconds = 5, SessionTimeoutSeconds = 60, MaxShutdownSeconds = 60;
     private const int MaxStatusRequestAddresses = 10_000;
 
     private readonly MatchServer _server;
@@ -234,7 +234,7 @@ public sealed class Hub
     {
         // Storing the last results can take long, for example if the disk is full. A match
         // server inside a game doesn't wait for that, because the player is closing his game.
-        var deadline = _options.HasManualClock || _options.HostPlayerId != null ? 0 : _server.Now + MaxClosingSeconds;
+        var deadline = _options.HasManualClock || _options.HostPlayerId != null ? 0 : _server.Now + MaxShutdownSeconds;
         Parallel.ForEach(_matchesByPlayer.Values.Distinct().ToArray(), match => match.Finish(deadline));
         _sessions.Clear();
         try

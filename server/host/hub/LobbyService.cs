@@ -375,7 +375,7 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
         {
             case GroupState.Queue:
                 lobby.RaceParticipants = [.. lobby.RaceParticipants.Where(lobby.Members.Contains)];
-                if (!CanStart(lobby.RaceParticipants) || server.IsClosedToNewRaces) CancelStart(lobby);
+                if (!CanStart(lobby.RaceParticipants) || server.IsClosedToNewRaces) CancelRaceStart(lobby);
                 // Waits until the last race's result has been stored, because a player can only be in one match at a time.
                 else if (now >= lobby.Start && !Array.Exists(lobby.RaceParticipants, member => hub.FindMatch(member.Player) is { IsOver: false })) Open(lobby);
                 break;
@@ -387,7 +387,7 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
                     member.IsAwayAtRace &= hub.FindSession(member.Player) is { } session && now - session.LastPacketTime < LobbyMember.DisconnectedAfterSeconds;
                 }
                 (lobby.LastPresenceTime, lobby.Match) = (now, null);
-                CancelStart(lobby);
+                CancelRaceStart(lobby);
                 break;
         }
         if (lobby.State is GroupState.Lobby && now - lobby.LastPresenceTime > (lobby.Members.Exists(member => member.IsAwayAtRace) ? MaxReturnFromRaceSeconds : MaxEmptyRoomSeconds))
@@ -420,7 +420,7 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
         (lobby.HasChanges, lobby.HasNewChat, lobby.LastUpdateTime) = (false, false, now);
     }
 
-    private static void CancelStart(Lobby lobby) => (lobby.State, lobby.Start, lobby.RaceParticipants, lobby.HasChanges) = (GroupState.Lobby, -1, [], true);
+    private static void CancelRaceStart(Lobby lobby) => (lobby.State, lobby.Start, lobby.RaceParticipants, lobby.HasChanges) = (GroupState.Lobby, -1, [], true);
 
     private void Open(Lobby lobby)
     {
@@ -433,7 +433,7 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
             if (match == null)
             {
                 server.Log($"A race with friends couldn't be started: {failure}");
-                CancelStart(lobby);
+                CancelRaceStart(lobby);
                 return;
             }
             hub.Start(match);

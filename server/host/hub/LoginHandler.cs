@@ -38,14 +38,14 @@ internal sealed class LoginHandler(Hub hub, MatchServer server, MatchServerOptio
     /// </summary>
     private readonly HashSet<IPEndPoint> _sendersBeingChecked = [];
 
-    private readonly UsedRequests _usedRequests = new(options.KeyFolder, server.Log);
+    private readonly UsedLoginRequests _usedLoginRequests = new(options.KeyFolder, server.Log);
 
     public void Receive(byte[] request, IPEndPoint from)
     {
         if (request.Length < 16 || _sendersBeingChecked.Count >= MaxPendingRequests || _sendersBeingChecked.Contains(from)
             || _sendersBeingChecked.Count > MinPendingRequestsToLimitSuspects && _suspectRequestLimits.TryGetValue(from.Address, out var requestLimit) && !requestLimit.TryTakeToken(server.Now)) return;
-        var fingerprint = UsedRequests.GetFingerprint(request);
-        if (_usedRequests.Contains(fingerprint)) return;
+        var fingerprint = UsedLoginRequests.GetFingerprint(request);
+        if (_usedLoginRequests.Contains(fingerprint)) return;
         _sendersBeingChecked.Add(from);
         server.RunLoginInBackground(() => Open(request, fingerprint), (checkedRequest, failure) =>
         {
@@ -57,7 +57,7 @@ internal sealed class LoginHandler(Hub hub, MatchServer server, MatchServerOptio
                 AddSuspect(from);
                 SendRefusal(from, RSPAuthErrorStatus.InvalidSessionID);
             }
-            else if (_usedRequests.Add(fingerprint)) CheckMatchAndAdmit(checkedRequest, from);
+            else if (_usedLoginRequests.Add(fingerprint)) CheckMatchAndAdmit(checkedRequest, from);
         });
     }
 
@@ -70,7 +70,7 @@ internal sealed class LoginHandler(Hub hub, MatchServer server, MatchServerOptio
             var request = Serializer.Deserialize(new ORDAuthRequest(), decryptedBytes)!;
             if (request.authCode is not { Length: 16 } || !request.isValid() || request.playfabID is not { Length: > 0 }) return null;
             if (!options.Backend.IsTicketOfPlayer(request.playfabID, request.playfabSessionID)) return new(request, null);
-            _usedRequests.StoreFingerprint(fingerprint);
+            _usedLoginRequests.StoreFingerprint(fingerprint);
             return new(request, key.Sign(request.authCode));
         }
         catch (Exception error) when (error is InvalidDataException or EndOfStreamException or ArgumentException)

@@ -26,7 +26,7 @@ internal sealed class RaceQueue(Hub hub, MatchServer server, MatchServerOptions 
     private const double WaitWhenFullSeconds = 2;
 
     /// <summary>How many seconds a player in the queue may be silent and still be put into a race. His game sends a ping every second.</summary>
-    private const double MaxSilenceSeconds = 4;
+    private const double MaxPlayerSilenceSeconds = 4;
 
     private sealed class Group
     {
@@ -121,7 +121,7 @@ internal sealed class RaceQueue(Hub hub, MatchServer server, MatchServerOptions 
         foreach (var (criteria, group) in _groupsByCriteria.ToArray())
         {
             group.Players.RemoveAll(player => now - player.LastPacketTime > DisconnectedAfterSeconds);
-            var presentPlayers = group.Players.FindAll(player => now - player.LastPacketTime < MaxSilenceSeconds);
+            var presentPlayers = group.Players.FindAll(player => now - player.LastPacketTime < MaxPlayerSilenceSeconds);
             var isRaceDue = presentPlayers.Count > 0 && (group.IsNobodyElseOnline || now - group.Last > WaitAfterLastJoinSeconds || now - group.First > MaxWaitAfterFirstJoinSeconds
                 || presentPlayers.Count >= MaxPlayers && (now - group.Last > WaitWhenFullSeconds || now - group.First > WaitAfterLastJoinSeconds));
             // Players are divided evenly between races, otherwise the eleventh would race alone.
@@ -141,7 +141,7 @@ internal sealed class RaceQueue(Hub hub, MatchServer server, MatchServerOptions 
         {
             _playersInOpeningRaces.ExceptWith(ids);
             if (match != null) hub.Start(match);
-            else if (failure is not NobodyRacesException) server.Log($"A race couldn't be started: {failure}");
+            else if (failure is not NoEligiblePlayersException) server.Log($"A race couldn't be started: {failure}");
             foreach (var player in players)
                 if (match?.Players.Contains(player.PlayerId) != true) SendReply(player, RSPQueueCancelStatus.NotInQueue);
         });

@@ -17,11 +17,11 @@ public sealed record MatchStageDurations
     /// How long the match waits at most for the remaining players once half of
     /// them have loaded. Late players can still join while tyres are being chosen.
     /// </summary>
-    public double LastPlayersWaitSeconds { get; init; } = 20;
+    public double MaxWaitForLastPlayersSeconds { get; init; } = 20;
     public double Setup { get; init; } = 30;
 
     /// <summary>How long the match waits for tyre choices that were sent at the last moment and are still on their way.</summary>
-    public double LateTyreChoicesWaitSeconds { get; init; } = 2;
+    public double MaxWaitForLateTyreChoicesSeconds { get; init; } = 2;
 
     /// <summary>For how many more seconds the cars are shown on their qualifying laps after the last player has chosen tyres.</summary>
     public double Qualifying { get; init; } = 6;
@@ -37,7 +37,7 @@ public sealed record MatchStageDurations
     public double Lights { get; init; } = 5.5;
 
     /// <summary>How long the match still answers its players after the race.</summary>
-    public double OpenAfterRaceSeconds { get; init; } = 60;
+    public double KeepOpenAfterRaceSeconds { get; init; } = 60;
 
     /// <summary>How long a player may send no message before the computer takes over his cars.</summary>
     public double MaxPlayerSilenceSeconds { get; init; } = 15;
@@ -57,7 +57,7 @@ public sealed class Match
         public string Player => player;
         public volatile PlayerSession? Session;
         public double LastMessageTime;
-        public bool HasLoaded, HasChosenTyres, HasLeft, IsAway;
+        public bool HasLoaded, HasChosenTyres, HasLeft, IsPlayerAway;
         public short[] Tyres = new short[2];
     }
 
@@ -79,7 +79,7 @@ public sealed class Match
     /// </summary>
     private readonly TokenBucket _logLimit = new(0.1, 10);
     private volatile Stage _stage;
-    private double _raceStartTime, _setupEndTime, _endTime, _framesSincePresenceCheck, _halfOfPlayersLoadedTime = double.NaN;
+    private double _raceStartTime, _setupEndTime, _endTime, _framesSincePresenceCheck, _timeWhenHalfOfPlayersHadLoaded = double.NaN;
 
     /// <summary>The server's time at the start of this frame. The race is simulated up to this time, however long the simulation takes.</summary>
     private double _frameTime;
@@ -237,7 +237,7 @@ public sealed class Match
                 SetTimetable(now, now + StageDurations.Setup);
                 _stage = Stage.Setup;
                 break;
-            case Stage.Setup when now >= _setupEndTime + (HaveAllChosenTyres ? 0 : StageDurations.LateTyreChoicesWaitSeconds):
+            case Stage.Setup when now >= _setupEndTime + (HaveAllChosenTyres ? 0 : StageDurations.MaxWaitForLateTyreChoicesSeconds):
                 _stage = Stage.Grid;
                 Qualify();
                 break;
@@ -246,7 +246,7 @@ public sealed class Match
                 _stage = Stage.Race;
                 break;
             case Stage.Race when Array.TrueForAll(_seats, seat => seat.HasLeft):
-            case Stage.Over when now - _endTime > StageDurations.OpenAfterRaceSeconds:
+            case Stage.Over when now - _endTime > StageDurations.KeepOpenAfterRaceSeconds:
                 _stage = Stage.Closing;
                 SendCommand(MessageType.WRAPPER_command_Shutdown);
                 break;
@@ -264,8 +264,8 @@ public sealed class Match
     private bool HaveEnoughPlayersLoaded(double now)
     {
         var readyCount = _seats.Count(seat => seat.HasLoaded || seat.HasLeft);
-        if (2 * readyCount >= _seats.Length && double.IsNaN(_halfOfPlayersLoadedTime)) _halfOfPlayersLoadedTime = now;
-        return readyCount == _seats.Length || now - _openedTime > StageDurations.Loading || now - _halfOfPlayersLoadedTime > StageDurations.LastPlayersWaitSeconds;
+        if (2 * readyCount >= _seats.Length && double.IsNaN(_timeWhenHalfOfPlayersHadLoaded)) _timeWhenHalfOfPlayersHadLoaded = now;
+        return readyCount == _seats.Length || now - _openedTime > StageDurations.Loading || now - _timeWhenHalfOfPlayersHadLoaded > StageDurations.MaxWaitForLastPlayersSeconds;
     }
 
     private void SetTimetable(double start, double setupEndTime)
@@ -325,10 +325,10 @@ public sealed class Match
     /// </summary>
     private void UpdatePresence(Seat seat, double now)
     {
-        var isAway = seat.HasLeft || now - seat.LastMessageTime > StageDurations.MaxPlayerSilenceSeconds;
-        if (seat.IsAway == isAway) return;
-        seat.IsAway = isAway;
-        _simulation.input.ReceiveMessage(new NetworkPacket().Setup(seat.Team, isAway ? MessageType.WRAPPER_event_OnPlayerDisconnect : MessageType.WRAPPER_event_OnPlayerReconnect,
+        var isPlayerAway = seat.HasLeft || now - seat.LastMessageTime > StageDurations.MaxPlayerSilenceSeconds;
+        if (seat.IsPlayerAway == isPlayerAway) return;
+        seat.IsPlayerAway = isPlayerAway;
+        _simulation.input.ReceiveMessage(new NetworkPacket().Setup(seat.Team, isPlayerAway ? MessageType.WRAPPER_event_OnPlayerDisconnect : MessageType.WRAPPER_event_OnPlayerReconnect,
             NetworkMessage.FromBody(seat.Player)));
     }
 
@@ -344,7 +344,7 @@ public sealed class Match
         // During the race, these pings come from players who are still loading it.
         // They don't count as present, so the computer goes on controlling their cars.
         if (_stage != Stage.Race || packet.GetNetworkMessageType() is not (MessageType.PING_Queue or MessageType.PING_Extended)) seat.LastMessageTime = _server.Now;
-        if (seat.IsAway) UpdatePresence(seat, _server.Now);
+        if (seat.IsPlayerAway) UpdatePresence(seat, _server.Now);
         try
         {
             ExecuteMessage(seat, from, packet);
@@ -477,7 +477,7 @@ public sealed class Match
     private void SendToAll(MessageType type, byte[] message)
     {
         foreach (var seat in _seats)
-            if (!seat.HasLeft && !seat.IsAway) seat.Session?.Send(type, message);
+            if (!seat.HasLeft && !seat.IsPlayerAway) seat.Session?.Send(type, message);
     }
 
     private void HandleRaceMessage(NetworkPacket packet)
@@ -520,7 +520,7 @@ public sealed class Match
         try
         {
             using var scope = _simulationContext.Enter();
-            using var neverSetEvent = new ManualResetEventSlim();
+            using var sleepEvent = new ManualResetEventSlim();
             // Players can't order pit stops any more, so the computer takes over their cars.
             foreach (var player in _simulation.players.players)
                 if (player.isPlayerControlled) _simulation.players.DisconnectPlayer(player.playerID, player);
@@ -530,7 +530,7 @@ public sealed class Match
                 _simulation.output.outputMessages.Clear();
             }
             var results = _simulation.state == SimulationState.EndRace ? _simulation.BuildRaceResults() : null;
-            while (!TryStoreResultsOrCancel(results, isLastAttempt: _server.Now >= deadline)) neverSetEvent.Wait(1000);
+            while (!TryStoreResultsOrCancel(results, isLastAttempt: _server.Now >= deadline)) sleepEvent.Wait(1000);
         }
         catch (Exception error)
         {

@@ -151,13 +151,13 @@ public sealed class MessageProcessor
         var isAvailable = type == MessageType.MATCH_command_SyncRaceData ? mSimulation.state == SimulationState.EndRace : TutorialSimulation.hasSessionStarted;
         if (!isAvailable || ValidatePacketFromPlayer(packet) is not { } player) return;
         var session = mSimulation.raceManager.sessionManager;
-        var (reply, message) = type switch
+        var (replyType, message) = type switch
         {
             MessageType.MATCH_command_SyncRaceData => (MessageType.MATCH_response_SyncRaceData, new NetworkMessage(mSimulation.tyreHistory)),
             MessageType.MATCH_command_GameModeSetupData => (MessageType.MATCH_response_GameModeSetupData, NetworkMessage.FromBody(session.GetGameModeSetupData(player))),
             _ => (MessageType.MATCH_response_GameModeRegularData, NetworkMessage.FromBody(session.GetGameModeRegularData(player))),
         };
-        Output.SendMessage(packet.GetPlayerID(), reply, message);
+        Output.SendMessage(packet.GetPlayerID(), replyType, message);
     }
 
     private void ExecuteOrder(MessageType type, NetworkPacket packet)

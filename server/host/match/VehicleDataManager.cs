@@ -17,7 +17,7 @@ public sealed class VehicleDataManager(RaceManager race, Action<StateType, byte[
     private float mFrequentUpdateTimer, mRegularUpdateTimer;
 
     /// <summary>The cars that were being serviced in the last frame, with one bit for each car.</summary>
-    private int mCarInServiceBits;
+    private int mCarInPitStopBits;
 
     /// <summary>Sends the updates that are due. Call once per frame.</summary>
     public void CheckSendNetworkStates()
@@ -42,11 +42,11 @@ public sealed class VehicleDataManager(RaceManager race, Action<StateType, byte[
     /// </summary>
     private bool HasPitStopEnded()
     {
-        var previousCarInServiceBits = mCarInServiceBits;
-        mCarInServiceBits = 0;
+        var previousCarInPitStopBits = mCarInPitStopBits;
+        mCarInPitStopBits = 0;
         foreach (var car in race.vehicleManager.vehicles)
-            if (car.setup.state == SessionSetup.State.ChangingSetup) mCarInServiceBits |= 1 << car.id;
-        return (previousCarInServiceBits & ~mCarInServiceBits) != 0;
+            if (car.setup.state == SessionSetup.State.ChangingSetup) mCarInPitStopBits |= 1 << car.id;
+        return (previousCarInPitStopBits & ~mCarInPitStopBits) != 0;
     }
 
     public void SendUpdateMessageType(StateType type) => sendToAllPlayers(type, GetUpdateMessage(type));

@@ -97,9 +97,9 @@ public sealed class PlayerSession(long id, string playerId, byte[] key, IPEndPoi
             _newestPacketNumber = number;
         }
         else if (ahead != 0 && short.MaxValue - ahead >= PacketNumberWindow - 1) return false;
-        ref var isUsed = ref _isPacketNumberUsed[number % short.MaxValue % PacketNumberWindow];
-        if (isUsed) return false;
-        return isUsed = true;
+        ref var isNumberUsed = ref _isPacketNumberUsed[number % short.MaxValue % PacketNumberWindow];
+        if (isNumberUsed) return false;
+        return isNumberUsed = true;
     }
 
     /// <summary>Sends the player a message; any thread may call this.</summary>

@@ -34,7 +34,7 @@ public static class LeaderboardBrackets
     /// Whether a place belongs to a prize bracket of a tournament. If it belongs to several brackets, the first one counts.
     /// A bracket for the best 10 per cent includes the place that has exactly 10 per cent of the teams ahead of it.
     /// </summary>
-    /// <param name="exactPlace">The only place that belongs to the bracket, from 0; negative if the bracket is a percentage.</param>
-    public static bool IsInTournamentBracket(int place, int count, int exactPlace, int endPercentage) =>
-        exactPlace >= 0 ? exactPlace == place : 100.0 * place <= (double)endPercentage * count;
+    /// <param name="singlePlace">The only place that belongs to the bracket, from 0; negative if the bracket is a percentage.</param>
+    public static bool IsInTournamentBracket(int place, int count, int singlePlace, int maxPercentage) =>
+        singlePlace >= 0 ? singlePlace == place : 100.0 * place <= (double)maxPercentage * count;
 }

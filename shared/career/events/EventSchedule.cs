@@ -28,7 +28,7 @@ public static class EventSchedule
         }
         if (today > first + entry.durationDays && next > today) first = next;
         var currentEvent = Json.Read<EventData>(Json.Write(publishedEvent));
-        currentEvent.data.startDateUTCMS = Calendar.ToMilliseconds(Calendar.DayStart(first));
+        currentEvent.data.startDateUTCMS = Calendar.ToMilliseconds(Calendar.GetDayStart(first));
         (currentEvent.daysUntilStart, currentEvent.daysUntilEnd) = (Math.Max(0, first - today), Math.Max(0, first + entry.durationDays - today));
         currentEvent.raceIndex = Math.Max(0, today - first) % Math.Max(1, raceCount);
         currentEvent.state = today < first ? entry.announce ? EventData.State.Announcement : EventData.State.None
@@ -44,7 +44,7 @@ public static class EventSchedule
         var week = Calendar.WeekIndex(now);
         var eventData = Json.Read<EventDataEntry>(Json.Write(repeatingEvents[week % repeatingEvents.Length]));
         // Mark the copied event as not repeating, otherwise the same event would be held again next week.
-        (eventData.repeatable, eventData.startDateUTCMS) = (false, Calendar.ToMilliseconds(Calendar.WeekStart(week).AddDays(GetDaysSinceMonday(eventData.repeatDayOfWeek))));
+        (eventData.repeatable, eventData.startDateUTCMS) = (false, Calendar.ToMilliseconds(Calendar.GetWeekStart(week).AddDays(GetDaysSinceMonday(eventData.repeatDayOfWeek))));
         return new() { data = eventData };
     }
 

@@ -69,7 +69,7 @@ public sealed class ComputerTeams(CareerContent content)
         var averagePerformance = (championship.PerformanceMax + championship.PerformanceMin) / 2.0 - strengthReduction * halfPerformanceSpread;
         var rating = (championship.DriverOVRMin + championship.DriverOVRMax) / 2.0;
         var step = Step(championship.ID);
-        var isEndGame = content.Series(series)?.EndGame == true;
+        var isEndGameSeries = content.Series(series)?.EndGame == true;
 
         var drivers = PickDrivers(championship, series, GetStrengthRank(championship.ID, rivalIndex), hiredDriverIDs);
         var strategies = Open(content.Cards.Strategies, series, championship);
@@ -106,7 +106,7 @@ public sealed class ComputerTeams(CareerContent content)
                 PartsReliability = (int)Math.Round(4 * reliability) - engine.ReliabilityBase,
                 FuelEfficiencyLevel = Math.Clamp((fuelEfficiency - engine.FuelEfficiencyBase) / Math.Max(1,
                     engine.FuelEfficiencyPerLevel), 0, engine.MaxFuelEfficiencyLevel),
-                PitTime = (float)((isEndGame ? 2.8 : 6.3 - 0.16 * step) + random.NextDeviation(0.3) + character.PitStopSeconds),
+                PitTime = (float)((isEndGameSeries ? 2.8 : 6.3 - 0.16 * step) + random.NextDeviation(0.3) + character.PitStopSeconds),
             };
         }
     }

@@ -9,9 +9,9 @@ public static class EntryFees
     /// How many tokens the smallest pack of money costs. A player
     /// with at least that many tokens can always pay his entry fee.
     /// </summary>
-    public const int MoneyPackPrice = 10;
+    public const int MoneyPackPriceInTokens = 10;
 
-    public static int GetAffordableFee(int price, int money, int tokens) => tokens < MoneyPackPrice ? Math.Min(price, money) : price;
+    public static int GetAffordableFee(int price, int money, int tokens) => tokens < MoneyPackPriceInTokens ? Math.Min(price, money) : price;
 
     public static int Money(ChampionshipData championship, int money, int tokens) => GetAffordableFee(championship.RaceEntryFee, money, tokens);
 }

@@ -10,7 +10,7 @@ public static class SeasonPassRules
     /// Returns how many levels the player has reached, how many
     /// races he has driven since, and how many the next level takes.
     /// </summary>
-    public static (int Reached, int Progress, int Need) GetProgress(SeasonPassDataEntry seasonPass, int raceCount)
+    public static (int Reached, int Progress, int Need) GetLevelProgress(SeasonPassDataEntry seasonPass, int raceCount)
     {
         var reachedLevelCount = seasonPass.levelupTotalValues.TakeWhile(total => total <= raceCount).Count();
         if (reachedLevelCount < seasonPass.levelupValues.Length) return (reachedLevelCount, raceCount - seasonPass.levelupTotalValues.ElementAtOrDefault(Math.Max(reachedLevelCount - 1, 0)), seasonPass.levelupValues[reachedLevelCount]);

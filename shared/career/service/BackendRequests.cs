@@ -101,7 +101,7 @@ public sealed class FunctionReply
     /// Why the function refused the request; null if it did what was asked.
     /// Only a result that is a JSON object can be a refusal.
     /// </summary>
-    public string? GetRefusal() => FunctionResult is { } result && result.AsSpan().TrimStart() is ['{', ..] && result.Contains("errorDetails")
+    public string? GetRefusalReason() => FunctionResult is { } result && result.AsSpan().TrimStart() is ['{', ..] && result.Contains("errorDetails")
         ? VLTShared.Json.Read<ErrorDetails>(result).errorDetails : null;
 }
 
@@ -239,8 +239,8 @@ public sealed record UpdateContactEmailRequest(string Email) : BackendRequest<Em
 public sealed record UpdateAvatarUrlRequest(string ImageUrl) : BackendRequest<EmptyReply>;
 
 /// <summary>Conventions that the backend's leaderboards share with the code that reads them.</summary>
-public static class LeaderboardConventions
+public static class LeaderboardEntryIDs
 {
     /// <summary>The ID of an extra last entry on every leaderboard. Its position is the number of players, or of votes.</summary>
-    public const string CountEntryID = "C0C0C0C0C0C0C0C0";
+    public const string PlayerCountEntryID = "C0C0C0C0C0C0C0C0";
 }

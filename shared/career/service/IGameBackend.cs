@@ -23,7 +23,7 @@ public interface IGameBackend : IDisposable
     /// Whether requests are answered in order and no reply gets lost. The
     /// game then needn't wait for one reply before it sends the next request.
     /// </summary>
-    bool IsOrderedAndReliable => false;
+    bool HasReliableOrderedDelivery => false;
 }
 
 /// <summary>A request to the backend, with the type of its reply.</summary>

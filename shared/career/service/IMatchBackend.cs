@@ -20,7 +20,7 @@ public sealed record LobbyPermissions(int Series, bool CanRaceAlone, ulong Rando
 /// Thrown when a match can't be opened because none of its players may race any
 /// more: they have taken their entry fees back, or the day of the race has ended.
 /// </summary>
-public sealed class NobodyRacesException() : InvalidOperationException("Nobody has paid for that race.");
+public sealed class NoEligiblePlayersException() : InvalidOperationException("Nobody has paid for that race.");
 
 /// <summary>A match's circuit, weather and teams, chosen when the match is opened. Nothing that a player does later changes them.</summary>
 public sealed class MatchPlan
@@ -91,7 +91,7 @@ public interface IMatchBackend
     /// teams and entry fees into the match. Players who haven't paid are left out.
     /// </summary>
     /// <param name="id">The match ID, chosen by the match server so that it can cancel the match even if no answer arrives.</param>
-    /// <exception cref="NobodyRacesException">None of the players has paid for this race.</exception>
+    /// <exception cref="NoEligiblePlayersException">None of the players has paid for this race.</exception>
     /// <exception cref="InvalidOperationException">No match can be opened with these criteria.</exception>
     MatchPlan Open(string server, string id, MatchCriteria criteria, IReadOnlyList<string> players);
 

@@ -4,7 +4,7 @@ namespace Career;
 /// The sender of a request: the version of his game, his player ID, and the number of the entry fee for his
 /// race. The server doesn't trust the player ID. It identifies the player by his session.
 /// </summary>
-public readonly record struct RequestIdentity(string Version, string PlayerId, long? Race = null);
+public readonly record struct RequestSender(string Version, string PlayerId, long? Race = null);
 
 /// <summary>The base class of all server-function arguments.</summary>
 public class RequestBase
@@ -13,7 +13,7 @@ public class RequestBase
     /// Returns the version, player and race of the game that runs on this thread.
     /// The client sets this function when it starts, so that every request contains these values.
     /// </summary>
-    [ThreadStatic] public static Func<RequestIdentity>? IdentityProvider;
+    [ThreadStatic] public static Func<RequestSender>? SenderProvider;
 
     public string version, currentPlayerId;
 
@@ -23,5 +23,5 @@ public class RequestBase
     /// </summary>
     public long? race;
 
-    public RequestBase() => (version, currentPlayerId, race) = IdentityProvider?.Invoke() ?? new("", "");
+    public RequestBase() => (version, currentPlayerId, race) = SenderProvider?.Invoke() ?? new("", "");
 }

@@ -3,7 +3,7 @@ namespace Career;
 /// <summary>The rules on what the shop offers to which player. The game and the backend both use them.</summary>
 public static class ShopRules
 {
-    public const string DefaultStore = "Default", DealsStore = "DailyDeals", EventStore = "Events", DailyDealSlot = "Daily";
+    public const string DefaultStoreId = "Default", DealsStoreId = "DailyDeals", EventStoreId = "Events", DailyDealSlot = "Daily";
 
     /// <summary>The liveries on offer today. The list of days repeats when it ends.</summary>
     public static int[] GetLiveriesOfDay(LiveryStoreEntry[] days, int day) =>

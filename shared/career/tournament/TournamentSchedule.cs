@@ -19,7 +19,7 @@ public static class TournamentSchedule
     }
 
     /// <summary>When a tournament's countdown begins, which is also the end of the previous tournament.</summary>
-    public static DateTime Start(int tournament) => Calendar.DayStart(tournament * TotalDays);
+    public static DateTime Start(int tournament) => Calendar.GetDayStart(tournament * TotalDays);
 
     public static DateTime GetRaceDayStart(int tournament, int day) => Start(tournament).AddDays(CountdownDays + day);
 }

@@ -64,7 +64,7 @@ public abstract class AIBehaviour
     {
         if (mRacingVehicle != null && flag is SessionManager.Flag.SafetyCar or SessionManager.Flag.VirtualSafetyCar
                 or SessionManager.Flag.SafetyCarEnding)
-            ChangeTo(Behaviour.SafetyFlag);
+            SwitchToBehaviour(Behaviour.SafetyFlag);
     }
 
     public virtual void OnEnterStraight(PathData.Straight straight) { }
@@ -75,7 +75,7 @@ public abstract class AIBehaviour
 
     public float GetSteeringReactions() => IsSlowSpeed() ? 2f : 1f;
 
-    protected void ChangeTo(Behaviour behaviour) => mVehicle.mBehaviourManager.ChangeBehaviour(behaviour);
+    protected void SwitchToBehaviour(Behaviour behaviour) => mVehicle.mBehaviourManager.ChangeBehaviour(behaviour);
 
     protected bool isRaceSession => mVehicle.race.sessionManager.sessionType == SessionDetails.SessionType.Race;
 }

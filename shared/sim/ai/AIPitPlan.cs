@@ -107,22 +107,22 @@ public class AIPitPlan
         for (var i = mCurrentStintID; i < mStints.Count; i++) mStints[i].lapToPitOn--;
         mCanReactToSafetyCar = false;
         // Because of the earlier stop, the next tyres may no longer last to the end. In that case choose other tyres instead of stopping once more.
-        if (mStints.FindIndex(mCurrentStintID + 1, laterStint => laterStint.lapToPitOn == lapCount - 1) >= 0) StopEarly(stint, mCurrentLap);
+        if (mStints.FindIndex(mCurrentStintID + 1, laterStint => laterStint.lapToPitOn == lapCount - 1) >= 0) BringPitStopForward(stint, mCurrentLap);
         return true;
     }
 
     /// <summary>Brings the next stop forward to the car's next chance to enter the pits, and plans the later stops anew.</summary>
     /// <returns>False if no stop is left, or if it would come too late to save time.</returns>
-    public bool StopAtNextChance()
+    public bool PitAtNextChance()
     {
         var lap = mCurrentLap + 1;
         if (GetStint(mCurrentStintID) is not { } stint || GetStint(mCurrentStintID + 1) == null || lap > lapCount - 2) return false;
-        StopEarly(stint, Math.Min(stint.lapToPitOn, lap));
+        BringPitStopForward(stint, Math.Min(stint.lapToPitOn, lap));
         return true;
     }
 
     /// <summary>Moves a stint's pit stop to an earlier lap, and plans the later stints anew because the next tyres have to last longer.</summary>
-    private void StopEarly(Stint stint, int lap)
+    private void BringPitStopForward(Stint stint, int lap)
     {
         stint.lapToPitOn = lap;
         mStints.RemoveRange(mCurrentStintID + 1, mStints.Count - mCurrentStintID - 1);
@@ -211,11 +211,11 @@ public class AIPitPlan
     public Tread GetBestTreadForNowIncludingPitstop(int lap, int laps, TyreSet tyre)
     {
         var tread = tyre.GetTread();
-        var lostTime = 0f;
+        var lostSeconds = 0f;
         for (var i = Math.Max(lap, 0); i < mLapTyreData.Count; i++)
         {
-            lostTime += mLapTyreData[i].treadCosts[tread];
-            if (lostTime > GameStatsConstants.pitStopAverageTimeLossBase) return GetBestTreadForLaps(lap, laps);
+            lostSeconds += mLapTyreData[i].treadCosts[tread];
+            if (lostSeconds > GameStatsConstants.pitStopAverageTimeLossBase) return GetBestTreadForLaps(lap, laps);
         }
         return tread;
     }

@@ -40,8 +40,8 @@ public class AIInOutLapBehaviour : AIBehaviour
         var lap = car.mTimer.currentLap;
         if (lap.isOutLap && !car.mPathStateManager.IsInPitlaneArea()
             && car.mPathController.GetDistanceAlongPath01(PathController.PathType.Track) > 0.8f)
-            ChangeTo(Behaviour.Racing);
-        if (!lap.isOutLap && !lap.isInLap && !lap.isFormationLap) ChangeTo(Behaviour.Racing);
+            SwitchToBehaviour(Behaviour.Racing);
+        if (!lap.isOutLap && !lap.isInLap && !lap.isFormationLap) SwitchToBehaviour(Behaviour.Racing);
     }
 
     public override void OnExit()
@@ -73,7 +73,7 @@ public class AICriticalIssueBehaviour : AIRacingBehaviour
     public override void SimulationUpdate()
     {
         base.SimulationUpdate();
-        if (!car.mPerformance.IsExperiencingCriticalIssue()) ChangeTo(Behaviour.Racing);
+        if (!car.mPerformance.IsExperiencingCriticalIssue()) SwitchToBehaviour(Behaviour.Racing);
     }
 
     public override void OnExit() => car.mBehaviourManager.SetCanDefendVehicle(true);

@@ -24,9 +24,9 @@ public class AIRacingBehaviour : AIBehaviour
     public override void SimulationUpdate()
     {
         // If several of these conditions apply, the last one decides how the car behaves.
-        if (IsReturningToPits()) ChangeTo(Behaviour.InOutLap);
-        if (isRaceSession && car.mPerformance.IsExperiencingCriticalIssue()) ChangeTo(Behaviour.CriticalIssue);
-        if (AITeamOrderBehaviour.ShouldAllowTeamMateThrough(car)) ChangeTo(Behaviour.TeamOrder);
+        if (IsReturningToPits()) SwitchToBehaviour(Behaviour.InOutLap);
+        if (isRaceSession && car.mPerformance.IsExperiencingCriticalIssue()) SwitchToBehaviour(Behaviour.CriticalIssue);
+        if (AITeamOrderBehaviour.ShouldAllowTeamMateThrough(car)) SwitchToBehaviour(Behaviour.TeamOrder);
     }
 
     public override void OnEnterStraight(PathData.Straight straight)
@@ -48,7 +48,7 @@ public class AIRacingBehaviour : AIBehaviour
     public override bool HandleMessage(Vehicle sender, AIMessage.Type type, object? data)
     {
         if (type != AIMessage.Type.DefendOvertake) return false;
-        ChangeTo(Behaviour.Defending);
+        SwitchToBehaviour(Behaviour.Defending);
         car.mBehaviourManager.mDefendingBehaviour.SetTarget(data as RacingVehicle);
         return false;
     }
@@ -71,7 +71,7 @@ public class AIRacingBehaviour : AIBehaviour
         if (OvertakeDirector.CalculateOvertakeAttempt(car, target, path.GetCurrentCorner(), path.GetCurrentStraight()))
         {
             car.mBehaviourManager.mOvertakingBehaviour.SetTarget(target);
-            ChangeTo(Behaviour.Overtaking);
+            SwitchToBehaviour(Behaviour.Overtaking);
         }
         else
         {
@@ -108,10 +108,10 @@ public class AIOvertakingBehaviour : AIRacingBehaviour
         mStateTimer += GameTimer.baseSimulationDeltaTime;
         if (mTarget != null && car.mPathController.IsAheadOfVehicle(mTarget))
         {
-            ChangeTo(Behaviour.Racing);
+            SwitchToBehaviour(Behaviour.Racing);
             car.mStats.overtakesComplete++;
         }
-        if (mStateTimer > mMaxOvertakeAttemptDuration) ChangeTo(Behaviour.Racing);
+        if (mStateTimer > mMaxOvertakeAttemptDuration) SwitchToBehaviour(Behaviour.Racing);
     }
 
     public override void OnEnterCorner(PathData.Corner corner)
@@ -119,7 +119,7 @@ public class AIOvertakingBehaviour : AIRacingBehaviour
         base.OnEnterCorner(corner);
         if (mStateTimer > mOvertakeAttemptDuration
             && (mTarget == null || !car.mPathController.IsInOvertakeZoneOf(mTarget)))
-            ChangeTo(Behaviour.Racing);
+            SwitchToBehaviour(Behaviour.Racing);
     }
 
     public override bool HandleMessage(Vehicle sender, AIMessage.Type type, object? data) => false;
@@ -141,7 +141,7 @@ public class AIDefendingBehaviour : AIRacingBehaviour
 
     public void SetTarget(RacingVehicle? target) => mTarget = target;
 
-    public override void OnEnterCorner(PathData.Corner corner) => ChangeTo(Behaviour.Racing);
+    public override void OnEnterCorner(PathData.Corner corner) => SwitchToBehaviour(Behaviour.Racing);
 
     public override bool HandleMessage(Vehicle sender, AIMessage.Type type, object? data) => false;
 }
@@ -185,13 +185,13 @@ public class AITeamOrderBehaviour : AIBehaviour
         base.SimulationUpdate();
         mCooldownTimer -= GameTimer.baseSimulationDeltaTime;
         var hasTeamMatePassed = GetTeamMate(car) is { } teamMate && car.mPathController.IsBehindVehicle(teamMate);
-        if (hasTeamMatePassed || (mCooldownTimer < 0f && !ShouldAllowTeamMateThrough(car))) ChangeTo(Behaviour.Racing);
+        if (hasTeamMatePassed || (mCooldownTimer < 0f && !ShouldAllowTeamMateThrough(car))) SwitchToBehaviour(Behaviour.Racing);
     }
 
     public override void OnFlagChange(SessionManager.Flag flag)
     {
         base.OnFlagChange(flag);
-        if (flag == SessionManager.Flag.Yellow) ChangeTo(Behaviour.Racing);
+        if (flag == SessionManager.Flag.Yellow) SwitchToBehaviour(Behaviour.Racing);
     }
 
     public override void OnExit() => car.mBehaviourManager.SetCanDefendVehicle(true);
@@ -233,7 +233,7 @@ public class AIRaceStartBehaviour : AIBehaviour
         // This behaviour ends at a certain point near the end of the first lap. A car in the pits
         // doesn't pass that point, so for such a car the behaviour ends as soon as it leaves the track.
         if (car.mTimer.hasCrossedStartLine && (gateID == mExitGate || car.mPathController.currentPathType != PathController.PathType.Track))
-            ChangeTo(Behaviour.Racing);
+            SwitchToBehaviour(Behaviour.Racing);
     }
 
     public override void OnExit() => car.mPerformance.SetPerformanceState(SessionPerformance.PerformanceState.Racing);
@@ -291,8 +291,8 @@ public class AIBlueFlagBehaviour : AIBehaviour
     public override void SimulationUpdate()
     {
         mBlueFlagStateTimer += GameTimer.baseSimulationDeltaTime;
-        if (isRaceSession && car.mPerformance.IsExperiencingCriticalIssue()) ChangeTo(Behaviour.CriticalIssue);
-        else if (mBlueFlagStateTimer > kDurationSeconds) ChangeTo(Behaviour.Racing);
+        if (isRaceSession && car.mPerformance.IsExperiencingCriticalIssue()) SwitchToBehaviour(Behaviour.CriticalIssue);
+        else if (mBlueFlagStateTimer > kDurationSeconds) SwitchToBehaviour(Behaviour.Racing);
     }
 
     public override void OnExit()

@@ -71,14 +71,14 @@ public class AISafetyFlagBehaviour : AIBehaviour
             && gateID >= car.race.circuitScene.safetyCarEndGateID
             && car.race.vehicleManager.safetyVehicle is { } safetyCar && safetyCar.IsEnding())
         {
-            ChangeTo(Behaviour.Racing);
+            SwitchToBehaviour(Behaviour.Racing);
             car.race.sessionManager.raceDirector.ResumeGreenFlag();
         }
     }
 
     public override void OnFlagChange(SessionManager.Flag flag)
     {
-        if (flag == SessionManager.Flag.Green) ChangeTo(Behaviour.Racing);
+        if (flag == SessionManager.Flag.Green) SwitchToBehaviour(Behaviour.Racing);
     }
 
     public override void OnExit()
@@ -181,7 +181,7 @@ public class AISafetyCarBehaviour : AIBehaviour
         if (state == SafetyCarState.InGarage)
         {
             mVehicle.Hide();
-            ChangeTo(Behaviour.SafetyCarIdle);
+            SwitchToBehaviour(Behaviour.SafetyCarIdle);
         }
         else if (state == SafetyCarState.ExitingGarage)
         {

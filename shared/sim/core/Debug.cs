@@ -67,7 +67,7 @@ public static class Debug
     public static void Log(string text) => Internal_Log(DebugLogLevel.Log, text, true);
 
     /// <summary>Logs an interpolated string, which is only built if the line is logged.</summary>
-    public static void Log(ref LogText<NormalLevel> text)
+    public static void Log(ref LogText<NormalLogLevel> text)
     {
         if (text.IsLogged) Internal_Log(DebugLogLevel.Log, text.ToStringAndClear(), true);
     }
@@ -81,8 +81,8 @@ public static class Debug
 
     public static void LogWarning(string text) => Internal_Log(DebugLogLevel.Warning, text, true);
 
-    /// <inheritdoc cref="Log(ref LogText{NormalLevel})"/>
-    public static void LogWarning(ref LogText<WarningLevel> text)
+    /// <inheritdoc cref="Log(ref LogText{NormalLogLevel})"/>
+    public static void LogWarning(ref LogText<WarningLogLevel> text)
     {
         if (text.IsLogged) Internal_Log(DebugLogLevel.Warning, text.ToStringAndClear(), true);
     }
@@ -134,24 +134,24 @@ public static class Debug
     }
 }
 
-public interface IDebugLevel
+public interface ILogLevel
 {
     static abstract DebugLogLevel Level { get; }
 }
 
-public readonly struct NormalLevel : IDebugLevel
+public readonly struct NormalLogLevel : ILogLevel
 {
     public static DebugLogLevel Level => DebugLogLevel.Log;
 }
 
-public readonly struct WarningLevel : IDebugLevel
+public readonly struct WarningLogLevel : ILogLevel
 {
     public static DebugLogLevel Level => DebugLogLevel.Warning;
 }
 
 /// <summary>An interpolated text for the log. It's only built if lines of its level are logged.</summary>
 [InterpolatedStringHandler]
-public ref struct LogText<TLine> where TLine : IDebugLevel
+public ref struct LogText<TLine> where TLine : ILogLevel
 {
     private DefaultInterpolatedStringHandler _text;
 

@@ -10,47 +10,47 @@ public sealed class GameClock : TimeProvider
     private static readonly TimeProvider SystemClock = System;
 #pragma warning restore RS0030
 
-    private TimeSpan _offset;
-    private DateTimeOffset? _stoppedTime;
+    private TimeSpan _offsetFromSystemClock;
+    private DateTimeOffset? _stoppedClockTime;
     private TimeSpan _elapsedWhenStopped, _totalStoppedTime;
 
     /// <summary>
-    /// By how much <see cref="Move"/> has changed the clock since
+    /// By how much <see cref="ShiftTime"/> has changed the clock since
     /// the start. Tests and scripted games move it with every frame.
     /// </summary>
-    public TimeSpan TotalShift { get; private set; }
+    public TimeSpan TotalTimeShift { get; private set; }
 
     /// <summary>
     /// How long the clock has been running. The time in which the computer slept
     /// doesn't count, and corrections of the system clock change nothing.
     /// </summary>
-    public TimeSpan Elapsed => TotalShift - _totalStoppedTime + (_stoppedTime == null ? GetElapsedTime(0) : _elapsedWhenStopped);
+    public TimeSpan Elapsed => TotalTimeShift - _totalStoppedTime + (_stoppedClockTime == null ? GetElapsedTime(0) : _elapsedWhenStopped);
 
     /// <summary>Moves the clock forwards or backwards.</summary>
-    public void Move(TimeSpan by)
+    public void ShiftTime(TimeSpan by)
     {
-        TotalShift += by;
-        if (_stoppedTime is { } stoppedTime) _stoppedTime = stoppedTime + by;
-        else _offset += by;
+        TotalTimeShift += by;
+        if (_stoppedClockTime is { } stoppedTime) _stoppedClockTime = stoppedTime + by;
+        else _offsetFromSystemClock += by;
     }
 
-    /// <summary>Stops the clock at a given time. From then on, only <see cref="Move"/> changes it.</summary>
+    /// <summary>Stops the clock at a given time. From then on, only <see cref="ShiftTime"/> changes it.</summary>
     public void Hold(DateTimeOffset time)
     {
-        if (_stoppedTime == null) _elapsedWhenStopped = GetElapsedTime(0);
-        _stoppedTime = time;
+        if (_stoppedClockTime == null) _elapsedWhenStopped = GetElapsedTime(0);
+        _stoppedClockTime = time;
     }
 
     /// <summary>Lets a stopped clock continue from its current time.</summary>
     public void Release()
     {
-        if (_stoppedTime is not { } stoppedTime) return;
-        _offset = stoppedTime - SystemClock.GetUtcNow();
+        if (_stoppedClockTime is not { } stoppedTime) return;
+        _offsetFromSystemClock = stoppedTime - SystemClock.GetUtcNow();
         _totalStoppedTime += GetElapsedTime(0) - _elapsedWhenStopped;
-        _stoppedTime = null;
+        _stoppedClockTime = null;
     }
 
     public DateTime UtcNow => GetUtcNow().UtcDateTime;
 
-    public override DateTimeOffset GetUtcNow() => _stoppedTime ?? SystemClock.GetUtcNow() + _offset;
+    public override DateTimeOffset GetUtcNow() => _stoppedClockTime ?? SystemClock.GetUtcNow() + _offsetFromSystemClock;
 }

@@ -63,11 +63,11 @@ public class GameDatabase
     {
         var (shareWithoutMistakes, shareWithSomeMistakes, _) = GameUtility.GetBotDestribution(tier);
         var faultlessTeamCount = SimMathf.CeilToInt(shareWithoutMistakes * botCount);
-        var someMistakesTeamCount = SimMathf.CeilToInt(shareWithSomeMistakes * botCount);
+        var teamCountWithSomeMistakes = SimMathf.CeilToInt(shareWithSomeMistakes * botCount);
         foreach (var team in teams)
         {
             team.strategyType = !team.isBot || faultlessTeamCount-- > 0 ? Team.StrategyType.NoMistakes
-                : someMistakesTeamCount-- > 0 ? Team.StrategyType.SomeMistakes
+                : teamCountWithSomeMistakes-- > 0 ? Team.StrategyType.SomeMistakes
                 : Team.StrategyType.LotsOfMistakes;
         }
     }

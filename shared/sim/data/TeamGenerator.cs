@@ -143,11 +143,11 @@ public sealed class TeamGenerator(int seed)
         return records;
 
         // If two cars have the same qualifying power, the random number decides which of them is ahead.
-        float Rank(short power) => type switch
+        float Rank(short qualifyingPower) => type switch
         {
-            RaceRules.QualifyingType.Reverse => -power + _random.NextSingle(),
+            RaceRules.QualifyingType.Reverse => -qualifyingPower + _random.NextSingle(),
             RaceRules.QualifyingType.Random => _random.NextSingle(),
-            _ => power + _random.NextSingle(),
+            _ => qualifyingPower + _random.NextSingle(),
         };
     }
 

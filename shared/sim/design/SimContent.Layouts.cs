@@ -34,7 +34,7 @@ public static partial class SimContent
     /// Writes the document with the balancing values of a circuit layout. The values are copied before
     /// they are changed, because several layouts can share them and are written in parallel.
     /// </summary>
-    internal static byte[] WriteLayoutDocument(Circuit.ECircuit circuit, int layout)
+    internal static byte[] WriteLayoutBalancingXml(Circuit.ECircuit circuit, int layout)
     {
         var balance = CircuitBuilder.GetVenue(circuit).GetBalancingValues(layout);
         var track = balance.ToTrackData();
@@ -52,14 +52,14 @@ public static partial class SimContent
         return DesignData.ToBytes(new TrackLayoutDesignData { TrackData = track });
     }
 
-    private static byte[] GetTyreDocument(Circuit.ECircuit circuit, int layout, int laps) =>
-        CachedFiles.GetOrAdd($"{circuit} {layout} tyres {laps} laps", _ => WriteTyreDocument(circuit, layout, laps));
+    private static byte[] GetTyreLifeXml(Circuit.ECircuit circuit, int layout, int laps) =>
+        CachedFiles.GetOrAdd($"{circuit} {layout} tyres {laps} laps", _ => WriteTyreLifeXml(circuit, layout, laps));
 
     /// <summary>
     /// Writes the document that says how long tyres last on a circuit layout. It contains a table for each
     /// race length. If <paramref name="laps"/> is given, all tables are calculated for that number of laps.
     /// </summary>
-    private static byte[] WriteTyreDocument(Circuit.ECircuit circuit, int layout, int? laps)
+    private static byte[] WriteTyreLifeXml(Circuit.ECircuit circuit, int layout, int? laps)
     {
         return DesignData.ToBytes(new TrackLayoutTyresDesignData
         {

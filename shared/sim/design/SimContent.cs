@@ -74,7 +74,7 @@ public static partial class SimContent
                     ? GetSessionDataForLaps(race, laps) : GetBalancingFile(SessionLengthFiles[(int)race.Length]),
                 trackDesignData = GetBalancingFile($"{(int)race.Circuit}_{race.Layout}_DesignData.xml"),
                 trackTyresDesignData = race.Laps is { } count
-                    ? GetTyreDocument(race.Circuit, race.Layout, count)
+                    ? GetTyreLifeXml(race.Circuit, race.Layout, count)
                     : GetBalancingFile($"{(int)race.Circuit}_{race.Layout}_TyresDesignData.xml"),
                 raceTraitsDesignData = GetBalancingFile(RaceTraitsFile),
                 eventDesignData = GetRuleSet(race.RuleSet).DesignData is { } name ? GetBalancingFile(name + ".xml") : null,
@@ -93,7 +93,7 @@ public static partial class SimContent
         {
             var circuit = (Circuit.ECircuit)int.Parse(nameMatch.Groups[1].Value);
             var layout = int.Parse(nameMatch.Groups[2].Value);
-            return nameMatch.Groups[3].Value == "" ? WriteLayoutDocument(circuit, layout) : WriteTyreDocument(circuit, layout, null);
+            return nameMatch.Groups[3].Value == "" ? WriteLayoutBalancingXml(circuit, layout) : WriteTyreLifeXml(circuit, layout, null);
         }
         return name == RaceTraitsFile ? JoinTraits(File.ReadAllBytes(ContentFolder.Path("bundles", "simbalancedata", RaceTraitsFile))) : File.ReadAllBytes(GetPath(name));
     });
@@ -172,13 +172,13 @@ public static partial class SimContent
     private static byte[] GetSessionDataForLaps(RaceSetup race, int laps) =>
         CachedFiles.GetOrAdd($"{race.Circuit} {race.Layout} {race.Length} {laps} laps", _ =>
         {
-            var document = DesignData.ReadDocument(GetBalancingFile(SessionLengthFiles[(int)race.Length]));
-            var session = document.Root!.Element("SessionData")!;
+            var sessionLengthDocument = DesignData.ReadDocument(GetBalancingFile(SessionLengthFiles[(int)race.Length]));
+            var session = sessionLengthDocument.Root!.Element("SessionData")!;
             var timeScale = GetSessionLengthData(race.Length).sessionData.timeScale;
             session.SetElementValue("SessionDurationSeconds", (laps - 0.5f) * GetLapTime(race.Circuit, race.Layout) / timeScale);
             session.SetElementValue("LapLimit", laps);
             using var bytes = new MemoryStream();
-            document.Save(bytes);
+            sessionLengthDocument.Save(bytes);
             return bytes.ToArray();
         });
 

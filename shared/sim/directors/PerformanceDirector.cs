@@ -118,10 +118,10 @@ public class PerformanceDirector
 
     /// <summary>Finds the factor for a car's stats that makes its lap time longer by <paramref name="inTimeCost"/> seconds.</summary>
     public static void CalculatePerformancScalarForTimeImpact(CarStats inStats, CircuitScene inCircuit, float inTimeCost,
-        CarStats inStatsBuffer, out bool outSuccess, out float outFactor)
+        CarStats inStatsBuffer, out bool outSuccess, out float outStatsFactor)
     {
         outSuccess = false;
-        outFactor = 1;
+        outStatsFactor = 1;
 
         var baseLapTime = EstimateLapTime(inStats, inCircuit);
         var speedReduction = 1 - SimMathf.Clamp01(baseLapTime / (baseLapTime + inTimeCost));
@@ -132,10 +132,10 @@ public class PerformanceDirector
         {
             if (iterations >= 50 && Math.Abs(error) <= 0.5f) break;
 
-            var hasChanged = IteratePerformanceScalarEstimate(
+            var hasEstimateChanged = IteratePerformanceScalarEstimate(
                 inStats, inStatsBuffer, inCircuit, inTimeCost, speedReduction, baseLapTime, ref factor, ref lapTime, out error);
             iterations++;
-            if (iterations > 300 || !hasChanged)
+            if (iterations > 300 || !hasEstimateChanged)
             {
                 Debug.LogFormat("Failed to converge for lap time cost {0}s after {1} iterations. Current estimate = {2}",
                     inTimeCost, iterations, factor);
@@ -149,7 +149,7 @@ public class PerformanceDirector
         }
 
         outSuccess = true;
-        outFactor = factor;
+        outStatsFactor = factor;
         if (!Debug.IsLogged(DebugLogLevel.Log)) return;
         var lapTimeError = EstimateScaledLapTime(inStats, inStatsBuffer, inCircuit, speedReduction, factor) - baseLapTime - inTimeCost;
         Debug.Log($"Found scale factor of {factor:0.#######} for time cost of {inTimeCost:0.##}s which has an associated error of approx:{Math.Abs(lapTimeError):0.##}s");
@@ -160,19 +160,19 @@ public class PerformanceDirector
     /// a given time. Returns false if the estimate hasn't changed.
     /// </summary>
     public static bool IteratePerformanceScalarEstimate(CarStats inStats, CarStats inStatsBuffer, CircuitScene inCircuit,
-        float inTimeCost, float inSpeedReduction, float inBaseLapTime, ref float refFactor, ref float refLapTime, out float outLapTimeError)
+        float inTimeCost, float inSpeedReduction, float inBaseLapTime, ref float refStatsFactor, ref float refLapTime, out float outLapTimeError)
     {
-        var previousFactor = refFactor;
-        refFactor = refLapTime != inBaseLapTime ? inTimeCost / (refLapTime - inBaseLapTime) * (previousFactor - 1) + 1 : inTimeCost > 0 ? 2 : -2;
-        refLapTime = EstimateScaledLapTime(inStats, inStatsBuffer, inCircuit, inSpeedReduction, refFactor);
+        var previousStatsFactor = refStatsFactor;
+        refStatsFactor = refLapTime != inBaseLapTime ? inTimeCost / (refLapTime - inBaseLapTime) * (previousStatsFactor - 1) + 1 : inTimeCost > 0 ? 2 : -2;
+        refLapTime = EstimateScaledLapTime(inStats, inStatsBuffer, inCircuit, inSpeedReduction, refStatsFactor);
         outLapTimeError = inBaseLapTime + inTimeCost - refLapTime;
-        return refFactor != previousFactor;
+        return refStatsFactor != previousStatsFactor;
     }
 
     private static float EstimateScaledLapTime(
-        CarStats inStats, CarStats inStatsBuffer, CircuitScene inCircuit, float inSpeedReduction, float inFactor)
+        CarStats inStats, CarStats inStatsBuffer, CircuitScene inCircuit, float inSpeedReduction, float inStatsFactor)
     {
-        var scale = inFactor == 0 ? 1 : Math.Max(1e-10f, SimMathf.Clamp01((1 - inSpeedReduction) / inFactor));
+        var scale = inStatsFactor == 0 ? 1 : Math.Max(1e-10f, SimMathf.Clamp01((1 - inSpeedReduction) / inStatsFactor));
         inStatsBuffer.Copy(inStats);
         inStatsBuffer.ScaleSessionPerformance(scale, DesignData.instance.carStatsData.statScalingForTimeCosts);
         return EstimateLapTime(inStatsBuffer, inCircuit);

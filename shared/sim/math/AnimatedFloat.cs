@@ -31,11 +31,11 @@ public class AnimatedFloat
         SetValue(inValue, inAnimation, mAnimationDelay, mAnimationDuration, mCurve);
 
     public void SetValue(
-        float starting_value, float target_value, Animation inAnimation, float inDelay, float inDuration,
+        float inStartValue, float inTargetValue, Animation inAnimation, float inDelay, float inDuration,
         SimEasingUtility.Easing inCurve)
     {
-        mValue = mPreviousValue = mTargetValue = starting_value;
-        SetValue(target_value, inAnimation, inDelay, inDuration, inCurve);
+        mValue = mPreviousValue = mTargetValue = inStartValue;
+        SetValue(inTargetValue, inAnimation, inDelay, inDuration, inCurve);
     }
 
     public void SetValue(

@@ -5,24 +5,24 @@ public static class SimTime
 {
     public static float time => 0;
     public static float timeSinceLevelLoad => 0;
-    public static float deltaTime { get => Times.DeltaTime; set => Times.DeltaTime = value; }
+    public static float deltaTime { get => CurrentFrameTimes.DeltaTime; set => CurrentFrameTimes.DeltaTime = value; }
     public static float fixedTime => 0;
     public static float unscaledTime => 0;
     public static float fixedUnscaledTime => 0;
-    public static float unscaledDeltaTime { get => Times.UnscaledDeltaTime; set => Times.UnscaledDeltaTime = value; }
+    public static float unscaledDeltaTime { get => CurrentFrameTimes.UnscaledDeltaTime; set => CurrentFrameTimes.UnscaledDeltaTime = value; }
     public static float fixedUnscaledDeltaTime => 0;
-    public static float fixedDeltaTime { get => Times.FixedDeltaTime; set => Times.FixedDeltaTime = value; }
-    public static float maximumDeltaTime { get => Times.MaximumDeltaTime; set => Times.MaximumDeltaTime = value; }
+    public static float fixedDeltaTime { get => CurrentFrameTimes.FixedDeltaTime; set => CurrentFrameTimes.FixedDeltaTime = value; }
+    public static float maximumDeltaTime { get => CurrentFrameTimes.MaximumDeltaTime; set => CurrentFrameTimes.MaximumDeltaTime = value; }
     public static float smoothDeltaTime => 0;
-    public static float maximumParticleDeltaTime { get => Times.MaximumParticleDeltaTime; set => Times.MaximumParticleDeltaTime = value; }
-    public static float timeScale { get => Times.TimeScale; set => Times.TimeScale = value; }
+    public static float maximumParticleDeltaTime { get => CurrentFrameTimes.MaximumParticleDeltaTime; set => CurrentFrameTimes.MaximumParticleDeltaTime = value; }
+    public static float timeScale { get => CurrentFrameTimes.TimeScale; set => CurrentFrameTimes.TimeScale = value; }
     public static int frameCount => 0;
     public static int renderedFrameCount => 0;
     public static float realtimeSinceStartup => 0;
-    public static int captureFramerate { get => Times.CaptureFramerate; set => Times.CaptureFramerate = value; }
+    public static int captureFramerate { get => CurrentFrameTimes.CaptureFramerate; set => CurrentFrameTimes.CaptureFramerate = value; }
     public static bool inFixedTimeStep => false;
 
-    private static FrameTimes Times => SimContext.Current.FrameTimes;
+    private static FrameTimes CurrentFrameTimes => SimContext.Current.FrameTimes;
 }
 
 internal sealed class FrameTimes

@@ -94,12 +94,12 @@ public class DrivingStylePerformance : PerformanceImpact
         var remainingLapShare = 1 - mVehicle.pathController.GetDistanceAlongPath01(PathController.PathType.Track);
         var distanceToStop = mTrackLength * (remainingLapShare + mVehicle.strategy.pitPlan.GetLapsUntilNextStop());
         var distanceToFinish = mTrackLength * (remainingLapShare + 1 + mSession.lapCount - mSession.lap);
-        var neededDistance = Math.Min(distanceToStop, distanceToFinish);
+        var distanceToStopOrFinish = Math.Min(distanceToStop, distanceToFinish);
 
-        if (condition < 0.9f && tyreDistanceLeft < 0.9f * neededDistance) return DrivingStyle.Conserve;
-        if (tyreDistanceLeft > 1.5f * neededDistance) return GetHighestDrivingStyle();
+        if (condition < 0.9f && tyreDistanceLeft < 0.9f * distanceToStopOrFinish) return DrivingStyle.Conserve;
+        if (tyreDistanceLeft > 1.5f * distanceToStopOrFinish) return GetHighestDrivingStyle();
         if (condition > 0.25f)
             return SimRandomUtility.GetRandom01() < 0.3f ? GetHighestDrivingStyle() : DrivingStyle.Neutral;
-        return tyreDistanceLeft < neededDistance ? DrivingStyle.Conserve : DrivingStyle.Neutral;
+        return tyreDistanceLeft < distanceToStopOrFinish ? DrivingStyle.Conserve : DrivingStyle.Neutral;
     }
 }

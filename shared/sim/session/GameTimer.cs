@@ -51,9 +51,9 @@ public class GameTimer
         mDeltaTime = baseSimulationDeltaTime;
         mFrameSimulationDeltaTime += baseSimulationDeltaTime;
 
-        var isSlowStart = IsSlowStart();
+        var isSlowedDownForStart = IsSlowedDownForStart();
         mTimeWithNoSpeedScalling -= baseSimulationDeltaTime;
-        if (!isSlowStart && mTimeWithNoSpeedScalling <= 0f)
+        if (!isSlowedDownForStart && mTimeWithNoSpeedScalling <= 0f)
             mTimeScale = SimMathf.MoveTowards(mTimeScale, mNormalTimeScale, baseSimulationDeltaTime);
     }
 
@@ -78,7 +78,7 @@ public class GameTimer
         };
     }
 
-    private static bool IsSlowStart()
+    private static bool IsSlowedDownForStart()
     {
         if (RaceManager.instance.sessionManager.GetLeader() is not { } leader || leader.timer.lap > 1) return false;
         return !leader.timer.hasCrossedStartLine

@@ -44,7 +44,7 @@ public sealed class HeadlessRace
     public int StepCount => _simulation.stepCount;
 
     /// <summary>Lets one car drive alone: all others stay on the grid as invisible bots, and no safety car comes out.</summary>
-    public void LetDriveAlone(RacingVehicle vehicle)
+    public void LetOnlyThisCarDrive(RacingVehicle vehicle)
     {
         foreach (var other in Race.vehicleManager.vehicles) other.mIsInvisibleBot = other != vehicle;
         Session.raceDirector.safetyCarDirector.SetState(SafetyCarDirector.State.InActive);

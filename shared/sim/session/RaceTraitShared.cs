@@ -79,11 +79,11 @@ public class RaceTraitShared
         mComparisonConditions = Parse<TraitCondition, float>(inJson.ConditionsVals);
     }
 
-    private List<Pair<TName, TValue>>? Parse<TName, TValue>(Dictionary<string, TValue>? inEntries) where TName : struct, Enum
+    private List<Pair<TName, TValue>>? Parse<TName, TValue>(Dictionary<string, TValue>? inValuesByName) where TName : struct, Enum
     {
-        if (inEntries == null) return null;
+        if (inValuesByName == null) return null;
         var pairs = new List<Pair<TName, TValue>>();
-        foreach (var (name, value) in inEntries)
+        foreach (var (name, value) in inValuesByName)
         {
             if (!TryParse<TName>(name, out var parsedName))
                 throw new JsonException($"Race trait {mTraitID}: there is no {typeof(TName).Name} \"{name}\".");

@@ -20,13 +20,13 @@ public partial class SessionStrategy
     private const float MaxOrderResendSeconds = 12;
 
     private (EngineMode Engine, DrivingStyle Style, ERSController.Mode Energy, int Stops)? mPlayerOrders;
-    private float mPitOrdersOutdatedUntil;
+    private float mPitOrdersOutdatedUntilTime;
 
     /// <summary>
     /// Whether to ignore the player's pit orders at the moment. If his car made a pit stop while he was disconnected,
     /// this is true for some seconds after he has returned, because his game may resend the order for that stop.
     /// </summary>
-    public bool ArePitOrdersOutdated => mVehicle.timer.sessionTime < mPitOrdersOutdatedUntil;
+    public bool ArePitOrdersOutdated => mVehicle.timer.sessionTime < mPitOrdersOutdatedUntilTime;
 
     /// <summary>
     /// Whether a car can still make a pit stop at the end of this lap. It can't at
@@ -106,7 +106,7 @@ public partial class SessionStrategy
     {
         if (mPlayerOrders is not { } own) return;
         mPlayerOrders = null;
-        if (mVehicle.timer.stops > own.Stops) mPitOrdersOutdatedUntil = mVehicle.timer.sessionTime + MaxOrderResendSeconds;
+        if (mVehicle.timer.stops > own.Stops) mPitOrdersOutdatedUntilTime = mVehicle.timer.sessionTime + MaxOrderResendSeconds;
         OrderStrategy(own.Engine, own.Style, mTeamOrders);
         if (mVehicle.ERSController.IsModeEnabled(own.Energy)) mVehicle.ERSController.SetERSMode(own.Energy);
     }

@@ -304,7 +304,7 @@ public class SessionTimer
     private void RegisterLap(LapData finished)
     {
         OnSectorEnd();
-        if (RaceManager.DESIGN_DEBUG) RecordBalancingValues(finished);
+        if (RaceManager.DESIGN_DEBUG) RecordCarStateAtLapEnd(finished);
         lapData.Add(finished);
         mVehicle.stints.PostStintLapInfo();
         if (fastestLap == null || finished.time < fastestLap.time) RegisterFastestLap(finished);
@@ -326,7 +326,7 @@ public class SessionTimer
         session.InformVehiclesOfTheirStandings();
     }
 
-    private void RecordBalancingValues(LapData finished)
+    private void RecordCarStateAtLapEnd(LapData finished)
     {
         var performance = mVehicle.performance;
         finished.normalizedTyreRemaining = mVehicle.setup.tyreSet.GetCondition();
@@ -352,8 +352,8 @@ public class SessionTimer
     /// </summary>
     private float GetTimeSinceStartLine()
     {
-        var startLine = mVehicle.pathController.GetPathData(PathController.PathType.Track).gates[0];
-        var distance = SimVector3.Dot(mVehicle.transform.position - startLine.position, startLine.normal);
+        var startLineGate = mVehicle.pathController.GetPathData(PathController.PathType.Track).gates[0];
+        var distance = SimVector3.Dot(mVehicle.transform.position - startLineGate.position, startLineGate.normal);
         return SimMathf.Clamp(distance / SimMathf.Max(mVehicle.speed, 1), 0, GameTimer.baseSimulationDeltaTime);
     }
 

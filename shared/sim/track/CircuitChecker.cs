@@ -112,7 +112,7 @@ public static class CircuitChecker
     {
         var pitLane = venue.Pits;
         const float backWallOffset = PitLane.DoorOffset + 9;
-        for (var garage = pitLane.FirstGarage; garage <= pitLane.LastGarage; garage += PitLane.GarageSpacing)
+        for (var garage = pitLane.FirstGarage; garage <= pitLane.LastGarageDistance; garage += PitLane.GarageSpacing)
         {
             var wallPosition = shape.At(garage, pitLane.Sign * backWallOffset);
             for (var distance = pitLane.ExitEnd; distance < shape.Length + pitLane.EntryStart; distance += 10)

@@ -55,8 +55,8 @@ public partial class PathData
             foreach (var corner in mCorners) ClassifyCorner(corner);
             if (mTrackType == Type.Line) return;
 
-            var isInOrder = CalculateStraights();
-            if (minCornerAngle <= 0 || (isInOrder && mCorners.Count >= MinCornerCount)) return;
+            var areCornersInOrder = CalculateStraights();
+            if (minCornerAngle <= 0 || (areCornersInOrder && mCorners.Count >= MinCornerCount)) return;
 
             foreach (var gate in mGates)
             {

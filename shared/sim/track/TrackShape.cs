@@ -94,9 +94,9 @@ public sealed class TrackShape
         {
             for (var i = 0; i < count; i++)
             {
-                var adjacentSum = racingLine[(i + 1) % count] + racingLine[(i + count - 1) % count];
-                var outerSum = racingLine[(i + 2) % count] + racingLine[(i + count - 2) % count];
-                var best = Vector2.Dot((4 * adjacentSum - outerSum) / 6 - centerLine[i], sideDirections[i]) / (1 + RacingLineCenterPull / 6);
+                var sumOfNeighbours = racingLine[(i + 1) % count] + racingLine[(i + count - 1) % count];
+                var sumOfSecondNeighbours = racingLine[(i + 2) % count] + racingLine[(i + count - 2) % count];
+                var best = Vector2.Dot((4 * sumOfNeighbours - sumOfSecondNeighbours) / 6 - centerLine[i], sideDirections[i]) / (1 + RacingLineCenterPull / 6);
                 // Moves the point 1.6 times as far as calculated, because the
                 // line then needs fewer iterations to reach its final shape.
                 offsets[i] = Math.Clamp(offsets[i] + 1.6f * (best - offsets[i]), -MaxRacingLineOffset, MaxRacingLineOffset);

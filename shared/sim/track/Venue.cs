@@ -72,9 +72,9 @@ public sealed class PitLane
     /// <summary>The distance from the start line to the middle of the first garage; negative before the line.</summary>
     public float FirstGarage = -260;
 
-    [JsonIgnore] public float LastGarage => FirstGarage + (GarageCount - 1) * GarageSpacing;
+    [JsonIgnore] public float LastGarageDistance => FirstGarage + (GarageCount - 1) * GarageSpacing;
     [JsonIgnore] public float LaneStart => FirstGarage - LaneMargin;
-    [JsonIgnore] public float LaneEnd => LastGarage + LaneMargin;
+    [JsonIgnore] public float LaneEnd => LastGarageDistance + LaneMargin;
     [JsonIgnore] public float EntryStart => LaneStart - EntryAndExitLength;
     [JsonIgnore] public float ExitEnd => LaneEnd + EntryAndExitLength;
 

@@ -71,11 +71,11 @@ public class GridPathState : PathState
         PlaceOnGridBox(car);
         FollowPath(PathType.Track);
 
-        var isAIDeciding = car.player.LetAIDecisionMaking();
-        if (isAIDeciding) car.strategy.SetAITyresToStartOn();
+        var isControlledByAI = car.player.LetAIDecisionMaking();
+        if (isControlledByAI) car.strategy.SetAITyresToStartOn();
         else car.strategy.SetPlayerStartingTyres();
         car.strategy.SetStartingFuel();
-        if (isAIDeciding)
+        if (isControlledByAI)
         {
             car.performance.drivingStyle.SetRacingAIDrivingStyle();
             car.performance.fuel.SetRacingAIEngineMode();

@@ -5,16 +5,16 @@ namespace Tests;
 /// <summary>A career that moves from one machine to another.</summary>
 public sealed class AccountTests : IDisposable
 {
-    private readonly string _folder = Directory.CreateTempSubdirectory("undercut-account-").FullName;
+    private readonly string _testFolder = Directory.CreateTempSubdirectory("undercut-account-").FullName;
 
-    public void Dispose() => Directory.Delete(_folder, recursive: true);
+    public void Dispose() => Directory.Delete(_testFolder, recursive: true);
 
     private static TDialog Dialog<TDialog>() where TDialog : UIDialogBox => UIManager.instance.dialogBoxManager.GetDialog<TDialog>()!;
 
     [Fact]
     public void After_a_recovery_key_was_entered_a_machine_always_opens_that_career()
     {
-        using var server = StartedGame.OpenServer(Path.Combine(_folder, "shared"));
+        using var server = StartedGame.OpenServer(Path.Combine(_testFolder, "shared"));
         using var service = new Backend.BackendService(server, 0);
         string player, key;
         using (var game = StartWithService("first"))
@@ -35,7 +35,7 @@ public sealed class AccountTests : IDisposable
             RecoverCareer(game, key);
             RunUntil(game, () => Dialog<GenericConfirmationDialogBox>() is { text.Text: var text } && text == Localisation.Localise(Texts.KeyOpensThisTeam));
         }
-        Assert.DoesNotContain(Directory.GetFiles(_folder, "*", SearchOption.AllDirectories), file => !file.EndsWith(".lock") && ContainsText(file, key));
+        Assert.DoesNotContain(Directory.GetFiles(_testFolder, "*", SearchOption.AllDirectories), file => !file.EndsWith(".lock") && ContainsText(file, key));
 
         // The second machine also has a local career, which the service doesn't know.
         var localPlayerId = PlayWithoutService("second");
@@ -66,7 +66,7 @@ public sealed class AccountTests : IDisposable
         // When a game uses a service for the first time, it asks whether the player already has a team there,
         // even if he has played without a service before. If he has one, he can open it with its recovery key.
         PlayWithoutService("third");
-        using (var game = new StartedGame(Path.Combine(_folder, "third"), new() { BackendAddress = service.Address, HasWindow = true, StartsWithTutorial = true }))
+        using (var game = new StartedGame(Path.Combine(_testFolder, "third"), new() { BackendAddress = service.Address, HasWindow = true, StartsWithTutorial = true }))
         {
             RunUntil(game, () => UIManager.InstanceExists && UIManager.instance.currentScreen is LoginScreen { continuePlayerButton: { Interactable: true, Node.Active: true } });
             var loginScreen = (LoginScreen)UIManager.instance.currentScreen!;
@@ -95,13 +95,13 @@ public sealed class AccountTests : IDisposable
 
         string PlayWithoutService(string name)
         {
-            using var game = new StartedGame(Path.Combine(_folder, name)).WaitForHomeScreen();
+            using var game = new StartedGame(Path.Combine(_testFolder, name)).WaitForHomeScreen();
             return GameUIFacade.Current.PlayerId;
         }
 
         StartedGame StartWithService(string name, Backend.BackendService? otherService = null)
         {
-            var game = new StartedGame(Path.Combine(_folder, name), new() { BackendAddress = (otherService ?? service).Address });
+            var game = new StartedGame(Path.Combine(_testFolder, name), new() { BackendAddress = (otherService ?? service).Address });
             RunUntil(game, () => StartedGame.ScreenName == "HomeScreen" && !UIManager.instance.isScreenFadeActive);
             return game;
         }
@@ -110,8 +110,8 @@ public sealed class AccountTests : IDisposable
     [Fact]
     public void A_failed_export_of_the_players_data_is_reported()
     {
-        using var game = new StartedGame(_folder).WaitForHomeScreen();
-        var (file, isExported) = (Directory.CreateDirectory(Path.Combine(_folder, "export.json")).FullName, false);
+        using var game = new StartedGame(_testFolder).WaitForHomeScreen();
+        var (file, isExported) = (Directory.CreateDirectory(Path.Combine(_testFolder, "export.json")).FullName, false);
         App.instance.playfabAccountManager.RequestExportData("somebody@example.com", file, () => isExported = true);
         RunUntil(game, () => Dialog<GenericConfirmationDialogBox>() is { text.Text: var text } messageDialog && messageDialog.IsActive() && text == Localisation.Localise(Texts.StorageFull));
         Assert.False(isExported);
@@ -120,11 +120,11 @@ public sealed class AccountTests : IDisposable
     }
 
     [Fact]
-    public void Signing_out_does_not_lose_the_players_latest_choice()
+    public void A_setting_that_was_changed_just_before_signing_out_is_saved()
     {
-        using var server = StartedGame.OpenServer(Path.Combine(_folder, "shared"));
+        using var server = StartedGame.OpenServer(Path.Combine(_testFolder, "shared"));
         using var service = new Backend.BackendService(server, 0);
-        using var game = new StartedGame(Path.Combine(_folder, "first"), new() { BackendAddress = service.Address });
+        using var game = new StartedGame(Path.Combine(_testFolder, "first"), new() { BackendAddress = service.Address });
         RunUntil(game, () => StartedGame.ScreenName == "HomeScreen");
         var (player, hasRecoveryKey) = (GameUIFacade.Current.PlayerId, false);
         PlayFabUtils.SendRequest(new Career.MakeRecoveryKeyRequest(), _ => hasRecoveryKey = true);

@@ -5,15 +5,15 @@ namespace Tests;
 /// <summary>Sponsors' advertising cards, which the game only shows if the operator has published rewards for them.</summary>
 public sealed class AdvertTests : IDisposable
 {
-    private readonly string _folder = Directory.CreateTempSubdirectory("undercut-adverts-").FullName;
+    private readonly string _testFolder = Directory.CreateTempSubdirectory("undercut-adverts-").FullName;
 
-    public void Dispose() => Directory.Delete(_folder, recursive: true);
+    public void Dispose() => Directory.Delete(_testFolder, recursive: true);
 
     [Fact]
     public void Only_adverts_that_were_watched_to_the_end_are_rewarded()
     {
         string key;
-        using (var gameWithoutAdverts = new StartedGame(Path.Combine(_folder, "plain")).WaitForHomeScreen())
+        using (var gameWithoutAdverts = new StartedGame(Path.Combine(_testFolder, "plain")).WaitForHomeScreen())
         {
             bool? isRewarded = null;
             App.instance.adverts.WatchAdvert(AdvertisementManager.AdPlacementType.RewardVideo, wasWatched => isRewarded = wasWatched);
@@ -22,12 +22,12 @@ public sealed class AdvertTests : IDisposable
             key = PlayFabUtils.SanitizeTitleDataKey("RetentionRewards");
         }
 
-        var publishedFolder = Path.Combine(_folder, "published");
+        var publishedFolder = Path.Combine(_testFolder, "published");
         Directory.CreateDirectory(Path.Combine(publishedFolder, "titledata"));
         var rewards = JsonNode.Parse(File.ReadAllText(Path.Combine(VLTShared.ContentFolder.Root, "titledata", "RetentionRewards.json")))!;
         rewards["advertRewards"]!["0"] = JsonNode.Parse("""[{ "type": 2, "index": 0, "rewards": [{ "rewardType": 1, "rewardValue": 7 }] }, { "type": 2, "index": 1, "rewards": [{ "rewardType": 1, "rewardValue": 9 }] }]""");
         File.WriteAllText(Path.Combine(publishedFolder, "titledata", $"{key}.json"), rewards.ToJsonString());
-        using var game = new StartedGame(Path.Combine(_folder, "career"), new() { PublishedConfigFolder = publishedFolder }).WaitForHomeScreen();
+        using var game = new StartedGame(Path.Combine(_testFolder, "career"), new() { PublishedConfigFolder = publishedFolder }).WaitForHomeScreen();
         UIManager.instance.dialogBoxManager.HideAll(false);
         var (offersDialog, card) = (Dialog<RetentionRewardsDialogBox>(), Dialog<AdvertDialogBox>());
         var tokens = GameUIFacade.Current.GetBalance(Career.CurrencyType.Tokens);
@@ -41,7 +41,7 @@ public sealed class AdvertTests : IDisposable
             Assert.True(game.World.RunUntil(card.IsActive, 300));
             game.World.RunFrames(20);
             if (!isWatchedToEnd) game.World.Click(card.backButtons[0]);
-            else Services.Current.Clock.Move(TimeSpan.FromSeconds(15));
+            else Services.Current.Clock.ShiftTime(TimeSpan.FromSeconds(15));
             Assert.True(game.World.RunUntil(() => !card.IsActive(), 600));
             game.World.RunFrames(150);
             Assert.Equal(tokens + tokensGained, GameUIFacade.Current.GetBalance(Career.CurrencyType.Tokens));
@@ -52,7 +52,7 @@ public sealed class AdvertTests : IDisposable
     [Fact]
     public void After_a_restart_of_the_game_the_next_advert_is_shown_at_once()
     {
-        using var game = new StartedGame(_folder).WaitForHomeScreen();
+        using var game = new StartedGame(_testFolder).WaitForHomeScreen();
         var cards = Services.Current.Adverts.Provider;
         var callbackCount = 0;
         WatchAdvert();

@@ -30,16 +30,16 @@ public sealed class BackendCallTests : IDisposable
         }
     }
 
-    private static void Call(string name, PlayFabUtils.Priority priority = PlayFabUtils.Priority.Normal, Action<FunctionReply>? onDone = null) =>
+    private static void CallFunction(string name, PlayFabUtils.Priority priority = PlayFabUtils.Priority.Normal, Action<FunctionReply>? onDone = null) =>
         PlayFabUtils.ExecuteCloudScript(name, null, onDone, priority: priority);
 
     [Fact]
     public void At_most_seven_calls_are_sent_in_fifteen_seconds_but_urgent_ones_are_sent_at_once()
     {
-        for (var i = 1; i <= 7; i++) Call($"{i}");
-        Call("low", PlayFabUtils.Priority.Low);
-        Call("8");
-        Call("high", PlayFabUtils.Priority.High);
+        for (var i = 1; i <= 7; i++) CallFunction($"{i}");
+        CallFunction("low", PlayFabUtils.Priority.Low);
+        CallFunction("8");
+        CallFunction("high", PlayFabUtils.Priority.High);
         // The game sends a call only after the reply to the previous
         // one, because a later call could otherwise overtake it.
         Assert.Equal(["1"], _backend.ReceivedCalls);
@@ -56,8 +56,8 @@ public sealed class BackendCallTests : IDisposable
     [InlineData(false)]
     public void When_the_game_ends_all_waiting_calls_except_those_of_low_priority_are_sent(bool isBackendResponding)
     {
-        for (var i = 1; i <= 9; i++) Call($"{i}");
-        Call("low", PlayFabUtils.Priority.Low);
+        for (var i = 1; i <= 9; i++) CallFunction($"{i}");
+        CallFunction("low", PlayFabUtils.Priority.Low);
         // When the game ends, it sends all remaining calls except those of low priority, in the order in which they were made.
         _world.Quit();
         PlayFabUtils.FlushQueuedRequests();
@@ -73,9 +73,9 @@ public sealed class BackendCallTests : IDisposable
     public void Replies_to_calls_from_before_a_restart_are_ignored()
     {
         var replyCount = 0;
-        Call("old", onDone: _ => replyCount++);
+        CallFunction("old", onDone: _ => replyCount++);
         PlayFabUtils.ClearQueuedRequests();
-        Call("new", onDone: _ => replyCount++);
+        CallFunction("new", onDone: _ => replyCount++);
         RunSeconds(.3f);
         Assert.Equal(1, replyCount);
     }
@@ -96,7 +96,7 @@ public sealed class BackendCallTests : IDisposable
     [InlineData("1.5", false, true)]
     public void Versions_are_compared_by_year_and_number(string version, bool isNewer, bool isOlder)
     {
-        Services.Current.BackendCallState.mStoredAppFullVersion = "2024.1.7";
+        Services.Current.BackendCallTracker.mStoredAppFullVersion = "2024.1.7";
         Assert.Equal((isNewer, isOlder), (PlayFabUtils.IsVersionYounger(version), PlayFabUtils.IsVersionOlder(version)));
     }
 

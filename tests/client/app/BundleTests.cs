@@ -7,14 +7,14 @@ namespace Tests;
 
 public sealed class BundleTests : IDisposable
 {
-    private readonly string _folder = Directory.CreateTempSubdirectory("undercut-bundles-").FullName;
+    private readonly string _testFolder = Directory.CreateTempSubdirectory("undercut-bundles-").FullName;
 
-    public void Dispose() => Directory.Delete(_folder, recursive: true);
+    public void Dispose() => Directory.Delete(_testFolder, recursive: true);
 
     [Fact]
     public void A_game_downloads_its_services_bundles_once_and_uses_them()
     {
-        var (contentFolder, profile) = (CopyContent(), Path.Combine(_folder, "profile"));
+        var (contentFolder, profile) = (CopyContent(), Path.Combine(_testFolder, "profile"));
         File.WriteAllText(Path.Combine(contentFolder, "bundles", "localisation", "ProfanityList.json"), "[\"zorbel\"]");
         var traits = Path.Combine(contentFolder, "bundles", "simbalancedata", TraitManager.RACE_TRAITS_SIM_DATA_FNAME);
         File.WriteAllText(traits, File.ReadAllText(traits).Replace("\"TYRE_WEAR\":10", "\"TYRE_WEAR\":12.75"));
@@ -40,9 +40,9 @@ public sealed class BundleTests : IDisposable
 
         string[] GetDownloadedBundles() => [.. Directory.EnumerateFiles(Path.Combine(profile, "bundles")).Select(file => Path.GetFileNameWithoutExtension(file)).Order(StringComparer.Ordinal)];
 
-        void Play(string? servedFolder, Action check)
+        void Play(string? serverBundleFolder, Action check)
         {
-            using var server = StartedGame.OpenServer(Path.Combine(_folder, "shared"), servedFolder);
+            using var server = StartedGame.OpenServer(Path.Combine(_testFolder, "shared"), serverBundleFolder);
             using var service = new Backend.BackendService(server, 0);
             using var game = new StartedGame(profile, new() { BackendAddress = service.Address }).WaitForHomeScreen();
             check();
@@ -54,7 +54,7 @@ public sealed class BundleTests : IDisposable
     {
         var contentFolder = CopyContent();
         File.WriteAllText(Path.Combine(contentFolder, "bundles", "localisation", "ProfanityList.json"), "[\"zorbel\"]");
-        using var server = StartedGame.OpenServer(Path.Combine(_folder, "shared"), Pack(contentFolder));
+        using var server = StartedGame.OpenServer(Path.Combine(_testFolder, "shared"), Pack(contentFolder));
         using var service = new Backend.BackendService(server, 0);
         using var proxy = new TcpListener(IPAddress.Loopback, 0);
         proxy.Start();
@@ -63,7 +63,7 @@ public sealed class BundleTests : IDisposable
         {
             while (true) _ = ForwardConnection(await proxy.AcceptTcpClientAsync());
         });
-        using var game = new StartedGame(Path.Combine(_folder, "profile"), new() { BackendAddress = $"http://{proxy.LocalEndpoint}/" }).WaitForHomeScreen();
+        using var game = new StartedGame(Path.Combine(_testFolder, "profile"), new() { BackendAddress = $"http://{proxy.LocalEndpoint}/" }).WaitForHomeScreen();
         Assert.True(ProfaneUtility.IsProfaneName("Zorbel"));
         Assert.Equal(4, interruptedDownloadCount);
 
@@ -109,19 +109,19 @@ public sealed class BundleTests : IDisposable
         Write(file, text);
         Assert.Equal(isDifferentVersion, Version() != previousVersion);
 
-        string Version() => File.ReadAllText(Path.Combine(Pack(Path.Combine(_folder, "content")), "Version.txt"));
+        string Version() => File.ReadAllText(Path.Combine(Pack(Path.Combine(_testFolder, "content")), "Version.txt"));
 
         void Write(string path, string fileText)
         {
-            Directory.CreateDirectory(Path.GetDirectoryName(Path.Combine(_folder, path))!);
-            File.WriteAllText(Path.Combine(_folder, path), fileText);
+            Directory.CreateDirectory(Path.GetDirectoryName(Path.Combine(_testFolder, path))!);
+            File.WriteAllText(Path.Combine(_testFolder, path), fileText);
         }
     }
 
     [Fact]
     public void A_bundle_that_was_changed_is_not_opened()
     {
-        var file = Path.Combine(_folder, "cardimages_1");
+        var file = Path.Combine(_testFolder, "cardimages_1");
         File.Copy(ShippedBundles.GetPath("cardimages_1"), file);
         var digest = Convert.ToHexString(System.Security.Cryptography.SHA256.HashData(File.ReadAllBytes(file)));
         AssetBundle.FromFile(file, digest).Dispose();
@@ -133,12 +133,12 @@ public sealed class BundleTests : IDisposable
     [InlineData("../preferences")]
     [InlineData("")]
     public async Task Invalid_bundle_names_are_refused(string name) =>
-        await Assert.ThrowsAsync<InvalidDataException>(() => BundleCache.Fetch(_folder, name, 1, "file:///etc/hostname", "", new(), default));
+        await Assert.ThrowsAsync<InvalidDataException>(() => BundleCache.Fetch(_testFolder, name, 1, "file:///etc/hostname", "", new(), default));
 
     private string CopyContent()
     {
-        var contentFolder = Path.Combine(_folder, "content");
-        Directory.CreateDirectory(Path.Combine(_folder, "shared"));
+        var contentFolder = Path.Combine(_testFolder, "content");
+        Directory.CreateDirectory(Path.Combine(_testFolder, "shared"));
         foreach (var file in Directory.EnumerateFiles(ContentFolder.Root, "*", SearchOption.AllDirectories))
         {
             var copy = Path.Combine(contentFolder, Path.GetRelativePath(ContentFolder.Root, file));
@@ -150,7 +150,7 @@ public sealed class BundleTests : IDisposable
 
     private string Pack(string contentFolder)
     {
-        var (bundleTool, bundleFolder) = (Directory.EnumerateFiles(Path.Combine(AppContext.BaseDirectory, "..", "..", "BundleTool"), "bundletool.dll", SearchOption.AllDirectories).First(), Path.Combine(_folder, "packed"));
+        var (bundleTool, bundleFolder) = (Directory.EnumerateFiles(Path.Combine(AppContext.BaseDirectory, "..", "..", "BundleTool"), "bundletool.dll", SearchOption.AllDirectories).First(), Path.Combine(_testFolder, "packed"));
         using var run = Process.Start("dotnet", [bundleTool, "pack", contentFolder, bundleFolder]);
         run.WaitForExit();
         Assert.Equal(0, run.ExitCode);

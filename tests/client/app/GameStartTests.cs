@@ -11,7 +11,7 @@ public sealed class StartedGame : IDisposable
 
     public StartedGame(string profile, RunOptions? options = null)
     {
-        Run = new((options ?? new()) with { Profile = profile, Seed = 3, Language = "English" });
+        Run = new((options ?? new()) with { Profile = profile, RandomSeed = 3, Language = "English" });
         Log.Received += line =>
         {
             if (line.Level >= LogLevel.Error) _errors.Add(line.Text);
@@ -19,8 +19,8 @@ public sealed class StartedGame : IDisposable
     }
 
     /// <summary>Opens a server of the same version as the game, because games refuse any other.</summary>
-    public static Backend.GameServer OpenServer(string folder, string? bundleFolder = null) =>
-        new(new(folder) { ClientVersion = VersionUtility.GetFullVersion(), BundlesFolder = bundleFolder });
+    public static Backend.GameServer OpenServer(string careerFolder, string? bundleFolder = null) =>
+        new(new(careerFolder) { ClientVersion = VersionUtility.GetFullVersion(), BundlesFolder = bundleFolder });
 
     public World World => Run.World;
     public static string ScreenName => UIManager.instance.currentScreenName;
@@ -39,7 +39,7 @@ public sealed class StartedGame : IDisposable
     {
         World.Pause(true);
         World.RunFrames(3);
-        Services.Current.Clock.Move(TimeSpan.FromMinutes(minutes));
+        Services.Current.Clock.ShiftTime(TimeSpan.FromMinutes(minutes));
         World.Pause(false);
         World.RunFrames(40);
     }
@@ -47,13 +47,13 @@ public sealed class StartedGame : IDisposable
     /// <summary>Lets the machine sleep. The game only notices this when the machine wakes.</summary>
     public void LetMachineSleepForMinutes(double minutes)
     {
-        Services.Current.Clock.Move(TimeSpan.FromMinutes(minutes));
+        Services.Current.Clock.ShiftTime(TimeSpan.FromMinutes(minutes));
         World.ResumeAfterSleep(TimeSpan.FromMinutes(minutes));
         World.RunFrames(40);
     }
 
     /// <summary>The player's ID, team name, money, drivers and engineer as text, which must be the same after a restart.</summary>
-    public static string SavedState => string.Join('\n', MultiplayerClient.instance.data.mPlayfabPlayerID, Game.instance.player.teamName,
+    public static string CareerSummary => string.Join('\n', MultiplayerClient.instance.data.mPlayfabPlayerID, Game.instance.player.teamName,
         GameUIFacade.Current.GetBalance(Career.CurrencyType.Money), GameUIFacade.Current.GetBalance(Career.CurrencyType.Tokens),
         string.Join(",", Game.instance.inventoryManager.Drivers.Select(driver => driver.itemInstanceId).Order()),
         Game.instance.headquarters.engineerManager.engineer!.profileData.Name);
@@ -71,8 +71,8 @@ public sealed class GameStartTests : IDisposable
     public void The_career_is_unchanged_after_the_game_was_closed_and_started_again()
     {
         string previousState;
-        using (new StartedGame(_profileFolder).WaitForHomeScreen()) previousState = StartedGame.SavedState;
-        using (new StartedGame(_profileFolder).WaitForHomeScreen()) Assert.Equal(previousState, StartedGame.SavedState);
+        using (new StartedGame(_profileFolder).WaitForHomeScreen()) previousState = StartedGame.CareerSummary;
+        using (new StartedGame(_profileFolder).WaitForHomeScreen()) Assert.Equal(previousState, StartedGame.CareerSummary);
     }
 
     [Fact]
@@ -99,16 +99,16 @@ public sealed class GameStartTests : IDisposable
     public void The_career_is_kept_if_the_settings_file_is_damaged()
     {
         string previousState;
-        using (new StartedGame(_profileFolder).WaitForHomeScreen()) previousState = StartedGame.SavedState;
+        using (new StartedGame(_profileFolder).WaitForHomeScreen()) previousState = StartedGame.CareerSummary;
         File.Delete(Path.Combine(_profileFolder, "preferences.json.old"));
         File.WriteAllText(Path.Combine(_profileFolder, "preferences.json"), "{ broken");
-        using (new StartedGame(_profileFolder).WaitForHomeScreen()) Assert.Equal(previousState, StartedGame.SavedState);
+        using (new StartedGame(_profileFolder).WaitForHomeScreen()) Assert.Equal(previousState, StartedGame.CareerSummary);
 
         // The career can also be moved to another machine without the settings file.
         var other = Path.Combine(_profileFolder, "other");
         Directory.CreateDirectory(other);
         Directory.Move(RunOptions.GetCareerFolder(_profileFolder), RunOptions.GetCareerFolder(other));
-        using (new StartedGame(other).WaitForHomeScreen()) Assert.Equal(previousState, StartedGame.SavedState);
+        using (new StartedGame(other).WaitForHomeScreen()) Assert.Equal(previousState, StartedGame.CareerSummary);
     }
 
     [Fact]
@@ -153,7 +153,7 @@ public sealed class GameStartTests : IDisposable
         game.World.Pause(true);
         var list = Path.Combine(Directory.CreateDirectory(Path.Combine(_profileFolder, "reminders")).FullName, "list.json");
         File.WriteAllText(list, "[]");
-        Services.Current.Clock.Move(TimeSpan.FromMinutes(6));
+        Services.Current.Clock.ShiftTime(TimeSpan.FromMinutes(6));
         game.World.Pause(false);
         game.World.RunFrames(40);
         App.instance.notifications.ScheduleNotifications();
@@ -491,7 +491,7 @@ public sealed class GameStartTests : IDisposable
         FaultyBackend.Repair();
         ChooseStrategies(other, one);
         game.World.RunFrames(90);
-        Assert.False(team.isSubmitting);
+        Assert.False(team.isBeingSubmitted);
         FaultyBackend.Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call =>
             Assert.Equal([other.itemId, one.itemId], call.CurrentTeam.Strategies.Select(card => card.ItemId)));
 

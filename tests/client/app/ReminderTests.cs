@@ -26,7 +26,7 @@ public sealed class ReminderTests : InterfaceTest, IDisposable
     }
 
     /// <summary>Ends all work in the team's factory, so that the test only gets reminders of work that it starts itself.</summary>
-    private static void EndAllWork()
+    private static void ClearWorkInProgress()
     {
         var game = Game.instance;
         game.userDataManager.SetSponsorData(new());
@@ -53,9 +53,9 @@ public sealed class ReminderTests : InterfaceTest, IDisposable
     }
 
     [Fact]
-    public void The_player_is_reminded_only_of_the_work_of_each_kind_that_finishes_first()
+    public void Only_the_first_part_and_the_first_factory_work_to_finish_have_a_reminder()
     {
-        EndAllWork();
+        ClearWorkInProgress();
         var notifications = EnableReminders();
         Build(PartType.Gearbox, TimeSpan.FromHours(2));
         Build(PartType.Brakes, TimeSpan.FromHours(3));
@@ -79,7 +79,7 @@ public sealed class ReminderTests : InterfaceTest, IDisposable
     [Fact]
     public void The_player_is_reminded_when_a_sponsors_deal_ends()
     {
-        EndAllWork();
+        ClearWorkInProgress();
         Game.instance.userDataManager.SetSponsorData(new() { state = SponsorState.InProgress, sponsorID = 0, endTime = ServerTime.GetCurrentServerTimeUTCMS() + DateTimeUtility.HOUR_MS });
         var notifications = EnableReminders();
         notifications.ScheduleNotifications();
@@ -92,7 +92,7 @@ public sealed class ReminderTests : InterfaceTest, IDisposable
     [InlineData(84, AppNotifications.VIP_NEXT_DAY, AppNotifications.VIP_3_DAY, AppNotifications.VIP_FINISHED)]
     public void The_player_is_reminded_of_his_memberships_rewards_until_it_ends(int hoursLeft, params int[] expectedReminderIds)
     {
-        EndAllWork();
+        ClearWorkInProgress();
         Game.instance.inventoryManager.AddInventoryItems([new() { ItemId = "viptoken_silver", ItemClass = "SC", Expiration = Services.Current.Clock.UtcNow.AddHours(hoursLeft) }]);
         var notifications = EnableReminders();
         notifications.ScheduleNotifications();
@@ -102,7 +102,7 @@ public sealed class ReminderTests : InterfaceTest, IDisposable
     [Fact]
     public void Without_other_reminders_the_player_is_reminded_of_the_game_after_a_day()
     {
-        EndAllWork();
+        ClearWorkInProgress();
         var notifications = EnableReminders();
         Game.instance.player.playerChampionshipData.currentChampionship!.PointsForPromotion = int.MaxValue;
         notifications.ScheduleNotifications();
@@ -142,11 +142,11 @@ public sealed class ReminderTests : InterfaceTest, IDisposable
     }
 
     [Fact]
-    public void A_closed_games_reminder_is_shown_once_and_removed_when_the_player_returns()
+    public void A_reminder_appears_once_while_the_game_is_closed_and_disappears_when_the_player_returns()
     {
-        if (!PrivateDBus.CanStart) Assert.Skip("dbus-daemon is not installed.");
+        if (!PrivateDBus.IsInstalled) Assert.Skip("dbus-daemon is not installed.");
         using var bus = new PrivateDBus();
-        EndAllWork();
+        ClearWorkInProgress();
         var notifications = EnableReminders(bus.Address);
         Assert.True(SpinWait.SpinUntil(() => notifications.isSupported, 10_000));
 
@@ -156,7 +156,7 @@ public sealed class ReminderTests : InterfaceTest, IDisposable
         Assert.Equal(("Undercut", "The new gearbox is finished."), bus.ShownNotifications[0]);
 
         // The player has come back to the game: the old reminder is closed, and the next one isn't shown.
-        EndAllWork();
+        ClearWorkInProgress();
         Build(PartType.Brakes, TimeSpan.FromSeconds(10));
         notifications.ScheduleNotifications();
         Assert.True(SpinWait.SpinUntil(() => bus.Closed.Count > 0, 10_000));
@@ -167,7 +167,7 @@ public sealed class ReminderTests : InterfaceTest, IDisposable
     [Fact]
     public void The_screen_is_kept_on_only_while_the_game_is_in_front()
     {
-        if (!PrivateDBus.CanStart) Assert.Skip("dbus-daemon is not installed.");
+        if (!PrivateDBus.IsInstalled) Assert.Skip("dbus-daemon is not installed.");
         using var bus = new PrivateDBus();
         var inhibitor = new SleepInhibitor(bus.Address);
         inhibitor.KeepScreenOn(true);
@@ -196,7 +196,7 @@ public sealed class PrivateDBus : IPathMethodHandler, IDisposable
     private readonly DBusConnection _connection;
     private uint _lastNotificationId;
 
-    public static bool CanStart => File.Exists("/usr/bin/dbus-daemon");
+    public static bool IsInstalled => File.Exists("/usr/bin/dbus-daemon");
 
     public string Address { get; }
     public List<(string Title, string Text)> ShownNotifications { get; } = [];

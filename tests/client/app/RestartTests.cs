@@ -48,11 +48,11 @@ public sealed class RestartTests : IDisposable
     public void Ten_restarts_leak_no_memory_and_keep_the_saved_state()
     {
         using var game = new StartedGame(_profileFolder).WaitForHomeScreen();
-        var savedState = StartedGame.SavedState;
+        var careerSummary = StartedGame.CareerSummary;
         Restart();
         var memoryBeforeRestarts = Used();
         for (var i = 0; i < 10; i++) Restart();
-        Assert.Equal(savedState, StartedGame.SavedState);
+        Assert.Equal(careerSummary, StartedGame.CareerSummary);
         Assert.InRange(Used(), 0, memoryBeforeRestarts + 1_000_000);
 
         void Restart()

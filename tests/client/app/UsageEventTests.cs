@@ -18,9 +18,9 @@ public sealed class UsageEventTests : IDisposable
     /// Whether the event is about the code that sends usage events, not about the player.
     /// The test ignores such events, because the game sends only a random share of them.
     /// </summary>
-    private static bool IsAboutEventSender(StoredUsageEvent entry) => entry.Type.StartsWith("hbtallyhorn.");
+    private static bool IsAboutSendingUsageEvents(StoredUsageEvent entry) => entry.Type.StartsWith("hbtallyhorn.");
     /// <summary>Whether this is one of the copies of usage events that the game stores in its backend.</summary>
-    private static bool IsCopyStoredInBackend(StoredUsageEvent entry) => entry.Type.StartsWith("log ");
+    private static bool IsCopyOfUsageEvent(StoredUsageEvent entry) => entry.Type.StartsWith("log ");
     private bool HasEventFile => File.Exists(Path.Combine(_profileFolder, "Tallyhorn.data"));
 
     private static void Play(StartedGame game)
@@ -51,8 +51,8 @@ public sealed class UsageEventTests : IDisposable
         Play(game);
         Assert.False(HasEventFile);
         Assert.Equal([("client_init", 1), ("init", 1), ("session", 1), ("virtual_currency_purchase", 2)],
-            StoredEvents.Where(entry => !IsAboutEventSender(entry) && !IsCopyStoredInBackend(entry)).GroupBy(entry => entry.Type).Select(kind => (kind.Key, kind.Count())).Order());
-        Assert.Equal(5, StoredEvents.Count(IsCopyStoredInBackend));
+            StoredEvents.Where(entry => !IsAboutSendingUsageEvents(entry) && !IsCopyOfUsageEvent(entry)).GroupBy(entry => entry.Type).Select(kind => (kind.Key, kind.Count())).Order());
+        Assert.Equal(5, StoredEvents.Count(IsCopyOfUsageEvent));
         Assert.Contains("\"currency_amount\":-100,\"currency_name\":\"Money\"", StoredEvents.Find(entry => entry.Type == "virtual_currency_purchase")!.Body);
 
         UsageConsent.SetConsent(false);
@@ -109,13 +109,13 @@ public sealed class UsageEventTests : IDisposable
     private sealed class FakeEventCollector : HttpMessageHandler
     {
         public System.Net.HttpStatusCode ReplyStatus;
-        public readonly List<string> ReceivedBodies = [];
+        public readonly List<string> ReceivedRequestBodies = [];
 
         protected override Task<HttpResponseMessage> SendAsync(HttpRequestMessage request, CancellationToken cancellationToken)
         {
             if (request.RequestUri!.Host == TallyhornDatadog.Host) return Task.FromResult(new HttpResponseMessage());
             using var body = new StreamReader(request.Content!.ReadAsStream(cancellationToken));
-            ReceivedBodies.Add(body.ReadToEnd());
+            ReceivedRequestBodies.Add(body.ReadToEnd());
             return Task.FromResult(new HttpResponseMessage(ReplyStatus));
         }
     }
@@ -134,13 +134,13 @@ public sealed class UsageEventTests : IDisposable
         for (var i = 0; i < 25; i++) new Session { SessionLength = i }.Queue(tallyhorn);
         tallyhorn.Update(0);
         tallyhorn.Update(1);
-        Assert.Equal((waitingEventCount, droppedPackageCount), (tallyhorn.WaitingEventCount, tallyhorn.DroppedPackageCount));
+        Assert.Equal((waitingEventCount, droppedPackageCount), (tallyhorn.WaitingEventCount, tallyhorn.DroppedEventPackageCount));
 
         // After a failure, the game waits before it sends the usage events again. They stay in the same order.
         tallyhorn.Update(2);
-        Assert.Single(collector.ReceivedBodies);
+        Assert.Single(collector.ReceivedRequestBodies);
         tallyhorn.Update(60);
-        Assert.Contains($"\"session_length\":{(waitingEventCount == 25 ? 0 : 20)}}}", collector.ReceivedBodies[1]);
+        Assert.Contains($"\"session_length\":{(waitingEventCount == 25 ? 0 : 20)}}}", collector.ReceivedRequestBodies[1]);
     }
 
     /// <summary>A stand-in for the server that collects usage events. It always sends the same reply.</summary>
@@ -170,7 +170,7 @@ public sealed class UsageEventTests : IDisposable
             Assert.Equal(error, response.error);
         }
         using var next = new Tallyhorn(_profileFolder, "u", new FixedReplyHandler(reply));
-        Assert.Equal((expectedValue, expectedValue), (receivedValue, next.StoredProperties.GetProperties("u").GetValueOrDefault("a")));
+        Assert.Equal((expectedValue, expectedValue), (receivedValue, next.StoredUserProperties.GetProperties("u").GetValueOrDefault("a")));
     }
 
     [Fact]

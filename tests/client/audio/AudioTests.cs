@@ -2,7 +2,7 @@ using Engine;
 
 namespace Tests;
 
-public class AudioTests : TestRun
+public class AudioTests : GameTestContext
 {
     private readonly string _soundFolder = Directory.CreateTempSubdirectory("undercut-sounds").FullName;
     private readonly SoundLibrary _soundLibrary;
@@ -29,27 +29,27 @@ public class AudioTests : TestRun
     [Fact]
     public void Each_recording_of_a_sound_plays_once_before_any_is_repeated()
     {
-        var click = new AudioBehaviour(_soundLibrary, "confirmationClick");
+        var clickSound = new AudioBehaviour(_soundLibrary, "confirmationClick");
         for (var repetition = 0; repetition < 3; repetition++)
-            Assert.Equal([0, 1, 2, 3], Enumerable.Range(0, 4).Select(_ => click.GetClipID()).Order());
+            Assert.Equal([0, 1, 2, 3], Enumerable.Range(0, 4).Select(_ => clickSound.GetClipID()).Order());
     }
 
     [Fact]
     public void A_normal_sound_ends_but_a_looped_one_keeps_playing()
     {
-        var click = new AudioBehaviour(_soundLibrary, "confirmationClick");
-        var rain = new AudioBehaviour(_soundLibrary, "rain");
-        click.Play();
-        rain.Play();
+        var clickSound = new AudioBehaviour(_soundLibrary, "confirmationClick");
+        var rainSound = new AudioBehaviour(_soundLibrary, "rain");
+        clickSound.Play();
+        rainSound.Play();
         Run(0.5f);
-        Assert.True(click.isPlaying && rain.isPlaying);
+        Assert.True(clickSound.isPlaying && rainSound.isPlaying);
         Run(1);
-        Assert.False(click.isPlaying);
-        Assert.True(rain.isPlaying);
-        rain.FadeOut(0);
-        Assert.True(rain.isPlaying);
-        rain.Stop();
-        Assert.False(rain.isPlaying);
+        Assert.False(clickSound.isPlaying);
+        Assert.True(rainSound.isPlaying);
+        rainSound.FadeOut(0);
+        Assert.True(rainSound.isPlaying);
+        rainSound.Stop();
+        Assert.False(rainSound.isPlaying);
     }
 
     [Fact]

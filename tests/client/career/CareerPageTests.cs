@@ -67,7 +67,7 @@ public class CareerPageTests : InterfaceTest
         OpenScreen(screenType);
         foreach (var (left, expectedText) in new[] { (4, open), (1.8, "Entries open in 2 s"), (.8, "Entries open in 1 s"), (-.2, open) })
         {
-            Services.Current.Clock.Move(left < 0 ? TimeSpan.FromSeconds(1) : queue.GetTimeToNextStart(mode) - TimeSpan.FromSeconds(left));
+            Services.Current.Clock.ShiftTime(left < 0 ? TimeSpan.FromSeconds(1) : queue.GetTimeToNextStart(mode) - TimeSpan.FromSeconds(left));
             RunSeconds(.1f);
             var enterButton = Manager.currentScreen is CalendarScreen calendar ? calendar.races[0].enterRaceButton!.button : ((ExhibitionRaceScreen)Manager.currentScreen!).raceButton.button;
             Assert.Contains(enterButton.Node.GetAllBelow<Label>(shouldIncludeInactive: false), label => label.VisibleText == expectedText);
@@ -82,10 +82,10 @@ public class CareerPageTests : InterfaceTest
         Open<HomeScreen>();
         MultiplayerClient.instance.data.SetGameMode(GameModes.Championship);
         queue.AddToQueue();
-        Services.Current.Clock.Move(TimeSpan.FromDays(-2));
+        Services.Current.Clock.ShiftTime(TimeSpan.FromDays(-2));
         RunSeconds(.1f);
         Assert.InRange(queue.GetTimeToRace().TotalMinutes, 0, 5);
-        Services.Current.Clock.Move(queue.GetTimeToRace() - TimeSpan.FromSeconds(4));
+        Services.Current.Clock.ShiftTime(queue.GetTimeToRace() - TimeSpan.FromSeconds(4));
         Assert.True(RunUntil(() => Dialogs.TryGetCachedDialog<RaceStartDialogBox>()?.IsActive() == true));
     }
 
@@ -100,7 +100,7 @@ public class CareerPageTests : InterfaceTest
         for (var start = 0; start < races; start++)
         {
             Assert.Equal(0, queue.nextRaceIndex);
-            Services.Current.Clock.Move(queue.GetCalendarCountdownSeconds() + TimeSpan.FromSeconds(1));
+            Services.Current.Clock.ShiftTime(queue.GetCalendarCountdownSeconds() + TimeSpan.FromSeconds(1));
             RunSeconds(.2f);
         }
     }
@@ -184,7 +184,7 @@ public class CareerPageTests : InterfaceTest
     {
         var driver = Free();
         driver.state.Stats = [9, 9, 9, 9, 9, 9];
-        Run.Account.ChangeAccount(call => (call.Driver(driver.itemId).State.Stats, call.Player[CurrencyType.Money]) = ([9, 9, 9, 9, 9, 9], 5000));
+        Run.SampleAccount.ChangeAccount(call => (call.Driver(driver.itemId).State.Stats, call.Player[CurrencyType.Money]) = ([9, 9, 9, 9, 9, 9], 5000));
         Game.instance.financeManager.SetMoney(5000, false);
         ContractNegotiationScreen.OpenWithDriver(driver);
         Assert.True(RunUntil(() => Manager.currentScreen is ContractNegotiationScreen));
@@ -331,17 +331,17 @@ public class CareerPageTests : InterfaceTest
         var free = game.gmaManager.GetAvailableUnbannedStrats().First(card => !Enumerable.Range(0, 2).Any(car => Team.GetCar(car).strategy?.itemId == card.ID));
         page.osaList.SetItems(game.balanceDataManager.GetAllValidStrategyCards().Where(card => card.ID == game.gmaManager.PublicBannedStrat).Append(free));
         Assert.True(RunUntil(() => page.osaList.VisibleRows.Count == 2));
-        Assert.Equal([true, true], GetSelectButtonStates());
+        Assert.Equal([true, true], GetSelectButtonVisibility());
         MultiplayerClient.instance.data.SetGameMode(GameModes.Exhibition);
         game.raceQueueManager.AddToQueue();
         page.SetDirtyFlag();
-        Assert.Equal([false, true], GetSelectButtonStates());
+        Assert.Equal([false, true], GetSelectButtonVisibility());
         game.raceQueueManager.RemoveFromQueue(true);
 
-        IEnumerable<bool> GetSelectButtonStates() => page.osaList.VisibleRows.OrderBy(row => row.Key).Select(row => row.Value.selectButton.Node.Active);
+        IEnumerable<bool> GetSelectButtonVisibility() => page.osaList.VisibleRows.OrderBy(row => row.Key).Select(row => row.Value.selectButton.Node.Active);
 
         // In the next week, another strategy is banned. The page shows this even if it has stayed open.
-        Services.Current.Clock.Move(TimeSpan.FromDays(7));
+        Services.Current.Clock.ShiftTime(TimeSpan.FromDays(7));
         Assert.True(RunUntil(() =>
         {
             game.gmaManager.Update();

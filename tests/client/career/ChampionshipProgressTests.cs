@@ -86,13 +86,13 @@ public class ChampionshipProgressTests
         App.instance.RestartGame(false, true);
         run.RunUntil(() => Game.IsActiveAndComplete() && Game.instance.playerRank.IsInEndGame() && UI is { isChangingScreen: false, currentScreen: HomeScreen });
         var (titles, queue, clock) = (Game.instance.titleDataManager, Game.instance.raceQueueManager, Services.Current.Clock);
-        clock.Move(titles.GetNextTier7RefreshTimeSpan() - TimeSpan.FromSeconds(10));
+        clock.ShiftTime(titles.GetNextTier7RefreshTimeSpan() - TimeSpan.FromSeconds(10));
         UI.ChangeScreen(UIScreenType.CalendarScreen);
         run.RunUntil(() => UI.currentScreen is CalendarScreen && !UI.isChangingScreen);
         run.RunUntil(() => queue.GetTimeToNextStart(GameModes.Championship) > TimeSpan.Zero);
         Assert.NotEqual(0, queue.GetSecondsUntilEntryOpens(GameModes.Championship));
 
-        clock.Move(titles.GetNextTier7RefreshTimeSpan());
+        clock.ShiftTime(titles.GetNextTier7RefreshTimeSpan());
         run.RunUntil(() => titles.GetNextTier7RefreshTimeSpan() > TimeSpan.FromHours(1));
         Assert.Equal(Localisation.Localise(queue.GetCircuitOfNextOpenRace()!.Name), ((CalendarScreen)UI.currentScreen!).races[0].trackName.Text);
     }
@@ -102,7 +102,7 @@ public class ChampionshipProgressTests
     {
         using var run = new RaceRun();
         var queue = Game.instance.raceQueueManager;
-        Services.Current.Clock.Move(queue.GetTimeToNextStart(GameModes.Championship) + TimeSpan.FromSeconds(1));
+        Services.Current.Clock.ShiftTime(queue.GetTimeToNextStart(GameModes.Championship) + TimeSpan.FromSeconds(1));
         Assert.NotEqual(0, queue.GetSecondsUntilEntryOpens(GameModes.Championship));
         run.RunUntil(() => queue.GetSecondsUntilEntryOpens(GameModes.Championship) == 0);
     }
@@ -122,12 +122,12 @@ public class ChampionshipProgressTests
         var purchasesDisabledDialog = UI.dialogBoxManager.GetDialog<PurchasesDisabledDialogBox>()!;
         run.RunUntil(purchasesDisabledDialog.IsActive);
         purchasesDisabledDialog.Hide();
-        run.MoveClock(TimeSpan.FromSeconds(1));
+        run.AdvanceClock(TimeSpan.FromSeconds(1));
         Assert.False(purchasesDisabledDialog.IsActive());
-        run.MoveClock(queue.GetTimeToRace() - TimeSpan.FromSeconds(3));
+        run.AdvanceClock(queue.GetTimeToRace() - TimeSpan.FromSeconds(3));
         var countdown = UI.dialogBoxManager.GetDialog<RaceStartDialogBox>()!;
         run.RunUntil(countdown.IsActive);
-        run.MoveClock(queue.GetTimeToRace());
+        run.AdvanceClock(queue.GetTimeToRace());
         run.RunUntil(() => UI.currentScreen is MatchmakingScreen || !countdown.IsActive());
         Assert.IsType<MatchmakingScreen>(UI.currentScreen);
         run.RunUntil(() => !countdown.IsActive());
@@ -185,12 +185,12 @@ public class ChampionshipProgressTests
     [Theory]
     [InlineData(1, 2)]
     [InlineData(3, 0)]
-    public void After_a_restart_a_championship_continues_after_the_last_race_that_was_driven(int lastRace, int next)
+    public void After_a_restart_a_championship_continues_after_the_last_race_that_was_driven(int lastRaceIndex, int expectedRaceIndex)
     {
         using var run = new RaceRun(hasExperiencedTeam: true);
-        ChangeStoredAccount(call => (call.CareerProgress.RaceIndex, call.CareerProgress.Results[CareerProgress.currentChampionship!.IDString]) = (lastRace, [0, 12, 0, 0]));
+        ChangeStoredAccount(call => (call.CareerProgress.RaceIndex, call.CareerProgress.Results[CareerProgress.currentChampionship!.IDString]) = (lastRaceIndex, [0, 12, 0, 0]));
         run.Restart();
-        Assert.Equal(next, Game.instance.raceQueueManager.nextRaceIndex);
+        Assert.Equal(expectedRaceIndex, Game.instance.raceQueueManager.nextRaceIndex);
     }
 
     [Fact]

@@ -14,7 +14,7 @@ public class GarageTests : InterfaceTest
     /// <summary>Changes the stored account as the test needs it, and loads the new state into the game.</summary>
     private void ChangeAccountAndReload(Action<Backend.ServerCall> change)
     {
-        Run.Account.ChangeAccount(change);
+        Run.SampleAccount.ChangeAccount(change);
         var isLoaded = false;
         PlayFabUtils.SendRequest(new GetReadOnlyDataRequest(["Parts", "ChampionshipData", "Headquarters", "DevelopmentCurrency", "CustomEngine"]), reply =>
         {
@@ -116,8 +116,8 @@ public class GarageTests : InterfaceTest
         Assert.False(projectFinishedDialog.IsActive());
 
         // No frames are run meanwhile, so it is the backend that finishes the work at the next login.
-        Services.Current.Clock.Move(TimeSpan.FromMinutes(11));
-        ChangeAccountAndReload(call => Backend.CareerUpkeep.CompleteDueWork(call));
+        Services.Current.Clock.ShiftTime(TimeSpan.FromMinutes(11));
+        ChangeAccountAndReload(call => Backend.CareerUpkeep.CompleteDueHeadquartersWork(call));
         Assert.True(RunUntil(() => projectFinishedDialog.IsActive()));
         projectFinishedDialog.OnContinueButton();
         ChangeAccountAndReload(_ => { });
@@ -241,7 +241,7 @@ public class GarageTests : InterfaceTest
         string GetStoredValue(Func<Backend.ServerCall, string> getValue)
         {
             var storedValue = "";
-            Run.Account.ChangeAccount(call => storedValue = getValue(call));
+            Run.SampleAccount.ChangeAccount(call => storedValue = getValue(call));
             return storedValue;
         }
     }
@@ -319,7 +319,7 @@ public class GarageTests : InterfaceTest
     private int[] Materials()
     {
         int[] materials = [];
-        Run.Account.ChangeAccount(call => materials = [.. call.Materials.DevItems]);
+        Run.SampleAccount.ChangeAccount(call => materials = [.. call.Materials.DevItems]);
         return materials;
     }
 
@@ -331,10 +331,10 @@ public class GarageTests : InterfaceTest
         Game.instance.financeManager.SetTokens(50, false);
         OpenScreen(UIScreenType.PartDesignSelectionScreen);
         RunSeconds(.5f);
-        Press(((PartDesignSelectionScreen)Manager.currentScreen!).partToBuild.buildChoiceButton);
-        var choiceDialog = Dialogs.GetDialog<BuildPartsChoiceDialog>()!;
-        var tokens = int.Parse(string.Concat(choiceDialog.buildAndRushPurchaseButton.currency.VisibleText.Where(char.IsDigit)));
-        Press(choiceDialog.buildAndRushPurchaseButton.button);
+        Press(((PartDesignSelectionScreen)Manager.currentScreen!).partToBuild.buildSpeedButton);
+        var buildChoiceDialog = Dialogs.GetDialog<BuildPartsChoiceDialog>()!;
+        var tokens = int.Parse(string.Concat(buildChoiceDialog.buildAndRushPurchaseButton.currency.VisibleText.Where(char.IsDigit)));
+        Press(buildChoiceDialog.buildAndRushPurchaseButton.button);
         Assert.True(RunUntil(() => Game.instance.financeManager.tokens == 50 - tokens));
         var buildingPart = Parts.GetBuildingPart(PartType.Brakes)!;
         var fullBuildMinutes = Parts.balanceData!.GetPartBalanceData(PartType.Brakes, buildingPart.Level)!.BuildTime;
@@ -409,7 +409,7 @@ public class GarageTests : InterfaceTest
     private PartsData GetStoredParts()
     {
         PartsData? parts = null;
-        Run.Account.ChangeAccount(call => parts = VLTShared.Json.Read<PartsData>(VLTShared.Json.Write(call.Parts)));
+        Run.SampleAccount.ChangeAccount(call => parts = VLTShared.Json.Read<PartsData>(VLTShared.Json.Write(call.Parts)));
         return parts!;
     }
 
@@ -441,7 +441,7 @@ public class GarageTests : InterfaceTest
         // Moves the clock to a Monday, so that the whole week is left.
         var clock = Services.Current.Clock;
         var today = Calendar.DayIndex(clock.UtcNow);
-        clock.Hold(Calendar.DayStart(today + TournamentSchedule.TotalDays - today % TournamentSchedule.TotalDays).AddHours(3));
+        clock.Hold(Calendar.GetDayStart(today + TournamentSchedule.TotalDays - today % TournamentSchedule.TotalDays).AddHours(3));
         ChangeAccountAndReload(call =>
         {
             (call.CareerProgress.Series, call.CareerProgress.Championship) = (6, 64);
@@ -481,7 +481,7 @@ public class GarageTests : InterfaceTest
             else
             {
                 OpenScreen(UIScreenType.CarScreen);
-                clock.Move(TimeSpan.FromHours(3));
+                clock.ShiftTime(TimeSpan.FromHours(3));
                 engines.Update();
                 OpenScreen(UIScreenType.PowertrainDevelopmentScreen);
             }
@@ -492,21 +492,21 @@ public class GarageTests : InterfaceTest
         Assert.True(engines.customEngine.Data.Perf > start);
 
         // Research that would take longer than the rest of the week needs an instant research token.
-        clock.Move(TournamentSchedule.Start(CustomEngineManager.CurrentTournamentDay.ID + 1).AddMinutes(-5) - clock.UtcNow);
+        clock.ShiftTime(TournamentSchedule.Start(CustomEngineManager.CurrentTournamentDay.ID + 1).AddMinutes(-5) - clock.UtcNow);
         foreach (var (tokens, canResearch) in new[] { (1, true), (0, false) })
         {
             Game.instance.financeManager.SetInstantResearchTokens(tokens);
             page.upgradeDialog.Show(2, 0);
             Assert.Equal((canResearch, true, canResearch), (page.upgradeDialog.purchaseButton.button.Interactable, page.upgradeDialog.lockedReason.Node.Active, engines.CanResearch()));
         }
-        clock.Move(TournamentSchedule.Start(CustomEngineManager.CurrentTournamentDay.ID).AddHours(6) - clock.UtcNow);
+        clock.ShiftTime(TournamentSchedule.Start(CustomEngineManager.CurrentTournamentDay.ID).AddHours(6) - clock.UtcNow);
 
         // Each day unlocks another column of upgrades, even if the page is already open. The next week brings a new engine.
         Assert.Equal(Project.State.Locked, engines.GetUpgradeState(3, 0));
-        clock.Move(TimeSpan.FromDays(1));
+        clock.ShiftTime(TimeSpan.FromDays(1));
         RunSeconds(1);
         Assert.NotEqual(Project.State.Locked, engines.GetUpgradeState(3, 0));
-        clock.Move(TimeSpan.FromDays(6));
+        clock.ShiftTime(TimeSpan.FromDays(6));
         Assert.True(RunUntil(() => UpdateEngineManagerAndReturn(engines.customEngine.Mark == previousEngineMark + 1)));
         Assert.Empty(engines.customEngine.Data.Completed);
         Assert.True(page.customEngine.newCycleObject.IsSwitchedOn);

@@ -26,12 +26,12 @@ public class HomeScreenTests : InterfaceTest
     public void Available_races_depend_on_the_players_tier_queue_and_lobby(int series, bool queued, GameModes mode, bool isInLobby, bool tournament, string open)
     {
         var availableRaces = new AvailableRaces(mode, series, queued, isInLobby, FirstTierWithTournament, tournament, false);
-        var openRaces = string.Join(' ', new[]
+        var openRaceNames = string.Join(' ', new[]
         {
             availableRaces.CanRaceInCareer ? "career" : "", availableRaces.ShouldShowAllEvents ? availableRaces.CanOpenAllEvents ? "events+" : "events" : "",
             availableRaces.ShouldShowTournament ? availableRaces.CanRaceInTournament ? "tournament+" : "tournament" : "", availableRaces.CanRaceWithFriends ? "friends" : "",
         }.Where(race => race.Length > 0));
-        Assert.Equal(open, openRaces);
+        Assert.Equal(open, openRaceNames);
     }
 
     [Fact]
@@ -56,16 +56,16 @@ public class HomeScreenTests : InterfaceTest
     public void Only_a_player_with_friends_sees_his_place_among_them(bool hasFriends)
     {
         OpenScreen(UIScreenType.HomeScreen);
-        var (leaderboardWidget, friends) = (((HomeScreen)Manager.currentScreen!).leaderboardPlaces, Game.instance.facebookFriendsManager.Friends);
+        var (leaderboardWidget, friends) = (((HomeScreen)Manager.currentScreen!).leaderboardController, Game.instance.facebookFriendsManager.Friends);
         friends.Clear();
         if (hasFriends) friends.Add(new());
-        var shownContainerTypes = new List<int>();
-        for (var containerNumber = 0; containerNumber < 6; containerNumber++)
+        var shownLeaderboards = new List<int>();
+        for (var leaderboardNumber = 0; leaderboardNumber < 6; leaderboardNumber++)
         {
             leaderboardWidget.SetNextContainer();
-            shownContainerTypes.Add((int)leaderboardWidget.currentLeaderboard);
+            shownLeaderboards.Add((int)leaderboardWidget.currentLeaderboard);
         }
-        Assert.Equal(hasFriends, shownContainerTypes.Contains((int)UIHomeScreenLeaderboardController.ContainerType.FriendsLeaderboard));
+        Assert.Equal(hasFriends, shownLeaderboards.Contains((int)UIHomeScreenLeaderboardController.ContainerType.FriendsLeaderboard));
     }
 
     [Fact]
@@ -85,7 +85,7 @@ public class HomeScreenTests : InterfaceTest
     [InlineData(new[] { 27 }, SourceEnum.Source.TraitOpentoOffers)]
     [InlineData(new[] { 3 }, SourceEnum.Source.Count)]
     public void A_post_about_a_drivers_new_traits_mentions_the_worst_one(int[] traitNumbers, SourceEnum.Source expectedSource) =>
-        Assert.Equal(expectedSource, RankUpScreen.GetTraitPostSource([.. traitNumbers.Select(design => TraitManager.GetTraitIDFromDesignString($"DS{design}"))]));
+        Assert.Equal(expectedSource, RankUpScreen.GetPostSourceForNewTraits([.. traitNumbers.Select(design => TraitManager.GetTraitIDFromDesignString($"DS{design}"))]));
 
     [Fact]
     public void Events_end_with_their_last_day_and_are_requested_only_once_a_day()

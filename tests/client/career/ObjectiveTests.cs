@@ -30,7 +30,7 @@ public sealed class ObjectiveTests : InterfaceTest
         Assert.NotEmpty(costs);
         Assert.Equal(costs.Order(), costs);
         Assert.Equal(-1, objectiveManager.GetTrainingUpgradeCost(costs.Length + 1, TrainingFacilityType.Driver));
-        var (light, standard, intense) = objectiveManager.GetTrainingObjectiveDifficulties();
-        Assert.True(light!.GetCost(0) < standard!.GetCost(0) && standard.GetCost(0) < intense!.GetCost(0) && light.GetCost(9) == 0);
+        var (lightTraining, standardTraining, intenseTraining) = objectiveManager.GetTrainingObjectiveDifficulties();
+        Assert.True(lightTraining!.GetCost(0) < standardTraining!.GetCost(0) && standardTraining.GetCost(0) < intenseTraining!.GetCost(0) && lightTraining.GetCost(9) == 0);
     }
 }

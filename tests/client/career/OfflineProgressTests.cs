@@ -113,7 +113,7 @@ public class OfflineProgressTests : InterfaceTest
         Services.Current.ServerTimeOffset = TimeSpan.FromHours(-3);
         driver.UpdateTemporaryTraits([new() { ID = TraitManager.GetTraitIDFromDesignString("DS25"), ET = Calendar.ToMilliseconds(ServerTime.GetCurrentServerTime().AddMinutes(5)) / 1000 }]);
         Assert.NotEqual(skillTotalWithoutTrait, GetTotalSkills());
-        clock.Move(TimeSpan.FromMinutes(6));
+        clock.ShiftTime(TimeSpan.FromMinutes(6));
         Game.instance.inventoryManager.Update();
         Assert.Equal(skillTotalWithoutTrait, GetTotalSkills());
 
@@ -137,7 +137,7 @@ public class OfflineProgressTests : InterfaceTest
     {
         var team = Game.instance.player.team;
         var (first, second) = (team.GetCar(0).driver!, team.GetCar(1).driver!);
-        Run.Account.ChangeAccount(call =>
+        Run.SampleAccount.ChangeAccount(call =>
         {
             var state = call.Driver(second.itemId).State;
             (state.DealOffer, state.DealPoint) = ([99, 1, 0, 0, 0], 1);

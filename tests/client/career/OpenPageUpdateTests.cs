@@ -19,7 +19,7 @@ public class OpenPageUpdateTests : InterfaceTest
         var (dialog, passId) = (Dialogs.GetDialog<SeasonPassClaimDialogBox>()!, seasonPassManager.mSeasonPassData!.data.id);
         Assert.True(dialog.IsActive());
 
-        Time.Move(seasonPassManager.GetSeasonPassEndTimeSpan() + TimeSpan.FromSeconds(5));
+        Time.ShiftTime(seasonPassManager.GetSeasonPassEndTimeSpan() + TimeSpan.FromSeconds(5));
         Assert.True(RunUntil(() => seasonPassManager.mSeasonPassData.data.id == passId + 1));
         dialog.OnContinueButton();
         Assert.True(RunUntil(() => dialog.errorLabel.Text == Localisation.Localise(Texts.PassHasEnded)));
@@ -35,7 +35,7 @@ public class OpenPageUpdateTests : InterfaceTest
     {
         var seasonPassManager = Game.instance.seasonPassManager;
         var oldPassId = seasonPassManager.mSeasonPassData!.data.id;
-        Time.Move(seasonPassManager.GetSeasonPassEndTimeSpan() + TimeSpan.FromMinutes(5));
+        Time.ShiftTime(seasonPassManager.GetSeasonPassEndTimeSpan() + TimeSpan.FromMinutes(5));
         seasonPassManager.TryParseSeasonPassData();
         Assert.True(RunUntil(() =>
         {
@@ -49,7 +49,7 @@ public class OpenPageUpdateTests : InterfaceTest
     public void If_the_day_changes_during_the_start_the_new_tournament_and_liveries_are_used()
     {
         var (titles, tournament) = (Game.instance.titleDataManager, Game.instance.tournamentManager);
-        Time.Move(tournament.TimeTillNextTick - TimeSpan.FromSeconds(5));
+        Time.ShiftTime(tournament.TimeTillNextTick - TimeSpan.FromSeconds(5));
         var isLoaded = false;
         PlayFabUtils.SendRequest(new GetTitleDataRequest([TitleDataManager.TOURNAMENT_DATA, TitleDataManager.DAILY_REWARD_INDEX]), reply =>
         {
@@ -57,7 +57,7 @@ public class OpenPageUpdateTests : InterfaceTest
             isLoaded = true;
         });
         Assert.True(RunUntil(() => isLoaded));
-        Time.Move(TimeSpan.FromSeconds(10));
+        Time.ShiftTime(TimeSpan.FromSeconds(10));
         titles.ParseTitleData();
         tournament.OnResourcesLoaded();
         tournament.Update();
@@ -71,7 +71,7 @@ public class OpenPageUpdateTests : InterfaceTest
         var tournament = Game.instance.tournamentManager;
         while (tournament.GetServerTimeNextShortStoreUpdate() - Time.UtcNow > TimeSpan.FromDays(1))
         {
-            Time.Move(TimeSpan.FromDays(1));
+            Time.ShiftTime(TimeSpan.FromDays(1));
             var previousUpdateTime = tournament.GetServerTimeNextShortStoreUpdate();
             tournament.FetchTournamentData();
             Assert.True(RunUntil(() => tournament.GetServerTimeNextShortStoreUpdate() != previousUpdateTime));
@@ -80,7 +80,7 @@ public class OpenPageUpdateTests : InterfaceTest
         var card = ((MastersStoreScreen)Manager.currentScreen!).shortStore.cosmetics[0];
         Assert.False(card.refreshingObject.Active);
         FaultyBackend.Break(FaultyBackend.ConnectionFault.Late, seconds: 5);
-        Time.Move(tournament.GetServerTimeNextShortStoreUpdate() - Time.UtcNow + TimeSpan.FromSeconds(1));
+        Time.ShiftTime(tournament.GetServerTimeNextShortStoreUpdate() - Time.UtcNow + TimeSpan.FromSeconds(1));
         tournament.Update();
         Manager.RefreshCurrentPage();
         Assert.True(card.refreshingObject.Active);
@@ -91,12 +91,12 @@ public class OpenPageUpdateTests : InterfaceTest
     public void A_new_weekly_vote_does_not_start_with_last_weeks_results()
     {
         var banManager = Game.instance.gmaManager;
-        Time.Move(banManager.GetVoteTickCountdown(GmaManager.BanType.Public) - TimeSpan.FromHours(1));
+        Time.ShiftTime(banManager.GetVoteTickCountdown(GmaManager.BanType.Public) - TimeSpan.FromHours(1));
         OpenScreen(UIScreenType.GMAOverviewScreen);
         var (shareLabels, evenShareText) = (((GMAOverviewScreen)Manager.currentScreen!).voteAmountText, Localisation.Format(Texts.Percent, 50));
         Assert.True(RunUntil(() => shareLabels[0].Text != evenShareText));
 
-        Time.Move(TimeSpan.FromHours(2));
+        Time.ShiftTime(TimeSpan.FromHours(2));
         Assert.True(RunUntil(() =>
         {
             banManager.Update();
@@ -114,7 +114,7 @@ public class OpenPageUpdateTests : InterfaceTest
         var page = (SeasonPassScreen)Manager.currentScreen!;
         Assert.False(page.vip.IsSwitchedOn);
 
-        Time.Move(Game.instance.vipManager.GetVIPExpirationTime() - Time.UtcNow + TimeSpan.FromSeconds(1));
+        Time.ShiftTime(Game.instance.vipManager.GetVIPExpirationTime() - Time.UtcNow + TimeSpan.FromSeconds(1));
         RunSeconds(2);
         Assert.True(page.vip.IsSwitchedOn);
     }
@@ -130,19 +130,19 @@ public class OpenPageUpdateTests : InterfaceTest
         Game.instance.player.team.RefreshTraits();
         OpenScreen(type);
         RunSeconds(1);
-        var textsWithoutTrait = Seen();
+        var pageTextWithoutTrait = Seen();
         driver.UpdateTemporaryTraits([new() { ID = TraitManager.GetTraitIDFromDesignString("DS25"), ET = Calendar.ToMilliseconds(Time.UtcNow.AddMinutes(5)) / 1000 }]);
         Game.instance.player.team.RefreshTraits();
         OpenScreen(UIScreenType.HomeScreen);
         OpenScreen(type);
         RunSeconds(1);
         Game.instance.inventoryManager.Update();
-        Assert.NotEqual(textsWithoutTrait, Seen());
+        Assert.NotEqual(pageTextWithoutTrait, Seen());
 
-        Time.Move(TimeSpan.FromMinutes(6));
+        Time.ShiftTime(TimeSpan.FromMinutes(6));
         Game.instance.inventoryManager.Update();
         RunSeconds(1);
-        Assert.Equal(textsWithoutTrait, Seen());
+        Assert.Equal(pageTextWithoutTrait, Seen());
 
         string Seen() => string.Join(' ', Manager.currentScreen!.Node.GetAllBelow<Label>(shouldIncludeInactive: false).Select(label => label.VisibleText));
     }
@@ -153,11 +153,11 @@ public class OpenPageUpdateTests : InterfaceTest
     public void A_new_week_replaces_the_custom_engine_even_while_a_page_shows_it(UIScreenType type)
     {
         var engines = Game.instance.customEngineManager;
-        Run.Account.ChangeAccount(call => (call.CareerProgress.Series, call.CareerProgress.Championship) = (6, 64));
+        Run.SampleAccount.ChangeAccount(call => (call.CareerProgress.Series, call.CareerProgress.Championship) = (6, 64));
         engines.ResetCustomEngine();
         Assert.True(RunUntil(() => engines.customEngine != null));
         OpenScreen(type);
-        Time.Move(TournamentSchedule.Start(CustomEngineManager.CurrentTournamentDay.ID + 1).AddMinutes(1) - Time.UtcNow);
+        Time.ShiftTime(TournamentSchedule.Start(CustomEngineManager.CurrentTournamentDay.ID + 1).AddMinutes(1) - Time.UtcNow);
         engines.Update();
         Assert.True(RunUntil(() => engines.customEngine!.Data.TournamentID == CustomEngineManager.CurrentTournamentDay.ID));
     }
@@ -170,7 +170,7 @@ public class OpenPageUpdateTests : InterfaceTest
     public void The_message_about_finished_research_appears_again_if_a_race_has_closed_it()
     {
         var engines = Game.instance.customEngineManager;
-        Run.Account.ChangeAccount(call => (call.CareerProgress.Series, call.CareerProgress.Championship) = (6, 64));
+        Run.SampleAccount.ChangeAccount(call => (call.CareerProgress.Series, call.CareerProgress.Championship) = (6, 64));
         engines.ResetCustomEngine();
         Assert.True(RunUntil(() => engines.customEngine != null));
         OpenScreen(UIScreenType.PowertrainDevelopmentScreen);
@@ -207,13 +207,13 @@ public class OpenPageUpdateTests : InterfaceTest
     [Fact]
     public void The_open_car_page_announces_a_new_part_as_soon_as_it_is_finished()
     {
-        Run.Account.ChangeAccount(call => call.Parts.Building[0] = null);
+        Run.SampleAccount.ChangeAccount(call => call.Parts.Building[0] = null);
         Game.instance.partsManager.partsData.Building[0] = new() { Part = new() { partType = PartType.Brakes, level = 3 }, EndTime = Calendar.ToMilliseconds(Time.UtcNow.AddMinutes(5)) };
         MyTeamScreen.OpenAsCarScreen();
         Assert.True(RunUntil(() => Manager.currentScreen is MyTeamScreen && !Manager.isChangingScreen));
         var label = ((MyTeamScreen)Manager.currentScreen!).carObject.partsButton.Label;
         Assert.Equal(Localisation.Localise(Texts.PartsOfCar), label.Text);
-        Time.Move(TimeSpan.FromMinutes(6));
+        Time.ShiftTime(TimeSpan.FromMinutes(6));
         Game.instance.partsManager.Update();
         Assert.Equal(Localisation.Localise(Texts.NewPartTitle), label.Text);
     }
@@ -260,11 +260,11 @@ public class OpenPageUpdateTests : InterfaceTest
     {
         var dailyRewardManager = Game.instance.dailyLoginManager;
         OpenScreen(UIScreenType.HomeScreen);
-        Run.Account.ChangeAccount(call => call.Player.Get<Backend.RewardFunctions.DailyLogin>("$dailyLogin").LastDay--);
+        Run.SampleAccount.ChangeAccount(call => call.Player.Get<Backend.RewardFunctions.DailyLogin>("$dailyLogin").LastDay--);
         dailyRewardManager.TryCheckStatus(true);
         var row = Dialogs.GetDialog<DailyLoginDialogBox>()!;
         Assert.True(RunUntil(row.IsActive));
-        Time.Move(TimeSpan.FromDays(1));
+        Time.ShiftTime(TimeSpan.FromDays(1));
         dailyRewardManager.Update();
         RunSeconds(1);
         row.OnBackButton();
@@ -330,7 +330,7 @@ public class OpenPageUpdateTests : InterfaceTest
         var prices = GetPrices();
         for (var day = 0; day < 5 && GetPrices() == prices; day++)
         {
-            Time.Move(TimeSpan.FromDays(1));
+            Time.ShiftTime(TimeSpan.FromDays(1));
             Game.instance.tournamentManager.Update();
             RunSeconds(1);
         }
@@ -342,7 +342,7 @@ public class OpenPageUpdateTests : InterfaceTest
     [Fact]
     public void The_next_sponsor_appears_only_when_the_payment_has_arrived()
     {
-        Run.Account.ChangeAccount(call => SetReadyToCollect(call.Sponsor));
+        Run.SampleAccount.ChangeAccount(call => SetReadyToCollect(call.Sponsor));
         SetReadyToCollect(Game.instance.userDataManager.sponsorData);
         OpenScreen(UIScreenType.SponsorsScreen);
         var sponsor = At<SponsorsScreen>().widgets[0];
@@ -363,7 +363,7 @@ public class OpenPageUpdateTests : InterfaceTest
     public void A_player_can_collect_a_sponsors_money_as_soon_as_the_button_appears()
     {
         var end = Calendar.ToMilliseconds(Time.UtcNow) / 1000 * 1000 + 5900;
-        Run.Account.ChangeAccount(call => SetReadyToCollect(call.Sponsor));
+        Run.SampleAccount.ChangeAccount(call => SetReadyToCollect(call.Sponsor));
         SetReadyToCollect(Game.instance.userDataManager.sponsorData);
         OpenScreen(UIScreenType.SponsorsScreen);
         var sponsor = At<SponsorsScreen>().widgets[0];
@@ -393,14 +393,14 @@ public class OpenPageUpdateTests : InterfaceTest
         ContractNegotiationScreen.OpenWithDriver(driver);
         var negotiationScreen = At<ContractNegotiationScreen>();
         Assert.True(RunUntil(() => driver.dealPoint > 0));
-        var initialIndex = negotiationScreen.costSelection.index;
-        negotiationScreen.costSelection.SetToIndex(initialIndex == 0 ? 1 : 0);
-        var chosenIndex = negotiationScreen.costSelection.index;
+        var initialCostIndex = negotiationScreen.costSelection.index;
+        negotiationScreen.costSelection.SetToIndex(initialCostIndex == 0 ? 1 : 0);
+        var chosenCostIndex = negotiationScreen.costSelection.index;
         Manager.RefreshCurrentPage();
-        Assert.Equal(chosenIndex, negotiationScreen.costSelection.index);
+        Assert.Equal(chosenCostIndex, negotiationScreen.costSelection.index);
         OpenScreen(UIScreenType.HomeScreen);
         ContractNegotiationScreen.OpenWithDriver(driver);
-        Assert.Equal(initialIndex, At<ContractNegotiationScreen>().costSelection.index);
+        Assert.Equal(initialCostIndex, At<ContractNegotiationScreen>().costSelection.index);
 
         string GetRowLiveries() => string.Join('|', liveryScreen.variantEntries.Select(entry => entry.GetLivery()?.ID));
     }
@@ -413,14 +413,14 @@ public class OpenPageUpdateTests : InterfaceTest
         ContractNegotiationScreen.OpenWithDriver(driver);
         var negotiationScreen = At<ContractNegotiationScreen>();
         Assert.Equal(0, driver.dealPoint);
-        var chosenIndex = ChooseOtherTerms();
+        var chosenCostIndex = ChooseOtherTerms();
         Assert.True(RunUntil(() => driver.dealPoint > 0));
-        Assert.Equal(chosenIndex, negotiationScreen.costSelection.index);
+        Assert.Equal(chosenCostIndex, negotiationScreen.costSelection.index);
 
         FaultyBackend.Break();
         negotiationScreen.OnContinueButton();
         Assert.True(RunUntil(() => !Dialogs.GetDialog<ContractNegotiationDialogBox>()!.IsActive()));
-        Assert.Equal(chosenIndex, negotiationScreen.costSelection.index);
+        Assert.Equal(chosenCostIndex, negotiationScreen.costSelection.index);
         FaultyBackend.Repair();
 
         // The page shows at once that the driver has lost patience.

@@ -16,7 +16,7 @@ public class PageAccuracyTests : InterfaceTest
     [InlineData(1)]
     public void A_sponsor_stays_as_long_and_pays_as_much_as_his_offer_says(int option)
     {
-        Run.Account.ChangeAccount(call =>
+        Run.SampleAccount.ChangeAccount(call =>
         {
             SponsorFunctions.Open(call.Sponsor, 1);
             call.Headquarters.CompletedProjects = [.. call.Content.Projects.Projects.Where(project => $"{(FrontendBonuses.Type)project.bonus}".StartsWith("Sponsor_")).Select(project => project.id)];
@@ -32,7 +32,7 @@ public class PageAccuracyTests : InterfaceTest
         offer.signBtn.Clicked.Raise();
         Assert.True(RunUntil(() => Game.instance.userDataManager.sponsorData.state == SponsorState.InProgress));
 
-        Run.Account.ChangeAccount(call =>
+        Run.SampleAccount.ChangeAccount(call =>
         {
             var (sponsor, money, tokens) = (call.Sponsor, call.Player.Money, call.Player.Tokens);
             var sponsorDuration = TimeSpan.FromMilliseconds(sponsor.endTime - sponsor.startTime);
@@ -50,7 +50,7 @@ public class PageAccuracyTests : InterfaceTest
         {
             node.toggle.On = true;
             Run.World.RunFrames(2);
-            Assert.Empty(Invariants.FindMisplacedData());
+            Assert.Empty(Invariants.FindDetailsBesideWrongName());
         }
     }
 
@@ -60,7 +60,7 @@ public class PageAccuracyTests : InterfaceTest
         OpenScreen(UIScreenType.PlayerScreen);
         string[] statistics = ["Wins", "Podiums", "Pole Positions", "Points", PlayerStatistics.MoneySpent, "Pitstops", "PartsBuilt", "Races"];
         string[] textKeys = [Texts.CareerWins, Texts.CareerPodiums, Texts.CareerPoles, Texts.CareerPoints, Texts.CareerMoneySpent, Texts.CareerPitStops, Texts.CareerPartsBuilt, Texts.CareerRaces];
-        Run.Account.ChangeAccount(call => Assert.Equal(statistics.Zip(textKeys, (count, name) => (Localisation.Localise(name), CareerStatistics.Amount(count == PlayerStatistics.MoneySpent ? CareerStat.MoneySpent : CareerStat.Wins, call.Player.Statistics[count]))),
+        Run.SampleAccount.ChangeAccount(call => Assert.Equal(statistics.Zip(textKeys, (count, name) => (Localisation.Localise(name), CareerStatistics.Amount(count == PlayerStatistics.MoneySpent ? CareerStat.MoneySpent : CareerStat.Wins, call.Player.Statistics[count]))),
             Page<PlayerScreen>().rewardStatWidgets.Select(stat => (stat.titleLabel.Text, stat.progressCountLabel.Text.Split(" / ")[0]))));
     }
 
@@ -268,7 +268,7 @@ public class PageAccuracyTests : InterfaceTest
         var mentionedParts = new HashSet<PartType>();
         for (var i = 0; i < 20; i++)
         {
-            TeamNews.ShowPartPost(SourceEnum.Source.PartBuilding, part);
+            TeamNews.ShowPartTweet(SourceEnum.Source.PartBuilding, part);
             mentionedParts.UnionWith(partNames.Where(name => post.tweetText.Text.Contains(name.Value, StringComparison.OrdinalIgnoreCase)).Select(name => name.Key));
             post.OnBackButton();
         }

@@ -9,15 +9,15 @@ public class PageContentTests : InterfaceTest
     private static Headquarters Factory => Game.instance.headquarters;
 
     [Fact]
-    public void After_the_free_reward_offended_drivers_negotiate_again()
+    public void An_offended_driver_negotiates_again_after_the_free_reward_was_claimed()
     {
         var (driver, userData) = (Game.instance.player.team.driver1!, Game.instance.userDataManager);
-        Run.Account.ChangeAccount(call =>
+        Run.SampleAccount.ChangeAccount(call =>
         {
             call.Player[CurrencyType.Money] = 0;
             (call.Driver(driver.itemId).State.Renew, call.Driver(driver.itemId).State.ContractRaceCount) = (false, 0);
-            call.Cooldowns.Add(new() { DriverID = driver.itemId, RacesRemaining = 5 });
-            userData.UpdateDriverCooldownList([.. call.Cooldowns]);
+            call.DriverCooldowns.Add(new() { DriverID = driver.itemId, RacesRemaining = 5 });
+            userData.UpdateDriverCooldownList([.. call.DriverCooldowns]);
         });
         driver.state.Renew = false;
         Assert.True(userData.IsDriverInCooldown(driver, out _));
@@ -40,7 +40,7 @@ public class PageContentTests : InterfaceTest
     [Fact]
     public void A_finished_factory_upgrade_unlocks_the_next_projects_on_the_open_page()
     {
-        Run.Account.ChangeAccount(call => (call.Headquarters.IsUpgrading, call.Headquarters.UpgradeTime, call.Headquarters.ProjectInProgress) = (true, call.NowMs + 5_000, null));
+        Run.SampleAccount.ChangeAccount(call => (call.Headquarters.IsUpgrading, call.Headquarters.UpgradeTime, call.Headquarters.ProjectInProgress) = (true, call.NowMs + 5_000, null));
         HeadquartersUpgrade.OnTimerExpired();
         Assert.True(RunUntil(() => Factory.isUpgrading));
         var level = Factory.hqLevel;
@@ -53,7 +53,7 @@ public class PageContentTests : InterfaceTest
         Assert.NotEqual("", page.projectSummary.costMoneyText.Text);
         Assert.False(page.projectSummary.buildProjectButton.Node.Active);
 
-        Services.Current.Clock.Move(TimeSpan.FromSeconds(10));
+        Services.Current.Clock.ShiftTime(TimeSpan.FromSeconds(10));
         HeadquartersUpgrade.CheckRefreshTimers();
         Assert.True(RunUntil(() => Factory.hqLevel == level + 1 && next.Step.State != ResearchState.Locked));
     }
@@ -61,16 +61,16 @@ public class PageContentTests : InterfaceTest
     [Fact]
     public void Staff_who_have_finished_a_project_are_shown_as_available_on_the_parts_page()
     {
-        Run.Account.ChangeAccount(call => call.Headquarters.ProjectInProgress = new() { ProjectID = 10, StaffAllocated = 8, EndTime = call.NowMs + 60_000 });
+        Run.SampleAccount.ChangeAccount(call => call.Headquarters.ProjectInProgress = new() { ProjectID = 10, StaffAllocated = 8, EndTime = call.NowMs + 60_000 });
         HeadquartersUpgrade.OnTimerExpired();
         Assert.True(RunUntil(Factory.projects.IsBuilding));
         OpenScreen(UIScreenType.PartDesignSelectionScreen);
         var free = ((PartDesignSelectionScreen)Manager.currentScreen!).partToBuild.freeStaff;
-        var previousText = free.Text;
+        var previousStaffText = free.Text;
 
-        Services.Current.Clock.Move(TimeSpan.FromSeconds(70));
+        Services.Current.Clock.ShiftTime(TimeSpan.FromSeconds(70));
         HeadquartersUpgrade.CheckRefreshTimers();
-        Assert.True(RunUntil(() => !Factory.projects.IsBuilding() && free.Text != previousText));
+        Assert.True(RunUntil(() => !Factory.projects.IsBuilding() && free.Text != previousStaffText));
 
         // If the player has already seen on the projects page that a project is finished, the game doesn't
         // announce it again on the home screen, even if it loads the factory's state again.
@@ -87,27 +87,27 @@ public class PageContentTests : InterfaceTest
     [Fact]
     public void Staff_who_have_finished_a_project_are_shown_as_available_on_the_team_page_and_in_the_staff_dialog()
     {
-        Run.Account.ChangeAccount(call => call.Headquarters.ProjectInProgress = new() { ProjectID = 10, StaffAllocated = 8, EndTime = call.NowMs + 60_000 });
+        Run.SampleAccount.ChangeAccount(call => call.Headquarters.ProjectInProgress = new() { ProjectID = 10, StaffAllocated = 8, EndTime = call.NowMs + 60_000 });
         HeadquartersUpgrade.OnTimerExpired();
         Assert.True(RunUntil(Factory.projects.IsBuilding));
         OpenScreen(UIScreenType.MyTeamScreen);
         var (tile, staffDialog) = (((MyTeamScreen)Manager.currentScreen!).staffTile.text, Dialogs.GetDialog<StaffDialogBox>()!);
         staffDialog.Show(StaffDialogBox.State.Overview);
-        var previousTexts = (tile.Text, staffDialog.availableStaff.Text);
+        var previousStaffTexts = (tile.Text, staffDialog.availableStaff.Text);
 
-        Services.Current.Clock.Move(TimeSpan.FromSeconds(70));
+        Services.Current.Clock.ShiftTime(TimeSpan.FromSeconds(70));
         HeadquartersUpgrade.CheckRefreshTimers();
         Assert.True(RunUntil(() => !Factory.projects.IsBuilding()));
         RunSeconds(1);
-        Assert.NotEqual(previousTexts.Item1, tile.Text);
-        Assert.NotEqual(previousTexts.Item2, staffDialog.availableStaff.Text);
+        Assert.NotEqual(previousStaffTexts.Item1, tile.Text);
+        Assert.NotEqual(previousStaffTexts.Item2, staffDialog.availableStaff.Text);
     }
 
     [Fact]
     public void The_game_checks_for_finished_factory_work_even_after_the_clock_was_set_back()
     {
         HeadquartersUpgrade.OnTimerExpired();
-        Services.Current.Clock.Move(TimeSpan.FromHours(-2));
+        Services.Current.Clock.ShiftTime(TimeSpan.FromHours(-2));
         var previousLineCount = LogLines.Count;
         HeadquartersUpgrade.OnTimerExpired();
         Assert.Contains(LogLines.Skip(previousLineCount), static line => line.Text.Contains("HQ_CheckForHQUpdate", StringComparison.Ordinal));
@@ -117,7 +117,7 @@ public class PageContentTests : InterfaceTest
     public void After_an_outage_the_game_checks_for_finished_factory_work()
     {
         FaultyBackend.Break();
-        Services.Current.Clock.Move(TimeSpan.FromHours(2));
+        Services.Current.Clock.ShiftTime(TimeSpan.FromHours(2));
         HeadquartersUpgrade.CheckRefreshTimers();
         Assert.DoesNotContain(LogLines, IsFactoryRequest);
         FaultyBackend.Repair();
@@ -133,7 +133,7 @@ public class PageContentTests : InterfaceTest
         var drivers = new List<DriverInventoryItem>();
         Game.instance.inventoryManager.GetAllValidUnhiredDrivers(drivers);
         var trainedDriver = drivers.MinBy(driver => driver.GetOverallStat())!;
-        Run.Account.ChangeAccount(call => Array.Fill(call.Driver(trainedDriver.itemId).State.Stats, 12));
+        Run.SampleAccount.ChangeAccount(call => Array.Fill(call.Driver(trainedDriver.itemId).State.Stats, 12));
         ReloadCards();
         OpenScreen(UIScreenType.ScoutingScreen);
         RunSeconds(.5f);
@@ -145,7 +145,7 @@ public class PageContentTests : InterfaceTest
     [Fact]
     public void A_leaderboard_opens_with_its_leaders_and_the_players_own_row()
     {
-        LeaderboardPanel.GetRows = _ => [.. Enumerable.Range(0, 60).Select(place => new LeaderboardTableEntry(place, $"Team {place}", default, 600 - place, place == 40))];
+        LeaderboardPanel.GetLeaderboardRows = _ => [.. Enumerable.Range(0, 60).Select(place => new LeaderboardTableEntry(place, $"Team {place}", default, 600 - place, place == 40))];
         OpenScreen(UIScreenType.LeaderboardScreen);
         var board = ((LeaderboardScreen)Manager.currentScreen!).leaderboards;
         RunSeconds(1);
@@ -158,13 +158,13 @@ public class PageContentTests : InterfaceTest
     {
         RunSeconds(60);
         var (leaderboards, updateCount) = (Game.instance.leaderboards, 0);
-        leaderboards.Updated += () => updateCount++;
+        leaderboards.LeaderboardsUpdated += () => updateCount++;
         FaultyBackend.Break();
         OpenScreen(UIScreenType.LeaderboardScreen);
         RunSeconds(1);
-        var previousCount = updateCount;
+        var previousUpdateCount = updateCount;
         FaultyBackend.Repair();
-        Assert.True(RunUntil(() => updateCount > previousCount));
+        Assert.True(RunUntil(() => updateCount > previousUpdateCount));
     }
 
     /// <summary>
@@ -209,7 +209,7 @@ public class PageContentTests : InterfaceTest
         FaultyBackend.Break(FaultyBackend.ConnectionFault.Late, seconds: 2);
         leaderboards.GetLeaderboardsAsync(static _ => { });
         tournament.GetLeaderboardsAsync(null);
-        LeaderboardPanel.GetRows = _ => leaderboards.isRunning || tournament.isRunning ? [] : [new(0, "Corvane", default, 600)];
+        LeaderboardPanel.GetLeaderboardRows = _ => leaderboards.isRunning || tournament.isRunning ? [] : [new(0, "Corvane", default, 600)];
         OpenScreen(screen);
         Assert.True(RunUntil(() => Manager.currentScreen!.Node.GetAllBelow<LeaderboardPanel>(shouldIncludeInactive: false).FirstOrDefault()?.entries.Data.Count == 1));
     }
@@ -228,7 +228,7 @@ public class PageContentTests : InterfaceTest
             Rows = [.. Enumerable.Range(0, teams).Select(index => new Career.LeaderboardEntry { PlayerId = $"team-{index}", Position = index, StatValue = 900 - index })],
             PlayerEntry = new() { PlayerId = MultiplayerClient.instance.data.mPlayfabPlayerID, Position = 812 },
         };
-        LeaderboardPanel.GetRows = _ => TournamentLeaderboards.GetRows(board);
+        LeaderboardPanel.GetLeaderboardRows = _ => TournamentLeaderboards.GetRows(board);
         OpenScreen(UIScreenType.LeaderboardScreen);
         var panel = ((LeaderboardScreen)Manager.currentScreen!).leaderboards;
         Assert.Equal(listedTeamCount, panel.entries.Data.Count);
@@ -239,7 +239,7 @@ public class PageContentTests : InterfaceTest
     [Fact]
     public void A_name_with_unknown_characters_can_be_changed_to_its_visible_part()
     {
-        Run.Account.ChangeAccount(call => call.Player.Rename("Night 𓀀 Shift"));
+        Run.SampleAccount.ChangeAccount(call => call.Player.Rename("Night 𓀀 Shift"));
         MultiplayerClient.instance.data.SetPlayerName("Night 𓀀 Shift");
         OpenScreen(UIScreenType.EditProfileScreen);
         var nameDialog = ((EditProfileScreen)Manager.currentScreen!).teamNameDialogBox;
@@ -252,7 +252,7 @@ public class PageContentTests : InterfaceTest
     {
         var account = MultiplayerClient.instance.data;
         var generatedName = Career.TeamNameGenerator.GetInitialNames(account.mPlayfabPlayerID).First();
-        Run.Account.ChangeAccount(call => call.Player.Rename(generatedName));
+        Run.SampleAccount.ChangeAccount(call => call.Player.Rename(generatedName));
         account.SetPlayerName(generatedName);
         OpenScreen(UIScreenType.EditProfileScreen);
         var nameDialog = ((EditProfileScreen)Manager.currentScreen!).teamNameDialogBox;
@@ -311,7 +311,7 @@ public class PageContentTests : InterfaceTest
     [Fact]
     public void Available_and_occupied_staff_add_up_to_all_staff()
     {
-        Run.Account.ChangeAccount(call => call.Headquarters.ProjectInProgress = new() { ProjectID = 10, StaffAllocated = 2, EndTime = call.NowMs + 60_000 });
+        Run.SampleAccount.ChangeAccount(call => call.Headquarters.ProjectInProgress = new() { ProjectID = 10, StaffAllocated = 2, EndTime = call.NowMs + 60_000 });
         HeadquartersUpgrade.OnTimerExpired();
         Assert.True(RunUntil(Factory.projects.IsBuilding));
         OpenScreen(UIScreenType.HQScreen);
@@ -347,7 +347,7 @@ public class PageContentTests : InterfaceTest
     {
         Run.Open(nameof(UIScreenType.RaceWithFriendsResultsScreen));
         var page = (RaceWithFriendsResultsScreen)Manager.currentScreen!;
-        var own = page.teams[RaceWithFriendsResultsScreen.Result().Teams.ToList().FindIndex(team => team.IsOwn)];
+        var own = page.teams[RaceWithFriendsResultsScreen.Result().Teams.ToList().FindIndex(team => team.IsPlayersTeam)];
         Assert.Equal(GameUtility.OrdinalString(int.Parse(own.position.Text)), page.playerPosition.Text);
     }
 

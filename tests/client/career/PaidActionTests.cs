@@ -31,7 +31,7 @@ public class PaidActionTests : InterfaceTest
     [Theory, MemberData(nameof(ActionNames))]
     public void A_purchase_costs_the_shown_price_once_and_fails_without_enough_money(string action)
     {
-        var button = OpenPageWithButton(action);
+        var button = OpenPageAndFindButton(action);
         var price = AfterRaceTests.Amount(button.currency);
         Assert.True(price > 0);
 
@@ -53,9 +53,9 @@ public class PaidActionTests : InterfaceTest
     [Theory, MemberData(nameof(ActionNames))]
     public void After_a_refused_payment_no_waiting_dialog_stays_open(string action)
     {
-        var button = OpenPageWithButton(action);
+        var button = OpenPageAndFindButton(action);
         SetMoney(90_000);
-        Run.Account.ChangeAccount(call => call.Player[CurrencyType.Money] = 0);
+        Run.SampleAccount.ChangeAccount(call => call.Player[CurrencyType.Money] = 0);
         button.OnButton();
         Assert.True(RunUntil(() => Dialogs.openDialogs.LastOrDefault() is GenericConfirmationDialogBox));
         Dialogs.openDialogs[^1].OnContinueButton();
@@ -181,7 +181,7 @@ public class PaidActionTests : InterfaceTest
         var chosenName = staff.GetApplicant(0)!.profileData.FullName();
         ((EngineerApplicationsScreen)Manager.currentScreen!).applicants[0].hireEngineerButton.OnButton();
 
-        Services.Current.Clock.Move(TimeSpan.FromHours(2));
+        Services.Current.Clock.ShiftTime(TimeSpan.FromHours(2));
         RunSeconds(5);
         FaultyBackend.Break(FaultyBackend.ConnectionFault.Late, 4);
         ConfirmPayment();
@@ -200,7 +200,7 @@ public class PaidActionTests : InterfaceTest
         var (previousEngineer, chosenName) = (staff.engineer?.profileData.FullName(), staff.GetApplicant(0)!.profileData.FullName());
 
         FaultyBackend.Break(FaultyBackend.ConnectionFault.Late, 4);
-        Services.Current.Clock.Move(TimeSpan.FromHours(2));
+        Services.Current.Clock.ShiftTime(TimeSpan.FromHours(2));
         RunSeconds(1);
         ((EngineerApplicationsScreen)Manager.currentScreen!).applicants[0].hireEngineerButton.OnButton();
         Assert.True(RunUntil(() => staff.GetApplicant(0)!.profileData.FullName() != chosenName));
@@ -221,7 +221,7 @@ public class PaidActionTests : InterfaceTest
         FaultyBackend.Break(FaultyBackend.ConnectionFault.Late, 4);
         for (var i = 0; i < 3; i++)
         {
-            Services.Current.Clock.Move(TimeSpan.FromSeconds(4));
+            Services.Current.Clock.ShiftTime(TimeSpan.FromSeconds(4));
             HeadquartersUpgrade.OnTimerExpired();
         }
         RunSeconds(30);
@@ -242,7 +242,7 @@ public class PaidActionTests : InterfaceTest
         var financeDialog = Dialogs.GetDialog<FinanceDialogBox>()!;
         financeDialog.Show(driver.renewalPurchase, null);
 
-        Services.Current.Clock.Move(TimeSpan.FromMinutes(6));
+        Services.Current.Clock.ShiftTime(TimeSpan.FromMinutes(6));
         RunSeconds(2);
         Assert.Equal(80, AfterRaceTests.Amount(dialog.drivers[0].renewButton!.currency));
         Assert.Equal(80, AfterRaceTests.Amount(financeDialog.transactionEntry.money));
@@ -259,7 +259,7 @@ public class PaidActionTests : InterfaceTest
     [Fact]
     public void The_chosen_number_of_new_staff_stays_the_same_when_the_applicants_change()
     {
-        Run.Account.ChangeAccount(call => (call.Headquarters.HQLevel, call.Headquarters.StaffLevel) = (5, 1));
+        Run.SampleAccount.ChangeAccount(call => (call.Headquarters.HQLevel, call.Headquarters.StaffLevel) = (5, 1));
         HeadquartersUpgrade.OnTimerExpired();
         OpenScreen(UIScreenType.HireStaffScreen);
         var staff = ((HireStaffScreen)Manager.currentScreen!).staffWidget;
@@ -267,7 +267,7 @@ public class PaidActionTests : InterfaceTest
         var (staffButtonText, factory) = (staff.upgradeStaffButton.title.Text, Game.instance.headquarters);
         Assert.StartsWith("+20", staffButtonText);
 
-        Services.Current.Clock.Move(TimeSpan.FromHours(2));
+        Services.Current.Clock.ShiftTime(TimeSpan.FromHours(2));
         HeadquartersUpgrade.CheckRefreshTimers();
         Assert.True(RunUntil(() => factory.engineerManager.GetApplicantRefreshTimespan() > TimeSpan.Zero));
         Assert.Equal(staffButtonText, staff.upgradeStaffButton.title.Text);
@@ -284,7 +284,7 @@ public class PaidActionTests : InterfaceTest
         Assert.True(RunUntil(() => Game.instance.headquarters.GetAvalibleStaff() > previousStaffCount));
     }
 
-    private UIPurchaseButton OpenPageWithButton(string action)
+    private UIPurchaseButton OpenPageAndFindButton(string action)
     {
         if (action == "a project") HireStaff();
         var (page, findButton) = PaidActions[action];
@@ -298,14 +298,14 @@ public class PaidActionTests : InterfaceTest
 
     private void SetMoney(int money)
     {
-        Run.Account.ChangeAccount(call => call.Player[CurrencyType.Money] = money);
+        Run.SampleAccount.ChangeAccount(call => call.Player[CurrencyType.Money] = money);
         Game.instance.financeManager.SetMoney(money, false);
     }
 
     private int GetStoredMoney()
     {
         var money = 0;
-        Run.Account.ChangeAccount(call => money = call.Player.Money);
+        Run.SampleAccount.ChangeAccount(call => money = call.Player.Money);
         return money;
     }
 }

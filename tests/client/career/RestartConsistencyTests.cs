@@ -28,7 +28,7 @@ public class RestartConsistencyTests
             // The team has completed all tiers of sponsors. After its next race, it can choose a sponsor of the first tier again.
             (call.Sponsor.state, call.Sponsor.tier) = (SponsorState.Locked, 1);
         });
-        run.MoveClock(RaceRun.GetTimeUntilEvent(eventData => eventData.hasTeamSelect));
+        run.AdvanceClock(RaceRun.GetTimeUntilEvent(eventData => eventData.hasTeamSelect));
         run.Restart();
         var (newDifferences, knownDifferences) = (new List<string>(), new List<string>());
 
@@ -43,7 +43,7 @@ public class RestartConsistencyTests
             run.Press(UI.dialogBoxManager.GetDialog<SponsorSelectDialogBox>()!.options[0].signBtn);
             CheckDifferencesAfter("a sponsor's signature");
 
-            run.MoveClock();
+            run.AdvanceClock();
             run.StartCareerRace();
             run.RunUntil(Game.sessionManager.CanPlayerForfeitRace);
             UI.currentScreen!.Node.GetAllBelow<SessionHUDOptionsMenu>(shouldIncludeInactive: true).Single().confirmForfeitButton.Click();
@@ -52,7 +52,7 @@ public class RestartConsistencyTests
 
             // The player closes the game during the race, and the race is finished without him.
             // After the restart, he collects another reward before he looks at the result.
-            run.MoveClock();
+            run.AdvanceClock();
             run.StartCareerRace();
             run.RunUntil(() => RaceRun.View.LeaderLap == 1);
             run.Close();
@@ -62,7 +62,7 @@ public class RestartConsistencyTests
             run.PressContinueUntil(() => IsOnHomeScreen);
             CheckDifferencesAfter("a race that ended without the player");
 
-            run.MoveClock();
+            run.AdvanceClock();
             run.Press(Sponsor().collectBtn);
             CheckDifferencesAfter("a sponsor's money");
 
@@ -70,7 +70,7 @@ public class RestartConsistencyTests
             var championship = progress.currentChampionship!;
             ChangeAccount(call => call.CareerProgress.ChampionshipPoints[championship.IDString] = championship.PointsForPromotion);
             progress.data!.ChampionshipPoints[championship.IDString] = championship.PointsForPromotion;
-            run.MoveClock();
+            run.AdvanceClock();
             run.StartCareerRace();
             run.RunToPodium();
             run.PressContinueUntil(() => UI.currentScreen is ChampionshipPromotionScreen);
@@ -92,7 +92,7 @@ public class RestartConsistencyTests
             {
                 ("a better department", () => parts.LevelUpPart(PartType.Brakes, 1)),
                 ("an order for a part", () => parts.BuildPart(PartType.Brakes)),
-                ("an hour", () => run.MoveClock(TimeSpan.FromHours(1))),
+                ("an hour", () => run.AdvanceClock(TimeSpan.FromHours(1))),
                 ("a new part", () => parts.FitNewPart(parts.GetBuildingPart(PartType.Brakes)!.Part, 0, false)),
                 ("experience", () => DriverXP.PurchaseDriverXP(0, null)),
                 ("training", () => UpgradeCard.Upgrade(team.driver1!, [6, 0, 0, 0, 0, 0])),
@@ -124,7 +124,7 @@ public class RestartConsistencyTests
                 CheckDifferencesAfter(step);
             }
 
-            run.MoveClock();
+            run.AdvanceClock();
             Services.Current.ConfigureMatchServer = options => options with { LapCount = 2 };
             run.StartCareerRace(GameModes.Event);
             run.RunToPodium();
@@ -138,14 +138,14 @@ public class RestartConsistencyTests
             CarRenderManager.instance.SetLiverySelection(chosenLiveryId, null);
             CheckDifferencesAfter("a chosen livery");
 
-            run.MoveClock(TimeSpan.FromDays(1));
+            run.AdvanceClock(TimeSpan.FromDays(1));
             ReopenHomeScreen();
             CheckDifferencesAfter("a day");
-            run.MoveClock(Calendar.WeekStart(Calendar.WeekIndex(Services.Current.Clock.UtcNow) + 1).AddDays(1.5) - Services.Current.Clock.UtcNow);
+            run.AdvanceClock(Calendar.GetWeekStart(Calendar.WeekIndex(Services.Current.Clock.UtcNow) + 1).AddDays(1.5) - Services.Current.Clock.UtcNow);
             ReopenHomeScreen();
             CheckDifferencesAfter("a week");
 
-            run.MoveClock(TournamentSchedule.GetRaceDayStart(TournamentSchedule.At(Services.Current.Clock.UtcNow).ID + 1, 0).AddHours(5) - Services.Current.Clock.UtcNow);
+            run.AdvanceClock(TournamentSchedule.GetRaceDayStart(TournamentSchedule.At(Services.Current.Clock.UtcNow).ID + 1, 0).AddHours(5) - Services.Current.Clock.UtcNow);
             ReopenHomeScreen();
             CheckDifferencesAfter("the first day of a tournament");
             // Waits until the match server has reported again that it is running. The backend only uses match servers with a recent report.
@@ -176,7 +176,7 @@ public class RestartConsistencyTests
         void CheckDifferencesAfter(string step)
         {
             for (var frame = 0; frame < 60; frame++) run.RunFrame();
-            var now = FindDifferences();
+            var now = FindDifferencesAfterRestart();
             newDifferences.AddRange(now.Except(knownDifferences).Select(difference => $"After {step}: {difference}"));
             knownDifferences = now;
         }
@@ -206,7 +206,7 @@ public class RestartConsistencyTests
     private static object All => new { Game.instance, Livery = CarRenderManager.instance.GetPlayerLiveryData()?.ID, EventLivery = CarRenderManager.instance.GetEventLivery()?.ID };
 
     /// <summary>Starts a second game from the current career, and lists the fields in which it differs from the running game.</summary>
-    private static List<string> FindDifferences()
+    private static List<string> FindDifferencesAfterRestart()
     {
         var (running, profile, ahead) = (All, World.Current.Options.DataFolder!, Services.Current.Clock.UtcNow - new VLTShared.GameClock().UtcNow);
         var copy = Directory.CreateTempSubdirectory("undercut-next-").FullName;
@@ -221,7 +221,7 @@ public class RestartConsistencyTests
         {
             try
             {
-                using var run = new GameRun(new() { Profile = copy, Seed = 1, Language = "English", ClockOffset = ahead });
+                using var run = new GameRun(new() { Profile = copy, RandomSeed = 1, Language = "English", ClockOffset = ahead });
                 Assert.True(run.World.RunUntil(() => App.instance.stateManager.currentState is PlayingAppState && !UI.isChangingScreen, 4000), UI.currentScreenName);
                 run.World.RunFrames(60);
                 differences.AddRange(Compare(running, All));
@@ -244,9 +244,9 @@ public class RestartConsistencyTests
     private static IEnumerable<string> Compare(object running, object started)
     {
         var (comparedObjects, left) = (new HashSet<object>(ReferenceEqualityComparer.Instance), new Queue<(string, object?, object?)>([("", running, started)]));
-        while (left.TryDequeue(out var pair))
+        while (left.TryDequeue(out var nextComparison))
         {
-            var (path, now, then) = pair;
+            var (path, now, then) = nextComparison;
             if ((now ?? then) is null or Delegate or Component or Node) continue;
             if (now?.GetType() != then?.GetType() || now is IConvertible and not DateTime && !now.Equals(then)) yield return $"{path}: {now ?? "none"} | {then ?? "none"}";
             else if (now is IConvertible or DateTimeOffset || !comparedObjects.Add(now!)) continue;

@@ -34,7 +34,7 @@ public class ReturningPlayerTests : InterfaceTest
     {
         var game = Game.instance;
         OpenScreen(UIScreenType.HomeScreen);
-        Run.Account.ChangeAccount(call => call.Player.Get<List<string>>(UserDataManager.DEVELOPER_GIFTS).Clear());
+        Run.SampleAccount.ChangeAccount(call => call.Player.Get<List<string>>(UserDataManager.DEVELOPER_GIFTS).Clear());
         game.userDataManager.SetDevGifts([]);
         game.OnBootFinish();
         var giftDialog = Dialogs.GetDialog<GlobalRefundDialogBox>()!;
@@ -208,7 +208,7 @@ public class ReturningPlayerTests : InterfaceTest
     public void The_games_clock_stays_right_if_the_machine_sleeps_while_the_time_is_requested()
     {
         ServerTime.GetServerTime();
-        Services.Current.Clock.Move(TimeSpan.FromMinutes(17));
+        Services.Current.Clock.ShiftTime(TimeSpan.FromMinutes(17));
         Assert.True(RunUntil(() => ServerTime.isReady));
         Assert.InRange(ServerTime.GetServerTimeOffset().Duration().TotalSeconds, 0, 1);
     }

@@ -26,10 +26,10 @@ public class RewardCollectionTests
         using var run = new RaceRun();
         // Moves the clock to a Monday, when the results of the last week and tournament are final.
         var now = Services.Current.Clock.UtcNow;
-        run.MoveClock(Calendar.WeekStart(Calendar.WeekIndex(now) + 1).AddHours(3) - now);
+        run.AdvanceClock(Calendar.GetWeekStart(Calendar.WeekIndex(now) + 1).AddHours(3) - now);
         ChangeAccount(call =>
         {
-            var week = Calendar.LeaderboardWeek(call.Now) - 1;
+            var week = Calendar.GetLeaderboardWeekIndex(call.Now) - 1;
             call.CareerProgress.Series = call.Number("TournamentUnlockTier");
             call.CareerProgress.Championship = call.Series.Championships[0];
             call.CareerProgress.HasJoinedSeries = true;

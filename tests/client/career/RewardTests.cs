@@ -56,12 +56,12 @@ public class RewardTests : InterfaceTest
     [Fact]
     public void When_an_event_ends_the_player_gets_the_cosmetics_for_his_leaderboard_place()
     {
-        var (game, eventContent) = (Game.instance, Run.Account.Backend.Server.Content.Events);
+        var (game, eventContent) = (Game.instance, Run.SampleAccount.Backend.Server.Content.Events);
         OpenScreen(UIScreenType.HomeScreen);
         var eventData = eventContent.EventsChampionshipData[0];
         eventData.rewardStructure = game.eventManager.GetEventChampionshipData(eventData.id)!.rewardStructure = EventRewardStructureType.Leaderboard;
         eventContent.LeaderboardRewards = [new() { id = eventData.rewardID, brackets = [new() { money = 70, rewards = [new() { type = EventRewardType.Motto, value = "74" }] }] }];
-        Run.Account.ChangeAccount(call => call.Player.Get<PlayerEventData>(Backend.EventFunctions.PlayerEventDataKey).lastPlayedEventID
+        Run.SampleAccount.ChangeAccount(call => call.Player.Get<PlayerEventData>(Backend.EventFunctions.PlayerEventDataKey).lastPlayedEventID
             = call.Player.Get<PlayerEventData>(Backend.EventFunctions.PlayerEventDataKey).lastPlayedLeaderboardVersion = eventData.id);
         var isLoaded = false;
         PlayFabUtils.SendRequest(new GetReadOnlyDataRequest([Backend.EventFunctions.PlayerEventDataKey]), reply =>

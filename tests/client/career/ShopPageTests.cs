@@ -12,7 +12,7 @@ public class ShopPageTests : InterfaceTest
     private (int Money, int Tokens) GetStoredBalance()
     {
         var balance = (0, 0);
-        Run.Account.ChangeAccount(call => balance = (call.Player.Money, call.Player.Tokens));
+        Run.SampleAccount.ChangeAccount(call => balance = (call.Player.Money, call.Player.Tokens));
         return balance;
     }
 
@@ -45,14 +45,14 @@ public class ShopPageTests : InterfaceTest
         var page = (LiveryStoreScreen)Manager.currentScreen!;
         var wantedLivery = page.liveryWidgets[0].livery;
         Assert.Equal(LiveryStoreWidget.State.Available, page.liveryWidgets[0].state);
-        Run.Account.ChangeAccount(call => (call.Player[CurrencyType.Money], call.Player[CurrencyType.Tokens]) = (wantedLivery.CostMoney, wantedLivery.PaddockTokens));
+        Run.SampleAccount.ChangeAccount(call => (call.Player[CurrencyType.Money], call.Player[CurrencyType.Tokens]) = (wantedLivery.CostMoney, wantedLivery.PaddockTokens));
         Game.instance.financeManager.SetMoney(wantedLivery.CostMoney, false);
         Game.instance.financeManager.SetTokens(wantedLivery.PaddockTokens, false);
         var previousBalance = GetStoredBalance();
         page.buyButton.OnButton();
         var financeDialog = Assert.IsType<FinanceDialogBox>(Dialogs.openDialogs.Single());
 
-        Services.Current.Clock.Move(TimeSpan.FromDays(1));
+        Services.Current.Clock.ShiftTime(TimeSpan.FromDays(1));
         Assert.True(RunUntil(() => page.liveryWidgets[0].livery != wantedLivery));
         financeDialog.OnContinueButton();
         Assert.True(RunUntil(() => Dialogs.openDialogs.LastOrDefault() is GenericConfirmationDialogBox));
@@ -67,7 +67,7 @@ public class ShopPageTests : InterfaceTest
         var page = (LiveryStoreScreen)Manager.currentScreen!;
         var (own, other) = (page.liveryWidgets[0], page.liveryWidgets[1]);
         Game.instance.userDataManager.vehicleOwnership.liveries.Add(own.livery.ID);
-        Run.Account.ChangeAccount(call => call.Garage.liveries.Add(own.livery.ID));
+        Run.SampleAccount.ChangeAccount(call => call.Garage.liveries.Add(own.livery.ID));
         page.Refresh();
         page.wearButton.Clicked.Raise();
         other.toggle.On = true;
@@ -141,7 +141,7 @@ public class ShopPageTests : InterfaceTest
         OpenScreen(UIScreenType.StoreScreen);
         Assert.Equal(0, Store.dailyDeals.GetNewDealsCount());
         OpenScreen(UIScreenType.HomeScreen);
-        Services.Current.Clock.Move(TimeSpan.FromDays(1));
+        Services.Current.Clock.ShiftTime(TimeSpan.FromDays(1));
         Store.OnUpdate();
         Assert.True(RunUntil(() => Store.dailyDeals.GetNewDealsCount() > 0));
     }
@@ -165,7 +165,7 @@ public class ShopPageTests : InterfaceTest
         OpenScreen(UIScreenType.StoreScreen);
         Assert.True(RunUntil(() => StoreOffers.Available(GameEnums.StoreSections.HomeScreen).Any()));
         FaultyBackend.Break();
-        Services.Current.Clock.Move(TimeSpan.FromDays(1));
+        Services.Current.Clock.ShiftTime(TimeSpan.FromDays(1));
         RunSeconds(1);
         Assert.Empty(StoreOffers.Available(GameEnums.StoreSections.HomeScreen));
         FaultyBackend.Repair();
@@ -196,7 +196,7 @@ public class ShopPageTests : InterfaceTest
     [Fact]
     public void No_membership_worse_than_the_players_own_is_offered()
     {
-        Run.Account.ChangeAccount(call => call.Player[CurrencyType.Tokens] = 900);
+        Run.SampleAccount.ChangeAccount(call => call.Player[CurrencyType.Tokens] = 900);
         OpenScreen(UIScreenType.StoreScreen);
         var membershipDialog = Dialogs.GetDialog<VIPDialogBox>()!;
         Assert.Equal((true, true), GetOfferedMemberships());
@@ -221,8 +221,8 @@ public class ShopPageTests : InterfaceTest
     [Fact]
     public void A_bought_livery_bundle_is_marked_as_owned_and_a_promotion_deal_shows_its_reward()
     {
-        Assert.True(RunUntil(() => StoreOffers.Available(GameEnums.StoreSections.LiveryBundles).Any(item => item.storeID == ShopRules.DealsStore)));
-        var bundle = StoreOffers.Available(GameEnums.StoreSections.LiveryBundles).First(item => item.storeID == ShopRules.DealsStore);
+        Assert.True(RunUntil(() => StoreOffers.Available(GameEnums.StoreSections.LiveryBundles).Any(item => item.storeID == ShopRules.DealsStoreId)));
+        var bundle = StoreOffers.Available(GameEnums.StoreSections.LiveryBundles).First(item => item.storeID == ShopRules.DealsStoreId);
         Payout? purchaseResult = null;
         Store.PurchaseItem(bundle, payout => purchaseResult = payout);
         Assert.True(RunUntil(() => purchaseResult != null));
@@ -243,7 +243,7 @@ public class ShopPageTests : InterfaceTest
         var offer = Dialogs.GetDialog<OpenAppBundleDialogBox>()!;
         offer.Show(Store.GetStoreItem("promotion_3")!);
         Assert.True(offer.bundleItem.timerObject.Active);
-        Services.Current.Clock.Move(TimeSpan.FromHours(1));
+        Services.Current.Clock.ShiftTime(TimeSpan.FromHours(1));
         Assert.True(RunUntil(() => !offer.IsActive()));
     }
 
@@ -264,7 +264,7 @@ public class ShopPageTests : InterfaceTest
     public void A_currency_pack_shows_the_same_advantages_in_the_wallet_as_in_the_shop(string details, params string[] expectedLabels)
     {
         var pack = AddToEmptyPage<StoreScreenCurrencyItem>();
-        pack.Setup(new global::StoreItem(new() { ItemId = "pack", VirtualCurrencyPrices = new() { ["MN"] = 1 }, CustomData = details }, ShopRules.DefaultStore), 0, static () => { });
+        pack.Setup(new global::StoreItem(new() { ItemId = "pack", VirtualCurrencyPrices = new() { ["MN"] = 1 }, CustomData = details }, ShopRules.DefaultStoreId), 0, static () => { });
         Assert.Equal(expectedLabels.Length > 0, pack.discountBadge.Active);
         Assert.All(expectedLabels, label => Assert.Contains(label, pack.discountLabel.Text));
     }
@@ -273,6 +273,6 @@ public class ShopPageTests : InterfaceTest
     public void The_published_shop_shows_only_items_for_sale_and_every_section_once()
     {
         Assert.False(StoreManager.ShowAllItems());
-        Assert.Equal(Enumerable.Range(0, (int)StoreScreen.StoreSegment.Count), Game.instance.titleDataManager.balanceDataTable.StoreSegments.Order());
+        Assert.Equal(Enumerable.Range(0, (int)StoreScreen.StoreSegment.Count), Game.instance.titleDataManager.balanceDataTable.StoreSegmentOrder.Order());
     }
 }

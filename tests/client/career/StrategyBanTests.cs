@@ -4,7 +4,7 @@ using Career;
 namespace Tests;
 
 /// <summary>How a game that is left open learns which strategies the governing body bans.</summary>
-public class StrategyBanTests : TestRun
+public class StrategyBanTests : GameTestContext
 {
     [Fact]
     public void The_game_knows_a_new_strategy_ban_as_soon_as_the_ban_begins()
@@ -14,7 +14,7 @@ public class StrategyBanTests : TestRun
         for (var week = 0; week < 3; week++)
         {
             foreach (var bannedStrategy in sampleGame.Backend.Server.RunAs(sampleGame.Login.PlayerId, call => GoverningBody.GetBannedStrategies(call, 2))) Assert.True(banManager.IsStratagyBanned(bannedStrategy));
-            Clock.Move(TimeSpan.FromDays(7));
+            Clock.ShiftTime(TimeSpan.FromDays(7));
             for (var step = 0; step < 4; step++)
             {
                 banManager.Update();
@@ -26,11 +26,11 @@ public class StrategyBanTests : TestRun
     [Fact]
     public void If_a_week_begins_during_the_login_its_strategy_ban_and_vote_are_loaded()
     {
-        Clock.Hold(Calendar.WeekStart(3000).AddSeconds(-1));
+        Clock.Hold(Calendar.GetWeekStart(3000).AddSeconds(-1));
         using var sampleGame = new SampleGame(call => NewAccount.StartInSeries(call, 2));
         var banManager = new GmaManager();
         banManager.SetupGmaData(Game.instance.titleDataManager.GetData<GMAData>("GMAData"));
-        Clock.Move(TimeSpan.FromSeconds(2));
+        Clock.ShiftTime(TimeSpan.FromSeconds(2));
         banManager.OnTitleDataLoaded();
         for (var step = 0; step < 4; step++)
         {
@@ -55,7 +55,7 @@ public class StrategyBanTests : TestRun
 
         sampleGame.Backend.Server.RunAs(sampleGame.Login.PlayerId, call =>
         {
-            var banJson = VLTShared.Json.Write(new GMAPlayerData { LastSubmittedT7BanEnd = Calendar.ToMilliseconds(Calendar.WeekStart(call.Week + 2)), LastSubmittedT7Strat = "MC7" });
+            var banJson = VLTShared.Json.Write(new GMAPlayerData { LastSubmittedT7BanEnd = Calendar.ToMilliseconds(Calendar.GetWeekStart(call.Week + 2)), LastSubmittedT7Strat = "MC7" });
             for (var team = 0; team < GoverningBody.MaxPlayerBans; team++)
             {
                 call.Session.Execute("INSERT INTO data VALUES ($1, 'GMAData', $2)", $"other-{team}", banJson);

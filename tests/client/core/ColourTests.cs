@@ -3,7 +3,7 @@ using SkiaSharp;
 
 namespace Tests;
 
-public class ColourTests : TestRun
+public class ColourTests : GameTestContext
 {
     [Fact]
     public void Ratings_amounts_and_conditions_are_shown_in_their_own_colours()

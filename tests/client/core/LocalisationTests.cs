@@ -3,7 +3,7 @@ using Engine;
 
 namespace Tests;
 
-public class LocalisationTests : TestRun
+public class LocalisationTests : GameTestContext
 {
     [Theory]
     [InlineData(null, null, "fr_FR.UTF-8", DeviceLanguage.French)]
@@ -72,7 +72,7 @@ public class LocalisationTests : TestRun
     }
 
     [Fact]
-    public void A_text_only_uses_the_values_that_it_is_given()
+    public void Each_text_fills_its_placeholders_with_its_own_values()
     {
         Assert.Equal("Your team will race as Corvane from now on.", Localisation.Format(Texts.ChangeNameInfo, "Corvane"));
         Assert.DoesNotContain("Corvane", Localisation.Localise(Texts.ChangeNameInfo));
@@ -261,7 +261,7 @@ public class LocalisationTests : TestRun
     [InlineData("#Place", 0, "#Place")]
     public void Numbers_in_placeholders_start_from_one(string target, int index, string expectedName)
     {
-        LocalisationUtility.GetHashSplitVariables(target, out var foundIndex, out var left);
-        Assert.Equal((index, expectedName), (foundIndex, left));
+        LocalisationUtility.GetHashSplitVariables(target, out var parsedIndex, out var left);
+        Assert.Equal((index, expectedName), (parsedIndex, left));
     }
 }

@@ -2,7 +2,7 @@ using System.Text;
 
 namespace Tests;
 
-public class NumberTextTests : TestRun
+public class NumberTextTests : GameTestContext
 {
     private static string Text(Action<StringBuilder> writeText)
     {
@@ -54,7 +54,7 @@ public class NumberTextTests : TestRun
     [InlineData(-1500, "-1.5M")]
     [InlineData(1234567, "1.235B")]
     [InlineData(int.MaxValue, "2.147T")]
-    public void Money_is_shown_in_thousands(int value, string expected) =>
+    public void Money_is_stored_in_thousands_and_shown_abbreviated(int value, string expected) =>
         Assert.Equal(expected, Text(text => GameUtility.AppendMoney(text, value)));
 
     [Theory]

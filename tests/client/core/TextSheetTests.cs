@@ -5,7 +5,7 @@ using VLTShared;
 namespace Tests;
 
 /// <summary>Checks the text sheets in the content folder. Each fault is reported with its file and line.</summary>
-public partial class TextSheetTests : TestRun
+public partial class TextSheetTests : GameTestContext
 {
     private static readonly TextSheets Sheets = TextSheets.Read(ContentFolder.Path("texts"));
 

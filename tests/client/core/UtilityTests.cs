@@ -6,7 +6,7 @@ using VLTShared;
 
 namespace Tests;
 
-public class UtilityTests : TestRun
+public class UtilityTests : GameTestContext
 {
     [Theory]
     [InlineData("ines@corvane.example", true)]
@@ -151,22 +151,22 @@ public class UtilityTests : TestRun
     [Fact]
     public void A_changed_collection_is_reported_with_its_path()
     {
-        var save = new SampleSave();
+        var save = new SampleSavedData();
         using var monitor = new SaveMonitor(save, "save", TimeSpan.FromDays(1));
         Assert.Equal(1, monitor.Count);
         save.Team.Drivers.Add("Ines");
         save.UnsavedNumbers.Add(1);
-        monitor.CheckCollections();
+        monitor.ReportChangedCollections();
         Assert.Equal(["Collection changed at save.Team.Drivers"], LogLines.Where(line => line.Level == LogLevel.Error).Select(line => line.Text));
     }
 
-    private sealed class SampleSave
+    private sealed class SampleSavedData
     {
         public sealed class SampleTeam { public List<string> Drivers = []; }
         public SampleTeam Team = new();
         public SampleTeam SecondReferenceToTeam;
         [NonSerialized] public List<int> UnsavedNumbers = [];
-        public SampleSave() => SecondReferenceToTeam = Team;
+        public SampleSavedData() => SecondReferenceToTeam = Team;
     }
 
     [Fact]
@@ -199,9 +199,9 @@ public class UtilityTests : TestRun
         membership.CollectVIP(() => outcomes.Add("paid"), () => outcomes.Add("refused"));
         Assert.Equal(["paid", "refused"], outcomes);
 
-        Clock.Move(TimeSpan.FromHours(13));
+        Clock.ShiftTime(TimeSpan.FromHours(13));
         Assert.True(membership.HasVIPToCollect());
-        Clock.Move(TimeSpan.FromDays(40));
+        Clock.ShiftTime(TimeSpan.FromDays(40));
         Assert.False(membership.HasVIPToCollect());
     }
 

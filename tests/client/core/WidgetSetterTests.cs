@@ -2,7 +2,7 @@ using Engine;
 
 namespace Tests;
 
-public class WidgetSetterTests : TestRun
+public class WidgetSetterTests : GameTestContext
 {
     [Fact]
     public void Setters_ignore_missing_and_destroyed_widgets()
@@ -70,11 +70,11 @@ public class WidgetSetterTests : TestRun
         }
 
         for (var i = 0; i < 50; i++) Refresh();
-        var bytesBefore = GC.GetAllocatedBytesForCurrentThread();
+        var allocatedBytesBefore = GC.GetAllocatedBytesForCurrentThread();
         for (var i = 0; i < 1000; i++) Refresh();
         // A thousand refreshes that create new texts would allocate at least 30,000 bytes. The
         // limit is lower, but not 0, because the .NET runtime itself may allocate a few bytes.
-        Assert.InRange(GC.GetAllocatedBytesForCurrentThread() - bytesBefore, 0, 10_000);
+        Assert.InRange(GC.GetAllocatedBytesForCurrentThread() - allocatedBytesBefore, 0, 10_000);
     }
 
     [Fact]

@@ -172,7 +172,7 @@ public sealed class HudPartTests : InterfaceTest
         Assert.True(driverWidget.vehicle!.IsFollowedByCamera);
 
         second.OnCloseButton();
-        RaceDisplay.Race!.PlayersCars().First().FollowWithCamera();
+        RaceDisplay.Race!.GetPlayersCars().First().FollowWithCamera();
         Engine.Preferences.SetInt(PreferencesScreen.autoOpenRadioMessagesPreference, 1);
         first.SetupNewMessage(driverWidget.vehicle!, "Box, box.", Texts.Tyres);
         Assert.True(first.messageContainer.Active);
@@ -232,7 +232,7 @@ public sealed class HudPartTests : InterfaceTest
         Run.World.RunFrames(40);
         Assert.False(hud.newWeatherWidget.Node.IsSwitchedOn);
 
-        RaceDisplay.Race!.PlayersCars().First().Orders!.Pit(VLTShared.TyreSet.Compound.Wet, false, null);
+        RaceDisplay.Race!.GetPlayersCars().First().Orders!.Pit(VLTShared.TyreSet.Compound.Wet, false, null);
         Assert.True(Run.World.RunUntil(() => hud.newWeatherWidget.driverWarnings[0].Active, 2500));
     }
 

@@ -55,7 +55,7 @@ public sealed class RaceDisplayTests : InterfaceTest
     {
         Run.Open(nameof(UIScreenType.SessionHUD));
         var board = ((SessionHUD)UIManager.instance.currentScreen!).driverStandingsWidget;
-        ((SimulatedRaceView)RaceDisplay.Race!).IsElectric = true;
+        ((SimulatedRaceView)RaceDisplay.Race!).HasElectricCars = true;
         board.OnEnter();
         var leader = RaceDisplay.Race!.Standings[0];
         Assert.Equal((leader.ThreeLetterName, $"{(int)(leader.FuelLevel * 100 + .5f)}%"), (board.driverEntry[0].driverNameLabel.Text, board.driverEntry[0].batteryChargeLabel?.Text));

@@ -54,7 +54,7 @@ public sealed class RaceManagementTests
             foreach (var label in Display.Node.GetAllBelow<Label>(shouldIncludeInactive: false))
                 if (shownTexts.Add(label.VisibleText) && label.VisibleText == "1 lap left") Assert.Equal(RaceRun.View.LapCount, RaceRun.View.LeaderLap);
             foreach (var driverWidget in Display.sessionDriverWidgets) CallInCarWithWornTyres(driverWidget);
-            foreach (var car in RaceRun.View.PlayersCars()) stops[car.TeamCarIndex] = Math.Max(stops[car.TeamCarIndex], car.PitStopCount);
+            foreach (var car in RaceRun.View.GetPlayersCars()) stops[car.TeamCarIndex] = Math.Max(stops[car.TeamCarIndex], car.PitStopCount);
 
             // Only a car that is more than 30 seconds behind the leader may count as lapped. This must
             // be so even at the moment when the leader crosses the finish line in the pit lane.
@@ -73,12 +73,12 @@ public sealed class RaceManagementTests
         using var run = new RaceRun(seed: 5);
         run.StartCareerRace();
         // One of the player's cars saves fuel, the other one drives in an engine mode that uses much of it.
-        foreach (var (car, mode) in RaceRun.View.PlayersCars().Zip([VLTShared.EngineMode.Low, VLTShared.EngineMode.High])) car.Orders!.SetDrivingOrders(mode, car.DrivingStyle, false);
+        foreach (var (car, mode) in RaceRun.View.GetPlayersCars().Zip([VLTShared.EngineMode.Low, VLTShared.EngineMode.High])) car.Orders!.SetDrivingOrders(mode, car.DrivingStyle, false);
         var messageSources = new HashSet<RadioMessagesManager.Source>();
         RaceRun.Session.radioMessageManager.OnNewRadioMessage += (number, _, source, text) =>
         {
             messageSources.Add(source);
-            var car = RaceRun.View.PlayersCars().ElementAt(number);
+            var car = RaceRun.View.GetPlayersCars().ElementAt(number);
             Assert.True(source switch
             {
                 RadioMessagesManager.Source.LowOnFuel => car.FuelDelta < 0, RadioMessagesManager.Source.HighOnFuel => car.FuelDelta > 0,
@@ -90,7 +90,7 @@ public sealed class RaceManagementTests
         RaceRun.Session.commentaryManager.OnNewCommentaryEntry += (text, source) => Assert.True(source switch
         {
             CommentaryManager.Source.NewLap => text.Contains($"{RaceRun.View.LeaderLap}"),
-            CommentaryManager.Source.DriverComesIn => RaceRun.View.PlayersCars().Any(car => car.IsGoingToPit && text.Contains(car.LastName)),
+            CommentaryManager.Source.DriverComesIn => RaceRun.View.GetPlayersCars().Any(car => car.IsGoingToPit && text.Contains(car.LastName)),
             _ => true,
         }, text);
         var frameCount = 0;
@@ -110,7 +110,7 @@ public sealed class RaceManagementTests
     {
         using var run = new RaceRun(seed: 3);
         run.Race(new QuickRace(7, LapCount: 8, Weather: QuickRaceWeather.Dry));
-        run.RunUntil(() => RaceRun.View.LeaderLap == 2 && RaceRun.View.PlayersCars().All(car => !car.IsInPitLane));
+        run.RunUntil(() => RaceRun.View.LeaderLap == 2 && RaceRun.View.GetPlayersCars().All(car => !car.IsInPitLane));
         var (radioManager, messages) = (RaceRun.Session.radioMessageManager, new Dictionary<RadioMessagesManager.Source, (int Car, string Text)>());
         radioManager.OnNewRadioMessage += (car, _, source, text) => messages.Add(source, (car, text));
         var cars = RaceRun.Game.vehicleManager.GetPlayerVehicles().ToArray();
@@ -188,7 +188,7 @@ public sealed class RaceManagementTests
         RaceRun.Session.radioMessageManager.OnNewRadioMessage += (id, _, source, _) =>
             calledCar = source is RadioMessagesManager.Source.TyreWearProblemsLow or RadioMessagesManager.Source.TyreWearProblemsVeryLow ? id : calledCar;
         run.RunUntil(() => calledCar != null);
-        var (car, driverWidget) = (RaceRun.View.PlayersCars().ElementAt(calledCar!.Value), Display.sessionDriverWidgets[calledCar.Value]);
+        var (car, driverWidget) = (RaceRun.View.GetPlayersCars().ElementAt(calledCar!.Value), Display.sessionDriverWidgets[calledCar.Value]);
         driverWidget.driverActions.pitStrategyButton.Click();
         run.RunFrame();
         var forecast = PitForecast.Create(RaceRun.View, car);
@@ -207,8 +207,8 @@ public sealed class RaceManagementTests
         var previousGaps = RaceRun.View.Cars.ToDictionary(other => other.Number, other => other.GapToLeader - car.GapToLeader);
         run.RunUntil(() => car is { PitStopCount: > 0, IsInPitLane: false });
         for (var i = 0; i < 200; i++) run.RunFrame();
-        var timeLost = RaceRun.View.Cars.Where(other => other != car && other is { PitStopCount: 0, IsOutOfRace: false }).Select(other => previousGaps[other.Number] - (other.GapToLeader - car.GapToLeader)).Max()!.Value;
-        Assert.InRange(forecast.LossSeconds, timeLost - 4, timeLost + 4);
+        var secondsLost = RaceRun.View.Cars.Where(other => other != car && other is { PitStopCount: 0, IsOutOfRace: false }).Select(other => previousGaps[other.Number] - (other.GapToLeader - car.GapToLeader)).Max()!.Value;
+        Assert.InRange(forecast.LossSeconds, secondsLost - 4, secondsLost + 4);
     }
 
     [Fact]
@@ -216,7 +216,7 @@ public sealed class RaceManagementTests
     {
         using var run = new RaceRun(seed: 3);
         run.Race(new QuickRace(4, LapCount: 8, Weather: QuickRaceWeather.Dry));
-        run.RunUntil(() => RaceRun.View.PlayersCars().All(car => car is { CompletedLaps: 1, LapProgress: > .45f and < .75f }));
+        run.RunUntil(() => RaceRun.View.GetPlayersCars().All(car => car is { CompletedLaps: 1, LapProgress: > .45f and < .75f }));
         var messages = new List<(int Car, RadioMessagesManager.Source Source)>();
         RaceRun.Session.radioMessageManager.OnNewRadioMessage += (id, _, source, _) => messages.Add((id, source));
         Game.instance.localSimManager.localSimulation.raceManager.sessionManager.raceDirector.safetyCarDirector.SetState(VLTShared.SafetyCarDirector.State.VirtualSafetyCar_Active);
@@ -225,7 +225,7 @@ public sealed class RaceManagementTests
         Assert.Distinct(messages.Select(message => message.Car));
 
         // The game doesn't advise another pit stop right after the last one, even if the new tyres won't last until the end.
-        var cars = RaceRun.View.PlayersCars().ToArray();
+        var cars = RaceRun.View.GetPlayersCars().ToArray();
         foreach (var car in cars) car.Orders!.Pit(VLTShared.TyreSet.Compound.Soft, false, null);
         run.RunUntil(() => cars.All(car => car is { PitStopCount: 1, IsInPitLane: false }) && RaceRun.View.Flag == VLTShared.SessionManager.Flag.Green);
         Assert.All(cars, car => Assert.True(car.CompletedLaps + car.LapProgress + car.TyreLapsLeft < RaceRun.View.LapCount));
@@ -240,9 +240,9 @@ public sealed class RaceManagementTests
     {
         using var run = new RaceRun(seed: 3);
         run.Race(new QuickRace(7, LapCount: 8, Weather: QuickRaceWeather.Dry));
-        run.RunUntil(() => RaceRun.View.PlayersCars().All(car => car.CompletedLaps > 0));
+        run.RunUntil(() => RaceRun.View.GetPlayersCars().All(car => car.CompletedLaps > 0));
         var length = RaceRun.Session.circuit!.GetTrackPath().data.length;
-        foreach (var car in RaceRun.View.PlayersCars().ToArray())
+        foreach (var car in RaceRun.View.GetPlayersCars().ToArray())
         {
             // The last moment to call a car in is between 60 and 25 metres before the pit entry.
             var maxDistance = car.TeamCarIndex == 0 ? 60 : 25;
@@ -265,8 +265,8 @@ public sealed class RaceManagementTests
     {
         using var run = new RaceRun(seed: 3);
         run.Race(new QuickRace(7, LapCount: 8, Weather: QuickRaceWeather.Dry));
-        run.RunUntil(() => RaceRun.View.PlayersCars().All(own => own.CompletedLaps > 0));
-        var (car, panel) = (RaceRun.View.PlayersCars().First(), Display.sessionDriverWidgets[0].pitWidget);
+        run.RunUntil(() => RaceRun.View.GetPlayersCars().All(own => own.CompletedLaps > 0));
+        var (car, panel) = (RaceRun.View.GetPlayersCars().First(), Display.sessionDriverWidgets[0].pitWidget);
         panel.Show(car);
         run.RunFrame();
         Assert.Null(panel.tyreWidget.chosenCompound);
@@ -289,8 +289,8 @@ public sealed class RaceManagementTests
     {
         using var run = new RaceRun(seed: 3);
         run.Race(new QuickRace(7, LapCount: 8, Weather: QuickRaceWeather.Dry));
-        run.RunUntil(() => RaceRun.View.PlayersCars().All(own => own.CompletedLaps > 0));
-        var (car, panel) = (RaceRun.View.PlayersCars().First(), Display.sessionDriverWidgets[0].pitWidget);
+        run.RunUntil(() => RaceRun.View.GetPlayersCars().All(own => own.CompletedLaps > 0));
+        var (car, panel) = (RaceRun.View.GetPlayersCars().First(), Display.sessionDriverWidgets[0].pitWidget);
         panel.Show(car);
         panel.carCondition.repairToggle.Click();
         panel.confirmPitButton.VisualState.ForceState(hover: true);
@@ -314,8 +314,8 @@ public sealed class RaceManagementTests
     {
         using var run = new RaceRun(seed: 3);
         run.Race(new QuickRace(7, LapCount: 8, Weather: QuickRaceWeather.Dry));
-        run.RunUntil(() => RaceRun.View.PlayersCars().All(own => own.CompletedLaps > 0));
-        var (car, panel, team) = (RaceRun.View.PlayersCars().First(), Display.sessionDriverWidgets[0].pitWidget, Game.instance.player.team);
+        run.RunUntil(() => RaceRun.View.GetPlayersCars().All(own => own.CompletedLaps > 0));
+        var (car, panel, team) = (RaceRun.View.GetPlayersCars().First(), Display.sessionDriverWidgets[0].pitWidget, Game.instance.player.team);
         var offered = new List<int>();
         for (var reliability = 40; reliability <= 70; reliability++)
         {
@@ -335,7 +335,7 @@ public sealed class RaceManagementTests
         var messages = new List<(int Car, RadioMessagesManager.Source Source)>();
         RaceRun.Session.radioMessageManager.OnNewRadioMessage += (id, _, source, _) => messages.Add((id, source));
         run.RunUntil(() => RaceRun.Session.isSessionActive);
-        var car = RaceRun.View.PlayersCars().First(own => own.TeamCarIndex == 0);
+        var car = RaceRun.View.GetPlayersCars().First(own => own.TeamCarIndex == 0);
         Assert.False(RaceRun.View.PitAdvisor.GetAdvice(car).IsStopDue);
         car.Orders!.Pit(VLTShared.TyreSet.Compound.Soft, false, null);
         var (panel, isTrackDrying) = (Display.sessionDriverWidgets[0].pitWidget.tyreWidget, false);
@@ -344,7 +344,7 @@ public sealed class RaceManagementTests
             // The track dries so soon that other tyres are best for the rest of the
             // race. Even so, tyres that suit the next lap must not be marked as wrong.
             panel.UpdateTyreOptions(car);
-            var next = new NextPitStop(RaceRun.View, car).GetWaterCostsAfter(1).Best;
+            var next = new NextPitStop(RaceRun.View, car).GetWaterTimeCostsAfterStop(1).Best;
             isTrackDrying |= next != RadioMessagesManager.GetRecommendedTyreTread(car);
             Assert.All(panel.tyreWidgets.Where(set => TyreSet.GetTread(set.compound) == next), set => Assert.True(set.isSuitableForTrack));
             return car is { PitStopCount: > 0, IsInPitLane: false };
@@ -365,7 +365,7 @@ public sealed class RaceManagementTests
         run.RunToPodium(() =>
         {
             if (UIManager.instance.currentScreen is not SessionHUD hud) return;
-            foreach (var car in RaceRun.View.PlayersCars().ToArray())
+            foreach (var car in RaceRun.View.GetPlayersCars().ToArray())
             {
                 // It is too late for another pit stop, because a stop at the end of the last lap doesn't count.
                 if (car is { IsOutOfRace: false, HasFinished: false } && car.CompletedLaps + (car.Orders!.HasPassedPitEntry ? 1 : 0) >= RaceRun.View.LapCount - 1)
@@ -400,11 +400,11 @@ public sealed class RaceManagementTests
     {
         using var run = new RaceRun(seed: 3);
         run.Race(new QuickRace(4, LapCount: 8, Weather: QuickRaceWeather.Dry));
-        run.RunUntil(() => RaceRun.View.PlayersCars().All(car => car is { CompletedLaps: 1, LapProgress: > .3f and < .75f }));
+        run.RunUntil(() => RaceRun.View.GetPlayersCars().All(car => car is { CompletedLaps: 1, LapProgress: > .3f and < .75f }));
         var calledCars = RecordRadioMessages(RadioMessagesManager.Source.TyreWearProblemsLow);
         Game.instance.localSimManager.localSimulation.raceManager.sessionManager.raceDirector.safetyCarDirector.SetState(VLTShared.SafetyCarDirector.State.VirtualSafetyCar_Active);
         run.RunUntil(() => calledCars.Count > 0);
-        var car = RaceRun.View.PlayersCars().ElementAt(calledCars[0]);
+        var car = RaceRun.View.GetPlayersCars().ElementAt(calledCars[0]);
         run.RunUntil(() => calledCars.Count(id => id == car.TeamCarIndex) > 1);
         Assert.True(car is { PitStopCount: 0, TyreCondition: > 0 });
     }
@@ -429,7 +429,7 @@ public sealed class RaceManagementTests
         var calledCars = RecordRadioMessages(RadioMessagesManager.Source.TyreWearProblemsLow);
         run.RunUntil(() => calledCars.Count == 3);
         Assert.Equal((1 - calledCars[0], calledCars[1]), (calledCars[1], calledCars[2]));
-        Assert.True(RaceRun.View.PlayersCars().ElementAt(calledCars[2]).TyreCondition > 0);
+        Assert.True(RaceRun.View.GetPlayersCars().ElementAt(calledCars[2]).TyreCondition > 0);
     }
 
     [Fact]
@@ -455,7 +455,7 @@ public sealed class RaceManagementTests
         using var run = new RaceRun(seed: 3);
         run.Race(new QuickRace(7, LapCount: 9, Weather: QuickRaceWeather.Dry));
         var waitingCars = RecordRadioMessages(RadioMessagesManager.Source.PostPitStopQueuedCars);
-        var cars = RaceRun.View.PlayersCars().ToArray();
+        var cars = RaceRun.View.GetPlayersCars().ToArray();
         // The pit crew is so slow that it is still busy when the second car arrives, however large the gap between the two cars is.
         foreach (var car in cars)
         {
@@ -488,8 +488,8 @@ public sealed class RaceManagementTests
         Assert.DoesNotContain(RaceRun.View.Cars, car => car.IsInEliminationDanger);
         run.RunUntil(() => RaceRun.View.LeaderLap == 2);
         Assert.Equal([20], RaceRun.View.Cars.Where(car => car.IsInEliminationDanger).Select(car => car.Position));
-        Assert.Equal(5, RaceRun.View.GetLastSafePlace(6));
-        Assert.Null(RaceRun.View.GetLastSafePlace(7));
+        Assert.Equal(5, RaceRun.View.GetLastPlaceSafeFromElimination(6));
+        Assert.Null(RaceRun.View.GetLastPlaceSafeFromElimination(7));
         // The leader is already on the last lap, but the other cars are still on the one before
         // it. At the end of that lap, all but the first five cars are eliminated.
         RaceRun.Session.mLap = 8;

@@ -4,7 +4,7 @@ using DriverStats = Career.DriverBalanceData.DriverStats;
 namespace Tests;
 
 /// <summary>Checks how the game reads the player's career data. The data comes from an account that the backend has created.</summary>
-public class CareerDataTests : TestRun
+public class CareerDataTests : GameTestContext
 {
     private readonly SampleGame _sampleGame;
 
@@ -160,7 +160,7 @@ public class CareerDataTests : TestRun
     public void A_tyre_is_marked_if_the_cars_strategy_improves_it(string strategy, TyreSet.Compound compound, bool isFaster, bool lastsLonger)
     {
         Game.player.team.GetCar(0).SetStrategy(new(strategy));
-        Assert.Equal((isFaster, lastsLonger), UITyreEntryFrontend.GetStrategyBonus(0, compound));
+        Assert.Equal((isFaster, lastsLonger), UITyreEntryFrontend.GetTyreBonusFromStrategy(0, compound));
     }
 
     [Fact]

@@ -3,7 +3,7 @@ using Country = Nationality.Country;
 
 namespace Tests;
 
-public class GeneratedPeopleTests : TestRun
+public class GeneratedPeopleTests : GameTestContext
 {
     private static ReferenceDatabases Databases => Services.Current.ReferenceData;
 

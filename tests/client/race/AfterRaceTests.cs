@@ -16,7 +16,7 @@ public class AfterRaceTests
         var podium = run.CurrentScreen<RacePodiumScreen>();
         Assert.NotEqual(podium.podiumArtParent.Active, podium.playerResultParent.Active);
         Assert.Equal(["1st", "2nd", "3rd"], podium.driverCards.Select(card => card.positionText.Text));
-        Assert.Contains(podium.Node.GetAllBelow<Label>(shouldIncludeInactive: false), label => label.VisibleText.Contains(GameUtility.OrdinalString(RaceRun.View.PlayersCars().Min(car => car.Position))));
+        Assert.Contains(podium.Node.GetAllBelow<Label>(shouldIncludeInactive: false), label => label.VisibleText.Contains(GameUtility.OrdinalString(RaceRun.View.GetPlayersCars().Min(car => car.Position))));
         var result = RaceRun.Session.eventResultsManager;
         Assert.All(result.teamResults, team => Assert.Equal(result.driverResults.Where(car => car.teamFrontend == team.team).Sum(car => car.racePoints), team.points));
         Assert.Equal(20, result.GetQualifyingResults().Select(place => place!.driver!.name).Distinct().Count());

@@ -12,8 +12,8 @@ public sealed class CrashRecoveryTests : IDisposable
     /// <summary>What the player was doing when the game or the match server was killed.</summary>
     public enum Activity { Queueing, Loading, ChoosingTyres, Racing }
 
-    private readonly string _folder = Directory.CreateTempSubdirectory("undercut-comeback-").FullName;
-    private readonly List<string> _log = [];
+    private readonly string _testFolder = Directory.CreateTempSubdirectory("undercut-comeback-").FullName;
+    private readonly List<string> _logLines = [];
     private readonly Engine.World _world = new(new() { ContentFolder = ContentFolder.Root });
     private readonly GameClock _clock = new();
     private readonly GameServer _backend;
@@ -23,7 +23,7 @@ public sealed class CrashRecoveryTests : IDisposable
     public CrashRecoveryTests()
     {
         _clock.Hold(_clock.GetUtcNow());
-        _backend = new(new(Path.Combine(_folder, "service")) { Clock = _clock, ClientVersion = VersionUtility.GetFullVersion(), Log = _log.Add });
+        _backend = new(new(Path.Combine(_testFolder, "service")) { Clock = _clock, ClientVersion = VersionUtility.GetFullVersion(), Log = _logLines.Add });
         _service = new(_backend, new ServiceOptions { CanSkipFirstSeries = true });
         _matchServer = StartMatchServer();
         // Another player is online, so the queue waits for him.
@@ -33,19 +33,19 @@ public sealed class CrashRecoveryTests : IDisposable
 
     private MatchServer.MatchServer StartMatchServer() => EmbeddedMatchServer.StartOnThisMachine(address => new(address, _backend.Matches, _backend.Clock)
     {
-        HasManualClock = true, LapCount = 12, StageDurations = new() { Setup = 10, Grid = 3 }, Log = _log.Add,
+        HasManualClock = true, LapCount = 12, StageDurations = new() { Setup = 10, Grid = 3 }, Log = _logLines.Add,
     });
 
-    private GameRun Start() => new(new() { Profile = Path.Combine(_folder, "game"), BackendAddress = _service.Address, Language = "English", HasExperiencedTeam = true });
+    private GameRun Start() => new(new() { Profile = Path.Combine(_testFolder, "game"), BackendAddress = _service.Address, Language = "English", HasExperiencedTeam = true });
 
     private void RunUntil(GameRun game, Func<bool> condition)
     {
         for (var frame = 0; !condition(); frame++)
         {
-            Assert.True(frame < 12_000, $"{UIManager.instance.currentScreenName}, {(global::Game.IsActive() ? global::Game.instance.stateManager.currentState?.type : null)}\n{string.Join('\n', _log)}");
+            Assert.True(frame < 12_000, $"{UIManager.instance.currentScreenName}, {(global::Game.IsActive() ? global::Game.instance.stateManager.currentState?.type : null)}\n{string.Join('\n', _logLines)}");
             game.World.RunFrames(1);
             _matchServer?.Step(FrameSeconds);
-            _clock.Move(TimeSpan.FromSeconds(FrameSeconds));
+            _clock.ShiftTime(TimeSpan.FromSeconds(FrameSeconds));
         }
     }
 
@@ -97,7 +97,7 @@ public sealed class CrashRecoveryTests : IDisposable
                 menu.Show();
                 Assert.NotEqual(GameUtility.Cash(0), menu.entryFeeLabel.Text);
             }
-        Assert.Empty(_log);
+        Assert.Empty(_logLines);
     }
 
     [Theory]
@@ -128,7 +128,7 @@ public sealed class CrashRecoveryTests : IDisposable
         // The match server no longer reports to the backend, so after a while the backend treats it as failed.
         var killedServer = _matchServer!;
         _matchServer = null;
-        _clock.Move(TimeSpan.FromSeconds(20));
+        _clock.ShiftTime(TimeSpan.FromSeconds(20));
         RunUntil(game, () =>
         {
             // A player who is waiting in the queue first has to close a message about the server's maintenance.
@@ -145,6 +145,6 @@ public sealed class CrashRecoveryTests : IDisposable
         _service.Dispose();
         _backend.Dispose();
         _world.Dispose();
-        Directory.Delete(_folder, recursive: true);
+        Directory.Delete(_testFolder, recursive: true);
     }
 }

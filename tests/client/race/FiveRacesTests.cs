@@ -17,7 +17,7 @@ public class FiveRacesTests
         Assert.Equal(races - 1, Contract());
 
         // The second race is given up.
-        run.MoveClock();
+        run.AdvanceClock();
         run.StartCareerRace();
         run.RunUntil(() => RaceRun.View.LeaderLap == 1);
         var hud = run.CurrentScreen<SessionHUD>();
@@ -26,7 +26,7 @@ public class FiveRacesTests
         races = Contract();
 
         // The player closes the game during the third race. The game simulates the rest of the race without him, and the result counts.
-        run.MoveClock();
+        run.AdvanceClock();
         run.StartCareerRace();
         run.RunUntil(() => RaceRun.View.LeaderLap == 1);
         run.Close();
@@ -36,7 +36,7 @@ public class FiveRacesTests
 
         // The game's process is killed during the fourth race. The entry fee is refunded, and nothing else changes.
         var money = Money();
-        run.MoveClock();
+        run.AdvanceClock();
         run.StartCareerRace();
         run.RunUntil(() => RaceRun.View.LeaderLap == 1);
         run.Restart();
@@ -45,7 +45,7 @@ public class FiveRacesTests
         Assert.Equal(races - 1, Contract());
 
         // The fifth race works as well as the first one.
-        run.MoveClock();
+        run.AdvanceClock();
         run.StartCareerRace();
         run.RunToPodium();
         run.PressContinueUntil(() => UIManager.instance is { isChangingScreen: false, currentScreen: HomeScreen });

@@ -124,7 +124,7 @@ public class LobbyLinkTests
         // A link has to wait while the player is entered for a race that he has paid for.
         var queue = RaceRun.Game.raceQueueManager;
         // Waits until a race has just begun, so that there is enough time before the next one.
-        Services.Current.Clock.Move(queue.GetTimeToNextStart(VLTShared.GameModes.Exhibition) + TimeSpan.FromSeconds(0.1));
+        Services.Current.Clock.ShiftTime(queue.GetTimeToNextStart(VLTShared.GameModes.Exhibition) + TimeSpan.FromSeconds(0.1));
         run.RunUntil(() => queue.GetTimeToNextStart(VLTShared.GameModes.Exhibition).TotalSeconds > 3);
         queue.PayForRace(VLTShared.GameModes.Exhibition, () => queue.EnterRace(VLTShared.GameModes.Exhibition));
         run.RunUntil(() => queue.isInQueue);
@@ -133,7 +133,7 @@ public class LobbyLinkTests
         // Like a link, an invitation that the player accepts has to wait while he is entered for a race.
         AcceptInvitation();
         Assert.Equal(Localisation.Localise(Texts.LinkWaitsForRace), GetNextMessage(run));
-        Services.Current.Clock.Move(queue.GetTimeToRace());
+        Services.Current.Clock.ShiftTime(queue.GetTimeToRace());
         run.RunUntil(() => RaceRun.Game.stateManager.IsInState(EGameState.MultiplayerMatchmaking), 300);
         ((MultiplayerMatchmakingState)RaceRun.Game.stateManager.currentState!).Cancel();
         run.CurrentScreen<RaceWithFriendsLoadingScreen>();

@@ -169,7 +169,7 @@ public class LocalRaceTests
         run.Race(new(3, LapCount: 3, Weather: QuickRaceWeather.Rain));
         Assert.InRange(RaceRun.View.TrackWater, 0.2f, 1);
         Assert.All(RaceRun.View.Cars, car => Assert.True(car.Tyres is Compound.Intermediate or Compound.Wet, $"{car.LastName} starts on {car.Tyres}"));
-        Assert.All(RaceRun.View.PlayersCars(), car => Assert.Equal(RaceTyrePlanner.RecommendStartCompound(car.TeamCarIndex), car.Tyres));
+        Assert.All(RaceRun.View.GetPlayersCars(), car => Assert.Equal(RaceTyrePlanner.RecommendStartCompound(car.TeamCarIndex), car.Tyres));
         Assert.Equal(12, Math.Max(RaceRun.Session.GetTyreQualifyingBoost(Compound.Intermediate), RaceRun.Session.GetTyreQualifyingBoost(Compound.Wet)));
     }
 
@@ -302,7 +302,7 @@ public class LocalRaceTests
         Assert.False(RaceRun.Game.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.RaceRefund));
 
         // The number of races for the weekly reward starts again at 0 in the next week.
-        run.MoveClock(TimeSpan.FromDays(7));
+        run.AdvanceClock(TimeSpan.FromDays(7));
         UIManager.instance.ChangeScreen(UIScreenType.LeaderboardScreen);
         run.CurrentScreen<LeaderboardScreen>();
         UIManager.instance.ChangeScreen(UIScreenType.HomeScreen);

@@ -38,7 +38,7 @@ public class MatchRaceTests
     public void The_game_shows_the_true_state_of_all_cars_in_a_match()
     {
         using var run = new RaceRun(hasExperiencedTeam: true);
-        run.MoveClock(RaceRun.GetTimeUntilEvent(eventData => new Career.CareerContent().Ruleset(eventData.ruleset)!.specialType == Career.ChampionshipRulesetData.SpecialTypes.FormulaE));
+        run.AdvanceClock(RaceRun.GetTimeUntilEvent(eventData => new Career.CareerContent().Ruleset(eventData.ruleset)!.specialType == Career.ChampionshipRulesetData.SpecialTypes.FormulaE));
         run.Restart();
         Services.Current.ConfigureMatchServer = options => options with { LapCount = 4 };
         run.StartCareerRace(GameModes.Event);
@@ -82,7 +82,7 @@ public class MatchRaceTests
         run.RunUntil(() => MultiplayerTime.instance.sync.IsStageComplete(MultiplayerTimeSyncStage.SetupEnd) && framesLeft-- == 0);
         isDisconnected = false;
         run.RunUntil(() => Game.stateManager.IsInState(EGameState.MultiplayerRaceState));
-        Assert.Equal(global::TyreSet.Compound.Wet, RaceRun.View.PlayersCars().First().Tyres);
+        Assert.Equal(global::TyreSet.Compound.Wet, RaceRun.View.GetPlayersCars().First().Tyres);
     }
 
     [Fact]
@@ -351,7 +351,7 @@ public class MatchRaceTests
         // Simulates a match server that was killed: it sends nothing more, and after a while another one starts at its address.
         Services.Current.EmbeddedMatchServer = null;
         run.RunUntil(() => MultiplayerClient.instance.network.statusManager.clientStatus == NetworkClientStatusType.Disconnected);
-        Services.Current.Clock.Move(TimeSpan.FromSeconds(20));
+        Services.Current.Clock.ShiftTime(TimeSpan.FromSeconds(20));
         run.RunUntil(() => UIManager.instance is { isChangingScreen: false, currentScreen: HomeScreen });
         // The backend still has the record of the paid entry fee, so the player can get a refund.
         Assert.True(((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call => call.Player.Has(Backend.RaceEntryFunctions.FeeKey)));

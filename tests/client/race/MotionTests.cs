@@ -20,6 +20,6 @@ public class MotionTests
             window.Step(picture);
             motion.Update(picture);
         }
-        Assert.DoesNotContain(motion.Faults, fault => fault.IsOverMultipliedLimit(share));
+        Assert.DoesNotContain(motion.Faults, fault => fault.IsAboveMultipleOfLimit(share));
     }
 }

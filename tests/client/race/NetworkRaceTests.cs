@@ -224,7 +224,7 @@ public class NetworkRaceTests
         run.DisableSafetyCar();
         const int displayDelayFrames = 12, framesWithoutUpdates = 300;    // frames
         var realPositions = new List<SimVector3[]>();
-        var (firstLostFrame, previousPositions, longestStep, maxRoadDistance, positionErrors) = (-1, new SimVector3[20], 0f, 0f, new List<float>());
+        var (firstLostFrame, previousPositions, longestStep, maxDistanceFromRoad, positionErrors) = (-1, new SimVector3[20], 0f, 0f, new List<float>());
         RunRace(frame => firstLostFrame < 0 || frame < firstLostFrame || frame > firstLostFrame + framesWithoutUpdates, frame =>
         {
             var cars = SimulatedRace.vehicleManager.vehicles;
@@ -234,7 +234,7 @@ public class NetworkRaceTests
             for (var car = 0; car < 20; car++)
             {
                 var position = GetShownCar(car).position;
-                if (firstLostFrame > 0 && frame > firstLostFrame) maxRoadDistance = Math.Max(maxRoadDistance, GetRoadDistance(position, car));
+                if (firstLostFrame > 0 && frame > firstLostFrame) maxDistanceFromRoad = Math.Max(maxDistanceFromRoad, GetDistanceFromRoad(position, car));
                 if (firstLostFrame > 0 && frame > firstLostFrame && frame < firstLostFrame + framesWithoutUpdates) longestStep = Math.Max(longestStep, Distance(previousPositions[car], position));
                 if (firstLostFrame > 0 && frame == firstLostFrame + framesWithoutUpdates - 1) positionErrors.Add(Distance(realPositions[frame - displayDelayFrames][car], position));
                 if (firstLostFrame > 0 && frame == firstLostFrame + framesWithoutUpdates + 40) Assert.InRange(Distance(realPositions[frame - displayDelayFrames][car], position), 0, 10);
@@ -243,12 +243,12 @@ public class NetworkRaceTests
             return firstLostFrame < 0 || frame < firstLostFrame + framesWithoutUpdates + 60;
         });
         Assert.InRange(longestStep, 0, 25);
-        Assert.InRange(maxRoadDistance, 0, 20);
+        Assert.InRange(maxDistanceFromRoad, 0, 20);
         Assert.InRange(positionErrors.Average(), 0, 200);
     }
 
     /// <summary>The distance in metres from a position to the middle of the path on which the game shows this car.</summary>
-    private static float GetRoadDistance(SimVector3 position, int car) =>
+    private static float GetDistanceFromRoad(SimVector3 position, int car) =>
         GetShownCar(car).pathController.GetCurrentPathData().centerLineSpline.splinePositions.Min(point => Distance(point.position, position));
 
     [Fact]
@@ -378,7 +378,7 @@ public class NetworkRaceTests
     [Fact]
     public void Orders_are_repeated_until_they_are_confirmed_but_only_the_newest_of_each_kind()
     {
-        using var run = new TestRun();
+        using var run = new GameTestContext();
         var sentOrders = new List<string>();
         var orders = new MultiplayerOrdersManager((type, body) => sentOrders.Add($"{(int)type}: {Convert.ToHexString(body, 4, body.Length - 4)}"));
         orders.AddOrder(new MSG_ORDER_PitVehicle { vehicleID = 1, changeTyre = true, tyreOption = 11, targetFuel = 1 });

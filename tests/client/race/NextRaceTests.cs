@@ -53,7 +53,7 @@ public class NextRaceTests
     public void If_a_race_starts_as_soon_as_the_game_is_open_the_race_page_still_appears()
     {
         var profile = Directory.CreateTempSubdirectory("undercut-race-");
-        using (var run = new GameRun(new() { Profile = profile.FullName, Seed = 5 }))
+        using (var run = new GameRun(new() { Profile = profile.FullName, RandomSeed = 5 }))
         {
             run.StartRaceAtOnce(new(4, LapCount: 5));
             // Runs only ten frames per second, as on a slow machine. The previous page is then still closing when the race begins.
@@ -190,8 +190,8 @@ public class NextRaceTests
         Services.Current.Backend = delayingBackend;
         // While the backend is slow, the game asks it only once for the player's match. It sends no other request before the reply.
         for (var frame = 0; frame < 900; frame++) run.RunFrame();
-        Assert.Equal((1, 0), (delayingBackend.Waiting, Services.Current.BackendCallState.OrderedRequests.Count));
-        Services.Current.Clock.Move(TimeSpan.FromSeconds(20));
+        Assert.Equal((1, 0), (delayingBackend.Waiting, Services.Current.BackendCallTracker.SequentialRequests.Count));
+        Services.Current.Clock.ShiftTime(TimeSpan.FromSeconds(20));
         delayingBackend.SendDelayedRequests();
         run.CurrentScreen<HomeScreen>();
         run.WaitForMessage().OnContinueButton();
@@ -294,7 +294,7 @@ public class NextRaceTests
     public void The_livery_of_an_events_team_replaces_the_players_own_only_while_he_is_entered_for_the_event()
     {
         using var run = new RaceRun(hasExperiencedTeam: true);
-        run.MoveClock(RaceRun.GetTimeUntilEvent(eventData => eventData.hasTeamSelect));
+        run.AdvanceClock(RaceRun.GetTimeUntilEvent(eventData => eventData.hasTeamSelect));
         run.Restart();
         var (events, queue, eventTeamLiveryId) = (Game.eventManager, Game.raceQueueManager, 0);
         events.SelectTeam(events.GetEventTeams()[2], () => eventTeamLiveryId = events.GetEventTeams()[2].liveryID);
@@ -313,7 +313,7 @@ public class NextRaceTests
         run.RunUntil(() => Game.raceQueueManager.paidFee == null);
 
         // After a free race, there is no fee to give back.
-        run.MoveClock(RaceRun.GetTimeUntilEvent(eventData => eventData.isEventCurrencyPayment));
+        run.AdvanceClock(RaceRun.GetTimeUntilEvent(eventData => eventData.isEventCurrencyPayment));
         run.Restart();
         EnterEvent();
         Game.raceQueueManager.RemoveFromQueue(false);
@@ -334,7 +334,7 @@ public class NextRaceTests
     public void The_event_team_that_the_player_has_chosen_is_recognised_by_its_livery_not_by_its_team_number()
     {
         using var run = new RaceRun(hasExperiencedTeam: true);
-        run.MoveClock(RaceRun.GetTimeUntilEvent(eventData => eventData.hasTeamSelect));
+        run.AdvanceClock(RaceRun.GetTimeUntilEvent(eventData => eventData.hasTeamSelect));
         run.Restart();
         var (events, serverEvents) = (Game.eventManager, ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.Content.Events);
         var eventID = events.GetEventChampionshipData()!.id;
@@ -362,8 +362,8 @@ public class NextRaceTests
     {
         using var run = new RaceRun(hasExperiencedTeam: true);
         var clock = Services.Current.Clock;
-        var startTime = Career.Calendar.WeekStart(Career.Calendar.WeekIndex(clock.UtcNow) + 1).AddDays(1);
-        run.MoveClock(startTime.AddHours(-1) - clock.UtcNow);
+        var startTime = Career.Calendar.GetWeekStart(Career.Calendar.WeekIndex(clock.UtcNow) + 1).AddDays(1);
+        run.AdvanceClock(startTime.AddHours(-1) - clock.UtcNow);
         run.Restart();
         var events = Game.eventManager;
         // Makes the game believe that the backend's clock is a second ahead, as if the two clocks had drifted apart since the start.
@@ -374,7 +374,7 @@ public class NextRaceTests
         clock.Hold(startTime.AddSeconds(-.5));
         for (var frame = 0; frame < 10; frame++) run.RunFrame();
         Assert.False(events.IsEventRunning());
-        clock.Move(TimeSpan.FromSeconds(1));
+        clock.ShiftTime(TimeSpan.FromSeconds(1));
         run.RunUntil(events.IsEventRunning, 3000);
 
         // When an event ends, its leaderboard page closes.
@@ -382,7 +382,7 @@ public class NextRaceTests
         UIManager.instance.ChangeScreen(UIScreenType.EventsScreen);
         run.CurrentScreen<EventsScreen>().leaderboardButton.Click();
         run.CurrentScreen<LeaderboardScreen>();
-        clock.Move(events.GetEventEndTimeSpan() + TimeSpan.FromSeconds(2));
+        clock.ShiftTime(events.GetEventEndTimeSpan() + TimeSpan.FromSeconds(2));
         run.CurrentScreen<HomeScreen>();
     }
 
@@ -394,7 +394,7 @@ public class NextRaceTests
         RaceRun.Session.GetPointsForPosition(1, GameModes.Championship, null);
         LeaveRace(run, LeaveMethod.Menu);
 
-        run.MoveClock();
+        run.AdvanceClock();
         Services.Current.ConfigureMatchServer = options => options with { LapCount = 5 };
         run.StartCareerRace(GameModes.Exhibition);
         var car = RaceRun.View.Cars.First(car => car.IsPlayerCar);

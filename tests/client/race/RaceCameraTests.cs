@@ -102,7 +102,7 @@ public class RaceCameraTests
         var (view, max) = (Camera.Node.Transform, 0f);
         for (var frame = 1; frame < 1500; frame++)
         {
-            if (frame % 150 == 0) RaceRun.View.PlayersCars().First(car => !car.IsFollowedByCamera).FollowWithCamera();
+            if (frame % 150 == 0) RaceRun.View.GetPlayersCars().First(car => !car.IsFollowedByCamera).FollowWithCamera();
             var (previousPosition, ahead) = (view.Position, view.Forward);
             run.RunFrame();
             if (Vector3.Distance(previousPosition, view.Position) < 15) max = Math.Max(max, MathF.Acos(Math.Clamp(Vector3.Dot(ahead, view.Forward), -1, 1)));
@@ -231,7 +231,7 @@ public class RaceCameraTests
     [Theory]
     [InlineData(Behaviour.Static, .2f, .98f, .6f)]
     [InlineData(Behaviour.Qualify, .02f, .79f, .4f)]
-    public void The_whole_track_fits_into_the_part_of_the_screen_that_the_display_leaves_free(Behaviour view, float from, float to, float expectedMiddle)
+    public void The_whole_track_fits_into_the_part_of_the_screen_that_the_HUD_leaves_free(Behaviour view, float from, float to, float expectedMiddle)
     {
         using var run = new RaceRun(seed: 3);
         run.Race(QuickRace.At("0", 3, QuickRaceWeather.Dry) with { Layout = 1 });

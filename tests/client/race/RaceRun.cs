@@ -50,8 +50,8 @@ public sealed class RaceRun : IDisposable
         Start();
     }
 
-    public void MoveClock() => MoveClock(TimeSpan.FromMinutes(15));
-    public void MoveClock(TimeSpan duration) => Services.Current.Clock.Move(duration);
+    public void AdvanceClock() => AdvanceClock(TimeSpan.FromMinutes(15));
+    public void AdvanceClock(TimeSpan duration) => Services.Current.Clock.ShiftTime(duration);
 
     /// <summary>
     /// Finds the next event of the given kind, and returns the time until noon on the Wednesday of
@@ -61,14 +61,14 @@ public sealed class RaceRun : IDisposable
     public static TimeSpan GetTimeUntilEvent(Predicate<Career.EventChampionshipData> kind, DateTimeOffset? from = null)
     {
         var (events, now) = (new Career.CareerContent().Events, (from ?? Services.Current.Clock.GetUtcNow()).UtcDateTime);
-        var noon = Career.Calendar.WeekStart(Career.Calendar.WeekIndex(now) + 1).AddDays(2.5);
+        var noon = Career.Calendar.GetWeekStart(Career.Calendar.WeekIndex(now) + 1).AddDays(2.5);
         while (!Array.Exists(events.EventsChampionshipData, eventData => kind(eventData) && eventData.id == Career.EventSchedule.GetEventOfWeek(events.EventsData, noon).data.id)) noon = noon.AddDays(7);
         return noon - now;
     }
 
     private void Start()
     {
-        _gameRun = new(new() { Profile = _profileFolder, Seed = _seed, Language = "English", ClockOffset = _nextStartTime - new VLTShared.GameClock().GetUtcNow(), StartsWithTutorial = _hasTutorial, HasExperiencedTeam = _hasExperiencedTeam });
+        _gameRun = new(new() { Profile = _profileFolder, RandomSeed = _seed, Language = "English", ClockOffset = _nextStartTime - new VLTShared.GameClock().GetUtcNow(), StartsWithTutorial = _hasTutorial, HasExperiencedTeam = _hasExperiencedTeam });
         Services.Current.Clock.Hold(_nextStartTime);
         FrameDrivenClock.Start();
         Log.Received += line =>
@@ -76,7 +76,7 @@ public sealed class RaceRun : IDisposable
             if (line.Level >= LogLevel.Error || line.Text.StartsWith(SpecialStringsGenderTable.MissingPersonWarning, StringComparison.Ordinal)) _errors.Add(line.Text);
             if (line.Level >= LogLevel.Warning) _lastWarning = line.Text;
         };
-        Assert.True(_gameRun.RunUntil(_hasTutorial ? "TutorialChooseCarScreen" : "HomeScreen"), StateDescription);
+        Assert.True(_gameRun.RunUntil(_hasTutorial ? "TutorialChooseCarScreen" : "HomeScreen"), GameStateDescription);
     }
 
     public static Game Game => Game.instance;
@@ -86,7 +86,7 @@ public sealed class RaceRun : IDisposable
     /// <summary>The race in the simulation, as opposed to what the game shows of it.</summary>
     public static VLTShared.RaceManager SimulatedRace => Game.localSimManager.localSimulation.raceManager;
 
-    private static string StateDescription => $"The game stands at {UIManager.instance.currentScreenName}, {(global::Game.IsActive() ? Game.stateManager.currentState?.type : null)}. {_lastWarning}";
+    private static string GameStateDescription => $"The game stands at {UIManager.instance.currentScreenName}, {(global::Game.IsActive() ? Game.stateManager.currentState?.type : null)}. {_lastWarning}";
 
     /// <summary>Starts a race, and runs it until the lights go out.</summary>
     public void Race(QuickRace race)
@@ -156,7 +156,7 @@ public sealed class RaceRun : IDisposable
             Repair();
             _onFrame?.Invoke();
             return condition();
-        }, maxFrames), StateDescription);
+        }, maxFrames), GameStateDescription);
         Assert.Empty(_errors);
     }
 
@@ -219,7 +219,7 @@ public sealed class RaceRun : IDisposable
     /// <summary>Runs the race until the podium, and calls <paramref name="onFrame"/> after every frame.</summary>
     public void RunToPodium(Action? onFrame = null) => RunUntil(() =>
     {
-        if (Game.stateManager.currentState is IRaceState) onFrame?.Invoke();
+        if (Game.stateManager.currentState is IRaceGameState) onFrame?.Invoke();
         return Game.stateManager.IsInState(EGameState.LocalSimPostRaceState) || Game.stateManager.IsInState(EGameState.MultiplayerPostRaceState);
     }, 60_000);
 

@@ -6,15 +6,15 @@ namespace Tests;
 /// <summary>Two players, each with a game of his own, carry out fixed lists of steps. <c>./play --lives</c> chooses the steps at random.</summary>
 public sealed class ScriptedPlayersTests : IDisposable
 {
-    private readonly string _folder = Directory.CreateTempSubdirectory("undercut-lives-").FullName;
+    private readonly string _testFolder = Directory.CreateTempSubdirectory("undercut-lives-").FullName;
     private readonly World _testWorld = new(new() { ContentFolder = ContentFolder.Root });
     private readonly TwoPlayerRun _players;
 
     public ScriptedPlayersTests()
     {
         var now = new DateTimeOffset(2026, 3, 6, 12, 0, 0, TimeSpan.Zero);
-        TwoPlayerRun.Prepare(_folder, now);
-        _players = new(_folder, seed: 1, now.AddHours(1));
+        TwoPlayerRun.Prepare(_testFolder, now);
+        _players = new(_testFolder, seed: 1, now.AddHours(1));
     }
 
     private void Play(params string[] steps)
@@ -37,6 +37,6 @@ public sealed class ScriptedPlayersTests : IDisposable
     {
         _players.Dispose();
         _testWorld.Dispose();
-        Directory.Delete(_folder, recursive: true);
+        Directory.Delete(_testFolder, recursive: true);
     }
 }

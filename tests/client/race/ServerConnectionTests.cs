@@ -4,7 +4,7 @@ using MessageType = VLTShared.NetworkPacketMessage.MessageType;
 namespace Tests;
 
 /// <summary>How the game judges its connection to a match server.</summary>
-public sealed class ServerConnectionTests : TestRun
+public sealed class ServerConnectionTests : GameTestContext
 {
     private static NetworkStatusManager Status => MultiplayerClient.instance.network.statusManager;
 

@@ -20,7 +20,7 @@ public class TournamentRaceTests
         });
         run.Restart();
         var clock = Services.Current.Clock;
-        run.MoveClock(TournamentSchedule.GetRaceDayStart(TournamentSchedule.At(clock.UtcNow).ID + 1, 0).AddHours(5) - clock.UtcNow);
+        run.AdvanceClock(TournamentSchedule.GetRaceDayStart(TournamentSchedule.At(clock.UtcNow).ID + 1, 0).AddHours(5) - clock.UtcNow);
         run.RunUntil(() => Game.tournamentManager is { TournamentActive: true, DayIndex: 0 });
     }
 
@@ -37,7 +37,7 @@ public class TournamentRaceTests
         UIManager.instance.ChangeScreen(UIScreenType.CreateLobbyScreen);
         run.CurrentScreen<CreateLobbyScreen>().createLobbyButton.Click();
         run.CurrentScreen<LobbyScreen>();
-        clock.Move(queue.GetTournamentNotifyTime() - clock.UtcNow);
+        clock.ShiftTime(queue.GetTournamentNotifyTime() - clock.UtcNow);
         run.RunUntil(() => queue.notifyState == RaceQueueManager.TournamentNotifyState.Notifying);
         for (var frame = 0; frame < 30; frame++) run.RunFrame();
         Assert.False(queue.isInQueue);
@@ -57,7 +57,7 @@ public class TournamentRaceTests
         UIManager.instance.ChangeScreen(UIScreenType.CreateLobbyScreen);
         run.CurrentScreen<CreateLobbyScreen>();
         Game.raceQueueManager.SetTournamentNotifyTime(Services.Current.Clock.UtcNow.AddSeconds(1));
-        Services.Current.Clock.Move(TimeSpan.FromSeconds(2));
+        Services.Current.Clock.ShiftTime(TimeSpan.FromSeconds(2));
         run.RunUntil(() => Game.raceQueueManager.queuedMode == GameModes.Tournament);
         run.CurrentScreen<HomeScreen>();
     }
@@ -85,7 +85,7 @@ public class TournamentRaceTests
         var eventScreen = run.CurrentScreen<MastersEventScreen>();
         run.RunUntil(() => Game.tournamentLeaderboards.CurrentLeaderboard.PlayerEntry?.StatValue == scoredPoints);
         Assert.Equal($"{scoredPoints}", eventScreen.points.Text);
-        Services.Current.Clock.Move(TimeSpan.FromDays(1));
+        Services.Current.Clock.ShiftTime(TimeSpan.FromDays(1));
         run.RunUntil(() => eventScreen.dayText.Text == "Day 2 of 5");
         Assert.Equal(0, Game.tournamentManager.RacesCompletedToday);
 
@@ -94,15 +94,15 @@ public class TournamentRaceTests
         UIManager.instance.ChangeScreen(UIScreenType.MastersCalendarScreen);
         var calendarScreen = run.CurrentScreen<MastersCalendarScreen>();
         // Automatic entry can't be switched off in the last seconds before a race starts, so the clock first moves past the next start.
-        Services.Current.Clock.Move(Game.raceQueueManager.GetTimeToNextStart(GameModes.Tournament));
+        Services.Current.Clock.ShiftTime(Game.raceQueueManager.GetTimeToNextStart(GameModes.Tournament));
         Game.raceQueueManager.SetTournamentNotifyTime(Services.Current.Clock.UtcNow.AddMinutes(10));
         var automaticEntryToggle = calendarScreen.dayEntries[1].automaticEntryToggle;
         run.RunUntil(() => automaticEntryToggle.On);
         automaticEntryToggle.Click();
         Assert.False(automaticEntryToggle.On);
-        Services.Current.Clock.Move(TimeSpan.FromDays(4));
+        Services.Current.Clock.ShiftTime(TimeSpan.FromDays(4));
         var shopScreen = run.CurrentScreen<MastersStoreScreen>();
-        run.MoveClock(TimeSpan.FromSeconds(1));
+        run.AdvanceClock(TimeSpan.FromSeconds(1));
         Assert.True(shopScreen.longStore.Node.Active);
         UIManager.instance.OnBackButton();
         run.CurrentScreen<HomeScreen>();
@@ -117,7 +117,7 @@ public class TournamentRaceTests
         run.StartCareerRace(GameModes.Tournament);
         run.LeaveMatch();
         Game.raceQueueManager.SetTournamentNotifyTime(Services.Current.Clock.UtcNow.AddSeconds(1));
-        Services.Current.Clock.Move(TimeSpan.FromSeconds(2));
+        Services.Current.Clock.ShiftTime(TimeSpan.FromSeconds(2));
         run.WaitForMessage().OnContinueButton();
         run.CurrentScreen<PostRaceRewardsScreen>();
         Assert.False(Game.raceQueueManager.isInQueue);
@@ -138,7 +138,7 @@ public class TournamentRaceTests
         });
         run.Restart();
         Game.raceQueueManager.SetTournamentNotifyTime(Services.Current.Clock.UtcNow.AddSeconds(1));
-        Services.Current.Clock.Move(TimeSpan.FromSeconds(2));
+        Services.Current.Clock.ShiftTime(TimeSpan.FromSeconds(2));
         run.RunUntil(() => Game.raceQueueManager.notifyState == RaceQueueManager.TournamentNotifyState.Notifying);
         Assert.False(Game.raceQueueManager.isInQueue);
         run.WaitForMessage().OnContinueButton();

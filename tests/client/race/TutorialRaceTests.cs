@@ -101,7 +101,7 @@ public class TutorialRaceTests
         run.RunUntil(() => RaceRun.Game.stateManager.IsInState(EGameState.TutorialLocalSimRaceState));
         Assert.Equal(-1, RaceRun.Game.localSimManager.weatherCurve);
         Assert.Equal(20, RaceRun.View.Cars.Select(car => car.LastName).Distinct().Count());
-        Assert.All(RaceRun.View.PlayersCars(), car => Assert.Equal(RaceRun.SimulatedRace.vehicleManager.GetVehicle(car.Number)!.performance.fuel.GetFuelBurnRate(car.EngineMode), car.Orders!.GetFuelPerLap(car.EngineMode), .001f));
+        Assert.All(RaceRun.View.GetPlayersCars(), car => Assert.Equal(RaceRun.SimulatedRace.vehicleManager.GetVehicle(car.Number)!.performance.fuel.GetFuelBurnRate(car.EngineMode), car.Orders!.GetFuelPerLap(car.EngineMode), .001f));
 
         // The race is paused while a tutorial text is open, and doesn't catch up afterwards.
         var tutorial = RaceRun.Game.tutorialManager;
@@ -119,7 +119,7 @@ public class TutorialRaceTests
         // The tutorial explains pit stops later, but a car that has started on rain tyres can already be called in.
         tutorial.SetNextTutorial(unchecked((int)RadioMessagesManager.tutorialStepId));
         for (var frame = 0; frame < 5; frame++) run.RunFrame();
-        var rainTyreCar = RaceRun.View.PlayersCars().First();
+        var rainTyreCar = RaceRun.View.GetPlayersCars().First();
         Assert.Equal((global::TyreSet.Compound.Wet, true), (rainTyreCar.Tyres, ((SessionHUD)UIManager.instance.currentScreen!).sessionDriverWidgets[0].driverActions.pitStrategyButton.Interactable));
         Assert.InRange(rainTyreCar.TyreCondition, .5f, 1);
         tutorial.SetNextTutorial(1);

@@ -11,7 +11,7 @@ public sealed class TwoGames(TimeSpan startDelay = default) : IDisposable
 {
     private const int MaxFramesPerWait = 40_000;
 
-    private readonly string _folder = Directory.CreateTempSubdirectory("undercut-two-").FullName;
+    private readonly string _profilesFolder = Directory.CreateTempSubdirectory("undercut-two-").FullName;
     private readonly Barrier _frameBarrier = new(2);
     private volatile int _runningGameCount = 2;
     private int _gameCountOnHomeScreen;
@@ -52,7 +52,7 @@ public sealed class TwoGames(TimeSpan startDelay = default) : IDisposable
     public void Play(Action prepareFirstGame, Action<Player> script)
     {
         var failures = new List<Exception>();
-        Thread[] threads = [Start("first", null), Start("second", Path.Combine(_folder, "first"))];
+        Thread[] threads = [Start("first", null), Start("second", Path.Combine(_profilesFolder, "first"))];
         foreach (var thread in threads) thread.Join();
         if (failures.Count > 0) throw new AggregateException(failures);
 
@@ -62,7 +62,7 @@ public sealed class TwoGames(TimeSpan startDelay = default) : IDisposable
             {
                 try
                 {
-                    using var run = new GameRun(new() { Profile = Path.Combine(_folder, name), Seed = 5, Language = "English", HasExperiencedTeam = true, OtherGameProfile = otherGameProfile, ClockOffset = _startTime - new VLTShared.GameClock().GetUtcNow() });
+                    using var run = new GameRun(new() { Profile = Path.Combine(_profilesFolder, name), RandomSeed = 5, Language = "English", HasExperiencedTeam = true, OtherGameProfile = otherGameProfile, ClockOffset = _startTime - new VLTShared.GameClock().GetUtcNow() });
                     // The clock advances with the frames. If it ran by itself, a slow machine would run too few frames per second.
                     // The match server would then report to the backend too rarely, and the backend would treat it as failed.
                     Services.Current.Clock.Hold(_startTime);
@@ -104,6 +104,6 @@ public sealed class TwoGames(TimeSpan startDelay = default) : IDisposable
     public void Dispose()
     {
         _frameBarrier.Dispose();
-        Directory.Delete(_folder, recursive: true);
+        Directory.Delete(_profilesFolder, recursive: true);
     }
 }

@@ -159,7 +159,7 @@ public class DialogTests : InterfaceTest
 
     /// <summary>An offer may end while the machine sleeps. Its dialog then closes in the very long frame after that.</summary>
     [Fact]
-    public void The_page_behind_a_closed_dialog_appears_in_the_next_frame_even_after_a_very_long_one()
+    public void The_page_behind_a_closed_dialog_appears_in_the_next_frame_even_if_the_last_frame_was_very_long()
     {
         ConfirmationDialog.Show(null, "", null, "OK", "The race is over.", "Over");
         Run.World.RunFrame(600);

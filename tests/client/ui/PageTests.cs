@@ -28,22 +28,22 @@ public class PageTests : InterfaceTest
         Assert.True(RunUntil(() => Manager.currentScreen is LeaderboardScreen));
         Assert.True(Run.World.IsFrameHeld);
         Assert.True(RunUntil(() => !Run.World.IsFrameHeld));
-        Assert.Equal(0, Services.Current.BackendCallState.Open);
+        Assert.Equal(0, Services.Current.BackendCallTracker.Open);
     }
 
     [Fact]
     public void A_page_that_only_leads_to_another_one_is_not_visible_while_that_one_loads()
     {
         Game.instance.tournamentManager.SetupTournamentData(new() { Active = false });
-        var (wasOpen, wasVisible) = (false, false);
+        var (wasPageOpen, wasPageVisible) = (false, false);
         Manager.ChangeScreen(UIScreenType.MastersEventScreen);
         Assert.True(RunUntil(() =>
         {
             var isOpen = Manager.currentScreen is MastersEventScreen;
-            (wasOpen, wasVisible) = (wasOpen || isOpen, wasVisible || isOpen && !Run.World.IsFrameHeld);
+            (wasPageOpen, wasPageVisible) = (wasPageOpen || isOpen, wasPageVisible || isOpen && !Run.World.IsFrameHeld);
             return Manager.currentScreen is MastersStoreScreen;
         }));
-        Assert.Equal((true, false), (wasOpen, wasVisible));
+        Assert.Equal((true, false), (wasPageOpen, wasPageVisible));
         Assert.True(RunUntil(() => !Run.World.IsFrameHeld));
     }
 
@@ -55,14 +55,14 @@ public class PageTests : InterfaceTest
         foreach (var page in UIScenes.PageTypes)
         {
             Run.Open($"{page}");
-            Services.Current.Clock.Move(TimeSpan.FromDays(8));
+            Services.Current.Clock.ShiftTime(TimeSpan.FromDays(8));
             Game.instance.tournamentManager.Update();
             var (requests, open) = (new List<object>(), Dialogs.openDialogs.Count);
             FaultyBackend.Current.RequestSent += requests.Add;
             Manager.currentScreen!.Refresh();
             FaultyBackend.Current.RequestSent -= requests.Add;
             if (requests.Count > 0 || Dialogs.openDialogs.Count != open || Manager.currentScreen.screenType != page || Manager.isChangingScreen) faults.Add($"{page} {string.Join(", ", requests)}");
-            Services.Current.Clock.Move(TimeSpan.FromDays(-8));
+            Services.Current.Clock.ShiftTime(TimeSpan.FromDays(-8));
         }
         Assert.Equal("", string.Join('\n', faults));
     }
@@ -93,7 +93,7 @@ public class PageTests : InterfaceTest
         }
     }
 
-    public static TheoryData<string> GalleryPageNames => [.. Gallery.PageNames];
+    public static TheoryData<string> GalleryPageNames => [.. ComponentGallery.PageNames];
 
     [Theory]
     [MemberData(nameof(GalleryPageNames))]

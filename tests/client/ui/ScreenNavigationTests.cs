@@ -5,11 +5,11 @@ public class ScreenNavigationTests : InterfaceTest
     [Fact]
     public void Seven_screens_are_loaded_for_the_game_outside_races()
     {
-        var previousCount = Manager.screens.Count;
+        var previousScreenCount = Manager.screens.Count;
         var done = false;
         Manager.LoadScreenSet(UIScreenSet.Type.Frontend, () => done = true);
         Assert.True(RunUntil(() => done));
-        Assert.Equal(7, Manager.screens.Count - previousCount);
+        Assert.Equal(7, Manager.screens.Count - previousScreenCount);
         Assert.Equal(1, Manager.GetLoadingProgressNormalised01());
         Assert.False(Manager.isLoadingScreens);
     }

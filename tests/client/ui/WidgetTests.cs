@@ -53,7 +53,7 @@ public class WidgetTests : InterfaceTest
             var cell = AddToEmptyPage<RewardCell>();
             cell.Setup(RewardLooks.Currency(CurrencyType.Tokens, 500), RewardState.NotReached);
             amount = cell.value;
-            Payout.Apply(new GlobalPlayerResult { rewardType = GlobalPlayerReward.RewardType.PaddockTokens, rewardValue = 500 }).FlyToBalances(cell.Node, OnPaid);
+            Payout.Apply(new GlobalPlayerResult { rewardType = GlobalPlayerReward.RewardType.PaddockTokens, rewardValue = 500 }).FlyToWallet(cell.Node, OnPaid);
         }
         else
         {
@@ -352,10 +352,10 @@ public class WidgetTests : InterfaceTest
     [Fact]
     public void A_portrait_code_keeps_the_face_and_unknown_colours_are_ignored()
     {
-        foreach (var face in SampleGameData.Faces) Assert.Equal(face, PortraitCodeConverter.Decode(PortraitCodeConverter.Encode(face, 3)));
+        foreach (var face in SampleGameData.SamplePortraits) Assert.Equal(face, PortraitCodeConverter.Decode(PortraitCodeConverter.Encode(face, 3)));
 
         var body = AddToEmptyPage<UICharacterPortraitBody>();
-        var code = PortraitCodeConverter.Encode(SampleGameData.Faces[0], 3);
+        var code = PortraitCodeConverter.Encode(SampleGameData.SamplePortraits[0], 3);
         body.SetDriverPortrait(PortraitData.Generate(code));
         var previousColour = body.driverBody.bodyBase.color;
         code[(int)PortraitData.PortraitCodeIndex.TeamColour] = 250;
@@ -366,7 +366,7 @@ public class WidgetTests : InterfaceTest
     [Fact]
     public void Names_of_other_players_are_never_read_as_markup()
     {
-        LeaderboardPanel.GetRows = _ => [new LeaderboardTableEntry(0, "<size=99>", default, 10, false)];
+        LeaderboardPanel.GetLeaderboardRows = _ => [new LeaderboardTableEntry(0, "<size=99>", default, 10, false)];
         OpenScreen(UIScreenType.LeaderboardScreen);
         Assert.Contains("<size=99>", Manager.currentScreen!.Node.GetAllBelow<Label>().Select(label => label.VisibleText));
 
@@ -384,9 +384,9 @@ public class WidgetTests : InterfaceTest
         RunSeconds(1);
         Assert.InRange(screen.Node.GetAllBelow<UIDriverSearchEntry>().Count, 7, 20);
 
-        var bytesBefore = GC.GetAllocatedBytesForCurrentThread();
+        var allocatedBytesBefore = GC.GetAllocatedBytesForCurrentThread();
         Run.World.RunFrames(100);
-        Assert.InRange(GC.GetAllocatedBytesForCurrentThread() - bytesBefore, 0, 20_000);
+        Assert.InRange(GC.GetAllocatedBytesForCurrentThread() - allocatedBytesBefore, 0, 20_000);
     }
 
     [Fact]

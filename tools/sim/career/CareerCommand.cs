@@ -65,7 +65,7 @@ public sealed class CareerPaceCommand : ISimCommand
     }
 }
 
-public sealed class FieldStrengthCommand : ISimCommand
+public sealed class OpponentStrengthCommand : ISimCommand
 {
     public string Name => "career field";
     public string Summary => "Races a team of average strength in every championship, and prints its places.";
@@ -79,7 +79,7 @@ public sealed class FieldStrengthCommand : ISimCommand
         var races = arguments.Number("races", 24);
         var ahead = arguments.Number("ahead", 0);
         arguments.RejectUnreadArguments();
-        FieldStrengthTest.Run(races, ahead);
+        OpponentStrengthTest.Run(races, ahead);
         return 0;
     }
 }

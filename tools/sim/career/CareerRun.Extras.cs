@@ -57,14 +57,14 @@ public sealed partial class CareerRun
         if (EventFunctions.Running(_backend.Server) is not { } eventData || CareerProgress.Series < EventSchedule.FirstSeriesWithEvents) return;
         if (eventData.hasTeamSelect) CallOrThrow(server => server.Event_SelectTeam(new() { teamIndex = _random.Next(eventData.teamIds.Length) }));
         if (RaceInServerMatch(GameModes.Event) is { } result) Statistics.EventPoints[(result.EventNumber, eventData.name)] = result.TotalPoints;
-        _clock.Move(TimeSpan.FromMinutes(5));
+        _clock.ShiftTime(TimeSpan.FromMinutes(5));
     }
 
     /// <summary>Buys the most expensive items that the player can afford with the stars that he has won in events.</summary>
     private void SpendEventStars()
     {
-        foreach (var item in SendRequest(new GetStoreItemsRequest(ShopRules.EventStore)).Store.OrderByDescending(item => item.VirtualCurrencyPrices["EC"]))
-            while (Buy(item, ShopRules.EventStore)) { }
+        foreach (var item in SendRequest(new GetStoreItemsRequest(ShopRules.EventStoreId)).Store.OrderByDescending(item => item.VirtualCurrencyPrices["EC"]))
+            while (Buy(item, ShopRules.EventStoreId)) { }
     }
 
     private RewardsResult? RaceInServerMatch(GameModes mode)
@@ -74,13 +74,13 @@ public sealed partial class CareerRun
         var entry = new RequestPayForRace { GameMode = (int)mode };
         if (!TryCall(server => server.Championship_PayForRace(entry))) return null;
         CallOrThrow(server => server.Championship_GoRacing(new() { GameMode = entry.GameMode }));
-        var matches = _backend.Server.Matches;
-        var match = matches.Open("sim", $"{Guid.NewGuid():N}", matches.GetMatchCriteria(_playerId, mode)!, [_playerId]);
+        var matchBackend = _backend.Server.Matches;
+        var match = matchBackend.Open("sim", $"{Guid.NewGuid():N}", matchBackend.GetMatchCriteria(_playerId, mode)!, [_playerId]);
         var teamStats = AddRaceDecisionSkill(Json.Read<List<PlayFabTeamStats.JsonEntry>>(match.TeamsJson));
         // Lets the computer give the orders for all teams, because there is no player who could order pit stops.
         foreach (var deck in teamStats) deck.B = true;
         match.TeamsJson = Json.Write(teamStats);
-        matches.Store(match, SimulatedRace.Run(match, matches.Qualify(match, Array.ConvertAll(match.Teams, _ => new short[2]), TyreSet.Tread.Slick)));
+        matchBackend.Store(match, SimulatedRace.Run(match, matchBackend.Qualify(match, Array.ConvertAll(match.Teams, _ => new short[2]), TyreSet.Tread.Slick)));
         Count($"{mode} race");
         return CallOrThrow(server => server.PostRace_ProcessResults()).RewardsResult;
     }

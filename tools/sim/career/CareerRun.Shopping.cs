@@ -23,8 +23,8 @@ public sealed partial class CareerRun
             if (_balances["PT"] > 2 * MinTokenReserve && TryCall(server => server.DevItems_PurchaseDevItem(new() { DevItem = offers[i], Amount = offers[i + 1] }))) Refresh();
         if (!_items.Exists(item => item.ItemId.StartsWith("viptoken") && item.Expiration > _clock.UtcNow))
         {
-            Buy("viptoken", ShopRules.DefaultStore);
-            Buy("viptoken_silver", ShopRules.DefaultStore);
+            Buy("viptoken", ShopRules.DefaultStoreId);
+            Buy("viptoken_silver", ShopRules.DefaultStoreId);
         }
     }
 

@@ -7,7 +7,7 @@ namespace SimTool;
 // These methods decide what the simulated player does for his team between two races.
 public sealed partial class CareerRun
 {
-    private void LookAfterTeam()
+    private void ManageTeam()
     {
         Refresh();
         var progress = CareerProgress;

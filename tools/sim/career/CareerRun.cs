@@ -76,8 +76,8 @@ public sealed partial class CareerRun : IDisposable
             if (result.Promoted && Statistics.RacesUntilFirstPromotion == 0) Statistics.RacesUntilFirstPromotion = race;
             Repair();
             // A player with plenty of money checks after every race what he can buy.
-            if (_random.Next() < _playerHabits.ShareOfRacesWithTeamCare || Statistics.Wins.LastOrDefault() > MinShoppingMoneyInWinPrizes) LookAfterTeam();
-            _clock.Move(TimeSpan.FromMinutes(2.5));
+            if (_random.Next() < _playerHabits.ShareOfRacesWithTeamManagement || Statistics.Wins.LastOrDefault() > MinShoppingMoneyInWinPrizes) ManageTeam();
+            _clock.ShiftTime(TimeSpan.FromMinutes(2.5));
             Refresh();
             Statistics.LowestMoney = Math.Min(Statistics.LowestMoney, _balances["MN"]);
             Statistics.FewestFreeStaff = Math.Min(Statistics.FewestFreeStaff, _backend.Server.RunAs(_playerId, FactoryFunctions.GetFreeStaffCount));
@@ -88,7 +88,7 @@ public sealed partial class CareerRun : IDisposable
 
             var series = _content.Ladder.Series.Find(entry => entry.Championships.Contains(progress.Championship))!.ID;
             var name = $"{series + 1}{ChampionshipData.ChampionshipClassLetter[(int)_content.Championship(progress.Championship)!.Class]} ({progress.Championship})";
-            _output.WriteLine($"{race,4}  {name,-12} {_balances["MN"],9:#,0}  {Statistics.Wins[^1],4:0.0}  {(FindNextPurchase(progress) is { } next ? $"{next.What} {next.Price:#,0}" : "-"),-22}  {_balances["PT"],6}  {points / 10.0,11:0.0}  {betterCarPlaceSum / 10.0,4:0.0} {worseCarPlaceSum / 10.0,4:0.0}  {DescribeLeadOverField(progress),33}  {RemoveActivityCount("level"),6}  {RemoveActivityCount("part"),5}  {string.Join(' ', Materials)}");
+            _output.WriteLine($"{race,4}  {name,-12} {_balances["MN"],9:#,0}  {Statistics.Wins[^1],4:0.0}  {(FindNextPurchase(progress) is { } next ? $"{next.What} {next.Price:#,0}" : "-"),-22}  {_balances["PT"],6}  {points / 10.0,11:0.0}  {betterCarPlaceSum / 10.0,4:0.0} {worseCarPlaceSum / 10.0,4:0.0}  {DescribeLeadOverOpponents(progress),33}  {RemoveActivityCount("level"),6}  {RemoveActivityCount("part"),5}  {string.Join(' ', Materials)}");
             (points, betterCarPlaceSum, worseCarPlaceSum) = (0, 0, 0);
         }
         _output.WriteLine($"from tier 4 on: held more than {MaxMoneyInWinPrizes} wins' worth for {Statistics.LongestStreakWithTooMuchMoney} races in a row, and could afford nothing soon for {Statistics.LongestStreakWithoutAffordablePurchase}");
@@ -105,7 +105,7 @@ public sealed partial class CareerRun : IDisposable
     /// Describes how much better the team is than the middle of the championship's field:
     /// its cars in points of performance, and its drivers in points of rating.
     /// </summary>
-    private string DescribeLeadOverField(PlayerChampionshipData progress)
+    private string DescribeLeadOverOpponents(PlayerChampionshipData progress)
     {
         var championship = _content.Championship(progress.Championship)!;
         var own = CallOrThrow(server => server.Servers_GetAllMatchPlayersSimStats(new() { players = [new() { id = _playerId }] }));
@@ -119,7 +119,7 @@ public sealed partial class CareerRun : IDisposable
     {
         _clock.Hold(FirstDay.AddDays(day));
         // Like the game, loads today's races of the last series, because they change every day.
-        var races = _backend.Server.TitleData.GetStoredKey("ChampionshipsT7Races");
+        var races = _backend.Server.TitleData.GetVersionedKey("ChampionshipsT7Races");
         foreach (var today in Json.Read<ChampionshipData.Tier7ChampionshipData[]>(SendRequest(new GetTitleDataRequest([races])).Data[races]))
             _content.Championship(today.championshipID)!.Races = today.races;
         if (_playerHabits.IsCollectingRewards)
@@ -153,7 +153,7 @@ public sealed partial class CareerRun : IDisposable
         CallOrThrow(server => server.Championship_GoRacing(new() { GameMode = 1, RaceIndex = race }));
         string[] teams = [_playerId, .. ComputerTeams.Ids(progress.Championship)];
         var order = CallOrThrow(server => server.Servers_GetAllMatchPlayerQualifyingStats(new() { players = [.. teams] }));
-        var target = SponsorTarget.GetTargetPlace(order, _playerId, _content.Championship(progress.Championship)!.SponsorObjectiveOffset);
+        var target = SponsorTargetRules.GetTargetPlace(order, _playerId, _content.Championship(progress.Championship)!.SponsorObjectiveOffset);
         var teamStats = CallOrThrow(server => server.Servers_GetAllMatchPlayersSimStats(new() { players = [.. teams.Select(id => new SimStatsPlayerEntry { id = id })] }));
         teamStats = AddRaceDecisionSkill(teamStats);
         var grid = CallOrThrow(server => server.Qualifying_GetQualifyingResults(new() { players = [.. teams.Select(id => new PlayfabQualifyingPlayerData { playfabID = id })] }));
@@ -236,7 +236,7 @@ public sealed partial class CareerRun : IDisposable
     }
 
     private T? Call<T>(Func<IServerFunctions, T> function) where T : class =>
-        Send(server => function(server)) is var reply && reply.GetRefusal() == null ? Json.Read<T>(reply.FunctionResult!) : null;
+        Send(server => function(server)) is var reply && reply.GetRefusalReason() == null ? Json.Read<T>(reply.FunctionResult!) : null;
 
     private void RecordPayments(string function)
     {
@@ -252,7 +252,7 @@ public sealed partial class CareerRun : IDisposable
     private bool TryCall(Action<IServerFunctions> function)
     {
         var reply = Send(function);
-        if (reply.GetRefusal() is not { } reason) return true;
+        if (reply.GetRefusalReason() is not { } reason) return true;
         var refusal = $"{reply.FunctionName}: {(reason.StartsWith("That costs") ? "That costs too much." : reason)}";
         _refusalCounts[refusal] = _refusalCounts.GetValueOrDefault(refusal) + 1;
         return false;
@@ -264,7 +264,7 @@ public sealed partial class CareerRun : IDisposable
     private string CallAndGetResult(Action<IServerFunctions> function)
     {
         var reply = Send(function);
-        return reply.GetRefusal() is { } reason ? throw new InvalidOperationException($"{reply.FunctionName} refused: {reason}") : reply.FunctionResult!;
+        return reply.GetRefusalReason() is { } reason ? throw new InvalidOperationException($"{reply.FunctionName} refused: {reason}") : reply.FunctionResult!;
     }
 
     public void Dispose()

@@ -4,11 +4,11 @@ public enum PlayerType { Good, Average, Weak, Buyer, Purist }
 
 /// <summary>How a simulated player plays.</summary>
 /// <param name="RaceDecisionSkill">How much pace the player's decisions in races gain, as a share of the range from the worst car to the best.</param>
-/// <param name="ShareOfRacesWithTeamCare">The share of races after which the player looks after his team.</param>
+/// <param name="ShareOfRacesWithTeamManagement">The share of races after which the player looks after his team.</param>
 /// <param name="WisePurchaseShare">The share of useful purchases that the player actually makes.</param>
 /// <param name="IsCollectingRewards">Whether the player collects free rewards, prizes and the season pass, and races in tournaments and events.</param>
 /// <param name="IsUsingShop">Whether the player uses the shop.</param>
-public sealed record PlayerHabits(float RaceDecisionSkill, double ShareOfRacesWithTeamCare, double WisePurchaseShare, bool IsCollectingRewards = true, bool IsUsingShop = false)
+public sealed record PlayerHabits(float RaceDecisionSkill, double ShareOfRacesWithTeamManagement, double WisePurchaseShare, bool IsCollectingRewards = true, bool IsUsingShop = false)
 {
     public static PlayerHabits ForPlayerType(PlayerType type) => type switch
     {

@@ -68,13 +68,13 @@ public sealed class SkillEffectsCommand : ISimCommand
         // if other teams qualify better or worse, too.
         var random = new Dice("skills", seed);
         var skillChanges = new int[2 * (ComputerTeams.Count + 1), SkillNames.Length];
-        var teamIndexWithQualifyingChange = random.Next(ComputerTeams.Count + 1);
+        var indexOfTeamWithChangedQualifying = random.Next(ComputerTeams.Count + 1);
         for (var car = 0; car < skillChanges.GetLength(0); car++)
             for (var skill = 0; skill < SkillNames.Length; skill++)
-                skillChanges[car, skill] = skill == Qualifying && car / 2 != teamIndexWithQualifyingChange ? 0 : random.Chance(50) ? 1 : -1;
+                skillChanges[car, skill] = skill == Qualifying && car / 2 != indexOfTeamWithChangedQualifying ? 0 : random.Chance(50) ? 1 : -1;
         statistics.AddComparison(skillChanges, Points(1), Points(-1));
 
-        FieldWithReferenceTeam Field() => new(content, entry.Championship, entry.Series, seed);
+        ChampionshipWithReferenceTeam Field() => new(content, entry.Championship, entry.Series, seed);
 
         int[] Points(int direction)
         {
@@ -110,7 +110,7 @@ public sealed class SkillEffectsCommand : ISimCommand
     {
         private readonly double[] _pointsGainedBySkill = new double[SkillNames.Length];
         private readonly int[] _changedCarCountsBySkill = new int[SkillNames.Length];
-        private double _squaredPointsDifferenceSum, _poleWinCount, _favouriteWinCount, _passCount, _placeChangeSum, _secondsFromWinnerToLastSum, _retirementCount;
+        private double _squaredPointsDifferenceSum, _poleWinCount, _favouriteWinCount, _overtakeCount, _placeChangeSum, _secondsFromWinnerToLastSum, _retirementCount;
         private int _raceCount;
 
         public void AddRace(HeadlessRace race, RaceRecorder recorder, int championship)
@@ -124,7 +124,7 @@ public sealed class SkillEffectsCommand : ISimCommand
                 _raceCount++;
                 if (standings[0].stats.qualifyingPosition == 1) _poleWinCount++;
                 if (standings[0].driver.GetTeam()!.playfabID == ComputerTeams.Id(championship, favouriteTeamNumber)) _favouriteWinCount++;
-                _passCount += recorder.PassCount;
+                _overtakeCount += recorder.OvertakeCount;
                 _placeChangeSum += standings.Average(car => Math.Abs(car.standingsPosition - car.stats.qualifyingPosition));
                 _secondsFromWinnerToLastSum += gap;
                 _retirementCount += recorder.Retirements;
@@ -149,7 +149,7 @@ public sealed class SkillEffectsCommand : ISimCommand
         public override string ToString()
         {
             var gainsText = string.Concat(SkillNames.Select((_, skill) => $"{_pointsGainedBySkill[skill] / _changedCarCountsBySkill[skill],8:0.0}"));
-            return $"{gainsText}   {Math.Sqrt(_squaredPointsDifferenceSum) / _changedCarCountsBySkill[0],3:0.0}{100 * _poleWinCount / _raceCount,13:0}{100 * _favouriteWinCount / _raceCount,13:0}{_passCount / _raceCount,8:0}{_placeChangeSum / _raceCount,14:0.0}{_secondsFromWinnerToLastSum / _raceCount,18:0}{_retirementCount / _raceCount,5:0.0}";
+            return $"{gainsText}   {Math.Sqrt(_squaredPointsDifferenceSum) / _changedCarCountsBySkill[0],3:0.0}{100 * _poleWinCount / _raceCount,13:0}{100 * _favouriteWinCount / _raceCount,13:0}{_overtakeCount / _raceCount,8:0}{_placeChangeSum / _raceCount,14:0.0}{_secondsFromWinnerToLastSum / _raceCount,18:0}{_retirementCount / _raceCount,5:0.0}";
         }
     }
 }

@@ -24,13 +24,13 @@ public sealed partial class CircuitDrawing
         for (var i = 1; i < drivenLine.Count; i++)
         {
             var share = (drivenLine[i].Speed - lowestSpeed) / Math.Max(highestSpeed - lowestSpeed, 1);
-            using var paint = CreateLinePaint(drivenLine[i].IsInPits ? AccentColour : BlendColours(Slow, Fast, share), Math.Max(1.4f * map.Scale, 1.6f));
+            using var paint = CreateLinePaint(drivenLine[i].IsInPits ? MarkingColour : BlendColours(Slow, Fast, share), Math.Max(1.4f * map.Scale, 1.6f));
             canvas.DrawLine(map.At(drivenLine[i - 1].Position), map.At(drivenLine[i].Position), paint);
         }
 
         DrawCornerNumbers(canvas, map);
         DrawTitle(canvas, width, height, map);
-        Text(canvas, caption, width - 60, 118, 20, PlainTypeface, FaintColour, SKTextAlign.Right);
+        Text(canvas, caption, width - 60, 118, 20, PlainTypeface, SecondaryTextColour, SKTextAlign.Right);
     }
 
     private static SKColor BlendColours(SKColor from, SKColor to, float share)

@@ -7,22 +7,22 @@ namespace SimTool;
 /// <summary>Draws a map of a circuit layout, with north at the top.</summary>
 public sealed partial class CircuitDrawing
 {
-    private static readonly SKColor BackgroundColour = new(0x12, 0x12, 0x1c), TextColour = new(0xF3, 0xEF, 0xE6), FaintColour = new(0x8C, 0x8A, 0x96);
-    private static readonly SKColor RoadColour = new(0x3B, 0x3D, 0x4A), RoadEdgeColour = new(0xD9, 0xD6, 0xCE), AccentColour = new(0xFF, 0xB0, 0x2E);
+    private static readonly SKColor BackgroundColour = new(0x12, 0x12, 0x1c), TextColour = new(0xF3, 0xEF, 0xE6), SecondaryTextColour = new(0x8C, 0x8A, 0x96);
+    private static readonly SKColor RoadColour = new(0x3B, 0x3D, 0x4A), RoadEdgeColour = new(0xD9, 0xD6, 0xCE), MarkingColour = new(0xFF, 0xB0, 0x2E);
     private static readonly SKColor PitLaneColour = new(0x4F, 0x8F, 0xD6);
     private static readonly SKColor[] CornerSpeedColours = [new(0xE5, 0x48, 0x4D), new(0xF2, 0xA3, 0x3A), new(0x3F, 0xB9, 0x7F)];
 
     private static readonly SKTypeface BoldTypeface = LoadTypeface("Roboto-Bold.ttf"), PlainTypeface = LoadTypeface("Roboto-Medium.ttf");
 
     private readonly Venue _venue;
-    private readonly int _layout;
+    private readonly int _layoutIndex;
     private readonly CircuitScene _scene;
     private readonly PathData _track;
 
     public CircuitDrawing(Venue venue, int layout)
     {
         _venue = venue;
-        _layout = layout;
+        _layoutIndex = layout;
         _scene = CircuitChecker.Prepare(CircuitBuilder.Build(venue), layout);
         _track = _scene.GetTrackPath().data;
     }
@@ -62,10 +62,10 @@ public sealed partial class CircuitDrawing
         DrawCorners(canvas, map);
         DrawStartLine(canvas, map);
         Text(canvas, $"{_venue.Circuit} {LayoutName}", area.Left + 24, area.Bottom - 34, 22, BoldTypeface, TextColour);
-        Text(canvas, $"{_track.length / 1000:0.00} km, {_track.corners.Count} corners", area.Left + 24, area.Bottom - 12, 16, PlainTypeface, FaintColour);
+        Text(canvas, $"{_track.length / 1000:0.00} km, {_track.corners.Count} corners", area.Left + 24, area.Bottom - 12, 16, PlainTypeface, SecondaryTextColour);
     }
 
-    private string LayoutName => Circuit.DebugConvertCircuitLayout((Circuit.TrackLayout)_layout);
+    private string LayoutName => Circuit.DebugConvertCircuitLayout((Circuit.TrackLayout)_layoutIndex);
 
     private void DrawRoad(SKCanvas canvas, MapProjection map)
     {
@@ -120,7 +120,7 @@ public sealed partial class CircuitDrawing
     private void DrawSectorsAndAttackZones(SKCanvas canvas, MapProjection map)
     {
         using var tick = CreateLinePaint(SKColors.White.WithAlpha(0x38), 1);
-        using var sector = CreateLinePaint(AccentColour, 3);
+        using var sector = CreateLinePaint(MarkingColour, 3);
         foreach (var gate in _track.gates)
         {
             var isSectorEnd = gate.gateType == PathData.GateType.Sector || IsSectorGate(gate.id);
@@ -151,7 +151,7 @@ public sealed partial class CircuitDrawing
 
     private void DrawStartLine(SKCanvas canvas, MapProjection map)
     {
-        using var paint = CreateLinePaint(AccentColour, Math.Max(4 * map.Scale, 3));
+        using var paint = CreateLinePaint(MarkingColour, Math.Max(4 * map.Scale, 3));
         DrawLineAcrossRoad(canvas, map, _track.gates[0], 13, paint);
     }
 
@@ -168,7 +168,7 @@ public sealed partial class CircuitDrawing
         var ahead = _track.gates[Math.Min(6, _track.gateCount - 1)];
         var from = ahead.position + ahead.unblendedTangent * (-_venue.Pits.Sign * (12 + 14 / map.Scale));
         SKPoint arrowTail = map.At(from), tip = map.At(from + ahead.unblendedNormal * (46 / map.Scale));
-        using var arrow = CreateLinePaint(AccentColour, 3);
+        using var arrow = CreateLinePaint(MarkingColour, 3);
         canvas.DrawLine(arrowTail, tip, arrow);
         foreach (var angleFromShaft in new[] { 2.6f, -2.6f })
         {
@@ -180,9 +180,9 @@ public sealed partial class CircuitDrawing
     private void DrawTitle(SKCanvas canvas, int width, int height, MapProjection map)
     {
         var straight = _track.straights.Count == 0 ? 0 : _track.straights.Max(trackStraight => trackStraight.length);
-        var lap = _venue.Layouts[_layout].LapTimeSeconds;
+        var lap = _venue.Layouts[_layoutIndex].LapTimeSeconds;
         Text(canvas, $"{_venue.Circuit}  {LayoutName}", 60, 84, 54, BoldTypeface, TextColour);
-        Text(canvas, _venue.Character, 62, 118, 20, PlainTypeface, FaintColour);
+        Text(canvas, _venue.Character, 62, 118, 20, PlainTypeface, SecondaryTextColour);
 
         string[] circuitFacts =
         [
@@ -201,10 +201,10 @@ public sealed partial class CircuitDrawing
             right -= 24;
         }
         // the map's scale: a bar of 200 metres
-        using var scaleBarPaint = CreateLinePaint(FaintColour, 2);
+        using var scaleBarPaint = CreateLinePaint(SecondaryTextColour, 2);
         var length = 200 * map.Scale;
         canvas.DrawLine(width - 60 - length, height - 52, width - 60, height - 52, scaleBarPaint);
-        Text(canvas, "200 m", width - 60 - length / 2, height - 62, 16, PlainTypeface, FaintColour, SKTextAlign.Center);
+        Text(canvas, "200 m", width - 60 - length / 2, height - 62, 16, PlainTypeface, SecondaryTextColour, SKTextAlign.Center);
     }
 
     private static void DrawLineAcrossRoad(SKCanvas canvas, MapProjection map, PathData.Gate gate, float halfWidth, SKPaint paint) => canvas.DrawLine(

@@ -34,7 +34,7 @@ public sealed class DriveAloneCommand : ISimCommand
         var stints = car.strategy.pitPlan.stints;
         for (var i = 0; i < stints.Count; i++)
             stints[i].lapToPitOn = i == 0 && pitLap > 0 ? pitLap : AIPitPlan.kLapNeverReached;
-        race.LetDriveAlone(car);
+        race.LetOnlyThisCarDrive(car);
         race.UseSingleStepFrames();
 
         var drivenLine = new List<DrivenPosition>();

@@ -20,7 +20,7 @@ public sealed class RaceExcitement
         CarCountWithinASecondOfNext = Enumerable.Range(2, Math.Max(finishers.Length - 1, 0)).Count(place => GetGapToWinner(place) - GetGapToWinner(place - 1) < 1);
         WinningStrategy = DescribeStrategy(winner);
         Strategies = [.. finishers.Select(DescribeStrategy)];
-        var stops = standings.SelectMany(car => car.timer.pitstopData).Select(stop => stop.lapNumber).ToArray();
+        var stops = standings.SelectMany(car => car.timer.pitstopData).Select(pitStop => pitStop.lapNumber).ToArray();
         MaxPitStopsPerLap = stops.CountBy(lap => lap).Select(lap => lap.Value).DefaultIfEmpty().Max();
         CarCountWithCommonestStrategy = Strategies.CountBy(strategy => strategy).Select(strategy => strategy.Value).DefaultIfEmpty().Max();
         IsFirstLapFastest = race.Session.GetVehicleWithFastestLap()?.timer.lapOfFastestTime == 1;
@@ -47,20 +47,20 @@ public sealed class RaceExcitement
     /// Shows whether an earlier pit stop gains a place. <c>All</c> is how often a car made its pit stop one lap before
     /// the car just ahead of it. <c>Won</c> is how often it was in front after both cars had stopped.
     /// </summary>
-    public (int Won, int All) EarlierPitStopResults { get; private set; }
+    public (int Won, int All) PlacesGainedByEarlierPitStop { get; private set; }
 
     /// <summary>
     /// Shows whether a later pit stop gains a place. <c>All</c> is how often a car made its pit stop one lap after
     /// the car just ahead of it. <c>Won</c> is how often it was in front after both cars had stopped.
     /// </summary>
-    public (int Won, int All) LaterPitStopResults { get; private set; }
+    public (int Won, int All) PlacesGainedByLaterPitStop { get; private set; }
 
     private static string DescribeStrategy(RacingVehicle car) => string.Join(", ",
         car.stints.GetStintsForSession(SessionDetails.SessionType.Race).Select(stint => stint.tyreCompound));
 
     private void ComparePitStops(List<RacingVehicle> standings)
     {
-        var cars = standings.Select(car => (Stops: car.timer.pitstopData.Select(stop => stop.lapNumber).ToArray(), Crossings: GetLapEndTimes(car))).ToArray();
+        var cars = standings.Select(car => (Stops: car.timer.pitstopData.Select(pitStop => pitStop.lapNumber).ToArray(), Crossings: GetLapEndTimes(car))).ToArray();
         var laps = cars.Max(car => car.Crossings.Length);
         for (var lap = 2; lap + 2 <= laps; lap++)
         {
@@ -71,13 +71,13 @@ public sealed class RaceExcitement
                 if (behind.Crossings[lap - 2] - ahead.Crossings[lap - 2] > MaxGapBetweenRivals) continue;
                 var hasOvertaken = behind.Crossings[lap + 1] < ahead.Crossings[lap + 1];
                 if (HasPittedOnlyOnLap(behind, lap) && HasPittedOnlyOnLap(ahead, lap + 1))
-                    EarlierPitStopResults = (EarlierPitStopResults.Won + (hasOvertaken ? 1 : 0), EarlierPitStopResults.All + 1);
+                    PlacesGainedByEarlierPitStop = (PlacesGainedByEarlierPitStop.Won + (hasOvertaken ? 1 : 0), PlacesGainedByEarlierPitStop.All + 1);
                 if (HasPittedOnlyOnLap(ahead, lap) && HasPittedOnlyOnLap(behind, lap + 1))
-                    LaterPitStopResults = (LaterPitStopResults.Won + (hasOvertaken ? 1 : 0), LaterPitStopResults.All + 1);
+                    PlacesGainedByLaterPitStop = (PlacesGainedByLaterPitStop.Won + (hasOvertaken ? 1 : 0), PlacesGainedByLaterPitStop.All + 1);
             }
 
-            bool HasPittedOnlyOnLap((int[] Stops, float[] Crossings) car, int stopLap) =>
-                car.Stops.Contains(stopLap) && car.Stops.Count(stop => stop >= lap - 1 && stop <= lap + 2) == 1;
+            bool HasPittedOnlyOnLap((int[] Stops, float[] Crossings) car, int pitStopLap) =>
+                car.Stops.Contains(pitStopLap) && car.Stops.Count(pitStop => pitStop >= lap - 1 && pitStop <= lap + 2) == 1;
         }
     }
 

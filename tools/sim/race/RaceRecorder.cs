@@ -8,7 +8,7 @@ public sealed class RaceRecorder
     public readonly record struct RaceEvent(int Lap, float Seconds, string Description);
 
     private readonly HeadlessRace _race;
-    private const float SecondsAheadUntilPassCounts = 6;
+    private const float SecondsAheadUntilOvertakeCounts = 6;
     private const float MaxStandingsDelaySeconds = 2;
     private readonly Pair[] _carPairs = new Pair[VehicleManager.maxVehicleCount * VehicleManager.maxVehicleCount];
     private float _lastUpdateTime, _flagStartTime;
@@ -21,7 +21,7 @@ public sealed class RaceRecorder
     public RaceRecorder(HeadlessRace race)
     {
         _race = race;
-        PassesByLap = new int[race.Session.lapCount + 1];
+        OvertakesByLap = new int[race.Session.lapCount + 1];
         foreach (var car in Cars)
             foreach (var other in Cars)
                 _carPairs[car.id * VehicleManager.maxVehicleCount + other.id].IsFirstCarAhead = car.standingsPosition < other.standingsPosition;
@@ -37,14 +37,14 @@ public sealed class RaceRecorder
     /// The number of passes on the track, by the lap of the car that passed; 0 is the
     /// first lap. Passes of cars that have retired or are in the pits don't count.
     /// </summary>
-    public int[] PassesByLap { get; }
+    public int[] OvertakesByLap { get; }
 
-    public int[] PassesByCar { get; } = new int[VehicleManager.maxVehicleCount];
+    public int[] OvertakesByCar { get; } = new int[VehicleManager.maxVehicleCount];
 
     public int SafetyCarCount { get; private set; }
 
     /// <summary>How often cars were boosted, by the kind of boost.</summary>
-    public SortedDictionary<string, int> BoostCounts { get; } = [];
+    public SortedDictionary<string, int> BoostCountsByKind { get; } = [];
 
     /// <summary>How often two cars came so close that their collision circles overlapped.</summary>
     public int CloseDuelCount { get; private set; }
@@ -53,9 +53,9 @@ public sealed class RaceRecorder
     public float SmallestDistanceBetweenCars { get; private set; } = float.MaxValue;
 
     /// <summary>Passes under a yellow flag, which forbids them. Passing a car with a serious problem is allowed and doesn't count.</summary>
-    public int PassCountUnderYellowFlag { get; private set; }
+    public int OvertakeCountUnderYellowFlag { get; private set; }
 
-    public int PassCountUnderSafetyCar { get; private set; }
+    public int OvertakeCountUnderSafetyCar { get; private set; }
 
     public int YellowFlagCount { get; private set; }
 
@@ -64,7 +64,7 @@ public sealed class RaceRecorder
     public int Retirements => _race.Session.standings.Count(car => car.behaviourManager.isRetired);
 
     /// <summary>The number of passes after the first lap. In the first lap, cars change places all the time.</summary>
-    public int PassCount => PassesByLap.Skip(1).Sum();
+    public int OvertakeCount => OvertakesByLap.Skip(1).Sum();
 
     private ReadOnlySpan<RacingVehicle> Cars => _race.Race.vehicleManager.vehicles;
 
@@ -93,7 +93,7 @@ public sealed class RaceRecorder
         }
 
         CountBoosts();
-        CountPasses();
+        CountOvertakes();
         CountDuels();
         if (session.GetLeader() is { } leader && leader != _leader)
         {
@@ -119,7 +119,7 @@ public sealed class RaceRecorder
             void Count(string boost, bool isBoosted)
             {
                 if (!isBoosted) _activeBoosts.Remove((car.id, boost));
-                else if (_activeBoosts.Add((car.id, boost))) BoostCounts[boost] = BoostCounts.GetValueOrDefault(boost) + 1;
+                else if (_activeBoosts.Add((car.id, boost))) BoostCountsByKind[boost] = BoostCountsByKind.GetValueOrDefault(boost) + 1;
             }
         }
     }
@@ -143,7 +143,7 @@ public sealed class RaceRecorder
     /// Counts a pass once the car has stayed ahead for some seconds, because two cars side
     /// by side change places many times. A place that a car loses in the pits isn't a pass.
     /// </summary>
-    private void CountPasses()
+    private void CountOvertakes()
     {
         var step = _race.Seconds - _lastUpdateTime;
         _lastUpdateTime = _race.Seconds;
@@ -152,22 +152,22 @@ public sealed class RaceRecorder
             foreach (var other in Cars)
             {
                 if (car.id == other.id) continue;
-                ref var pair = ref _carPairs[car.id * VehicleManager.maxVehicleCount + other.id];
+                ref var carPair = ref _carPairs[car.id * VehicleManager.maxVehicleCount + other.id];
                 var isAhead = car.standingsPosition < other.standingsPosition;
                 if (!IsRacing(car) || !IsRacing(other))
                 {
-                    pair = new(isAhead);
+                    carPair = new(isAhead);
                 }
-                else if (isAhead == pair.IsFirstCarAhead)
+                else if (isAhead == carPair.IsFirstCarAhead)
                 {
-                    pair.Seconds = 0;
+                    carPair.Seconds = 0;
                 }
                 else
                 {
-                    if (pair.Seconds == 0) pair.Flag = GetFlagDuringPass(other);
-                    if ((pair.Seconds += step) < SecondsAheadUntilPassCounts) continue;
-                    if (isAhead && _currentFlag != SessionManager.Flag.Chequered) CountPass(car, pair.Flag);
-                    pair = new(isAhead);
+                    if (carPair.Seconds == 0) carPair.Flag = GetFlagDuringOvertake(other);
+                    if ((carPair.Seconds += step) < SecondsAheadUntilOvertakeCounts) continue;
+                    if (isAhead && _currentFlag != SessionManager.Flag.Chequered) CountOvertake(car, carPair.Flag);
+                    carPair = new(isAhead);
                 }
             }
         }
@@ -178,17 +178,17 @@ public sealed class RaceRecorder
     /// the passed car has a serious problem. Also returns the green flag if the flag has changed within the last two seconds:
     /// the cars' places are updated late, so the pass probably happened before the change.
     /// </summary>
-    private SessionManager.Flag GetFlagDuringPass(RacingVehicle passedCar) =>
-        _race.Seconds - _flagStartTime < MaxStandingsDelaySeconds || passedCar.performance.IsExperiencingCriticalIssue()
+    private SessionManager.Flag GetFlagDuringOvertake(RacingVehicle overtakenCar) =>
+        _race.Seconds - _flagStartTime < MaxStandingsDelaySeconds || overtakenCar.performance.IsExperiencingCriticalIssue()
             ? SessionManager.Flag.Green
             : _currentFlag;
 
-    private void CountPass(RacingVehicle car, SessionManager.Flag flag)
+    private void CountOvertake(RacingVehicle car, SessionManager.Flag flag)
     {
-        PassesByLap[Math.Min(car.timer.lap, PassesByLap.Length - 1)]++;
-        if (car.timer.lap > 0) PassesByCar[car.id]++;
-        if (flag == SessionManager.Flag.Yellow) PassCountUnderYellowFlag++;
-        if (flag is SessionManager.Flag.VirtualSafetyCar or SessionManager.Flag.SafetyCarEnding) PassCountUnderSafetyCar++;
+        OvertakesByLap[Math.Min(car.timer.lap, OvertakesByLap.Length - 1)]++;
+        if (car.timer.lap > 0) OvertakesByCar[car.id]++;
+        if (flag == SessionManager.Flag.Yellow) OvertakeCountUnderYellowFlag++;
+        if (flag is SessionManager.Flag.VirtualSafetyCar or SessionManager.Flag.SafetyCarEnding) OvertakeCountUnderSafetyCar++;
     }
 
     private void AddRaceEvent(string text) =>

@@ -33,8 +33,8 @@ public sealed class RaceReport(HeadlessRace race, RaceRecorder recorder)
             var gap = carsAtLapEnd.index > 1 ? $"{carsAtLapEnd.entries[1].time - leader.time,6:0.0} s" : "";
             var fastestCar = _standings.Where(car => car.timer.lap >= lap).MinBy(car => car.timer.lapData[lap - 1].time);
             var fastestLapText = fastestCar == null ? "" : $"{Format.Time(fastestCar.timer.lapData[lap - 1].time)} {RaceRecorder.Name(fastestCar)}";
-            var stops = _standings.Sum(car => car.timer.pitstopData.Count(stop => stop.lapNumber == lap));
-            Console.WriteLine($"{lap,4}  {RaceRecorder.Name(leader.vehicle),-14} {gap,10}   {fastestLapText,-22}{recorder.PassesByLap[lap - 1],7}{(stops > 0 ? stops.ToString() : ""),8}");
+            var stops = _standings.Sum(car => car.timer.pitstopData.Count(pitStop => pitStop.lapNumber == lap));
+            Console.WriteLine($"{lap,4}  {RaceRecorder.Name(leader.vehicle),-14} {gap,10}   {fastestLapText,-22}{recorder.OvertakesByLap[lap - 1],7}{(stops > 0 ? stops.ToString() : ""),8}");
         }
         Console.WriteLine();
     }
@@ -56,7 +56,7 @@ public sealed class RaceReport(HeadlessRace race, RaceRecorder recorder)
             {
                 var text = $"{Format.Time(lap.time),7}";
                 if (lap == car.timer.fastestLap) return TerminalColours.Best(text);
-                return car.timer.pitstopData.Exists(stop => stop.lapNumber == i + 1) ? TerminalColours.FormatFaint(text) : text;
+                return car.timer.pitstopData.Exists(pitStop => pitStop.lapNumber == i + 1) ? TerminalColours.FormatFaint(text) : text;
             });
             Console.WriteLine($"{car.standingsPosition,4}  {RaceRecorder.Name(car),-12}{string.Concat(laps)}");
         }
@@ -77,7 +77,7 @@ public sealed class RaceReport(HeadlessRace race, RaceRecorder recorder)
             };
             var best = $"{Format.Time(car.timer.GetFastestLapTime()),8}";
             if (car == _session.GetVehicleWithFastestLap()) best = TerminalColours.Best(best);
-            Console.WriteLine($"{car.standingsPosition,4}  {RaceRecorder.Name(car),-14}{car.stats.qualifyingPosition,4} {change}{DescribeGap(car),9}  {best}{recorder.PassesByCar[car.id],8}  {Tyres(car)}");
+            Console.WriteLine($"{car.standingsPosition,4}  {RaceRecorder.Name(car),-14}{car.stats.qualifyingPosition,4} {change}{DescribeGap(car),9}  {best}{recorder.OvertakesByCar[car.id],8}  {Tyres(car)}");
         }
         Console.WriteLine();
     }
@@ -85,10 +85,10 @@ public sealed class RaceReport(HeadlessRace race, RaceRecorder recorder)
     public void PrintSummary()
     {
         var stops = _standings.Sum(car => car.timer.stops);
-        Console.WriteLine($"{stops} stops, {recorder.PassCount} overtakes after the first lap ({recorder.PassesByLap[0]} in it), {Count(recorder.SafetyCarCount, "virtual safety car")}, {Count(recorder.Retirements, "retirement")}.");
+        Console.WriteLine($"{stops} stops, {recorder.OvertakeCount} overtakes after the first lap ({recorder.OvertakesByLap[0]} in it), {Count(recorder.SafetyCarCount, "virtual safety car")}, {Count(recorder.Retirements, "retirement")}.");
         if (recorder.CloseDuelCount > 0) Console.WriteLine($"Cars came close to each other {recorder.CloseDuelCount} times, at least {recorder.SmallestDistanceBetweenCars:0.0} m apart.");
-        if (recorder.BoostCounts.Count > 0)
-            Console.WriteLine($"Boosts: {string.Join(", ", recorder.BoostCounts.Select(boost => $"{boost.Value} times {boost.Key}"))}.");
+        if (recorder.BoostCountsByKind.Count > 0)
+            Console.WriteLine($"Boosts: {string.Join(", ", recorder.BoostCountsByKind.Select(boost => $"{boost.Value} times {boost.Key}"))}.");
     }
 
     private string DescribeGap(RacingVehicle car)

@@ -119,14 +119,14 @@ public sealed class SeasonCommand : ISimCommand
         PrintDistribution("gap to second, s", finishedRaces, result => result.SecondsFromWinnerToSecondCar);
         PrintDistribution("last car's gap, s", finishedRaces, result => result.SecondsFromWinnerToLastCar);
         PrintDistribution("best laps apart, %", finishedRaces, result => result.BestLapSpreadPercentage);
-        PrintDistribution("passes", finishedRaces, result => result.PassCount);
+        PrintDistribution("passes", finishedRaces, result => result.OvertakeCount);
         PrintDistribution("changes of lead", finishedRaces, result => result.LeadChangeCount);
         PrintDistribution("stops of a car, dry", dryRaces, result => result.PitStopsPerCar);
         PrintDistribution("stops of a car, wet", wetRaces, result => result.PitStopsPerCar);
         PrintDistribution("retirements", finishedRaces, result => result.Retirements);
         Console.WriteLine($"\nWon from pole {FormatShare(finishedRaces, result => result.WinnersGridPlace == 1)}, from the first three {FormatShare(finishedRaces, result => result.WinnersGridPlace <= 3)}, from below tenth {FormatShare(finishedRaces, result => result.WinnersGridPlace > 10)}");
         Console.WriteLine($"With a virtual safety car {FormatShare(finishedRaces, result => result.SafetyCarCount > 0)}, with two {FormatShare(finishedRaces, result => result.SafetyCarCount > 1)}");
-        Console.WriteLine($"Without overtakes {FormatShare(finishedRaces, result => result.PassCount == 0)}, without retirements {FormatShare(finishedRaces, result => result.Retirements == 0)}");
+        Console.WriteLine($"Without overtakes {FormatShare(finishedRaces, result => result.OvertakeCount == 0)}, without retirements {FormatShare(finishedRaces, result => result.Retirements == 0)}");
     }
 
     /// <summary>Prints how exciting the races are. The targets are explained in <c>content/simulation/README.md</c>.</summary>
@@ -139,12 +139,12 @@ public sealed class SeasonCommand : ISimCommand
         var wins = excitementByRace.CountBy(race => race.WinningStrategy).OrderByDescending(strategy => strategy.Value).ToArray();
         var carsByStrategy = excitementByRace.SelectMany(race => race.Strategies).ToLookup(strategy => strategy);
         var carCount = excitementByRace.Sum(race => race.Strategies.Length);
-        var earlierPitStopResults = (Won: excitementByRace.Sum(race => race.EarlierPitStopResults.Won), All: excitementByRace.Sum(race => race.EarlierPitStopResults.All));
-        var laterPitStopResults = (Won: excitementByRace.Sum(race => race.LaterPitStopResults.Won), All: excitementByRace.Sum(race => race.LaterPitStopResults.All));
+        var placesGainedByEarlierPitStop = (Won: excitementByRace.Sum(race => race.PlacesGainedByEarlierPitStop.Won), All: excitementByRace.Sum(race => race.PlacesGainedByEarlierPitStop.All));
+        var placesGainedByLaterPitStop = (Won: excitementByRace.Sum(race => race.PlacesGainedByLaterPitStop.Won), All: excitementByRace.Sum(race => race.PlacesGainedByLaterPitStop.All));
 
         Console.WriteLine(TerminalColours.FormatHeading("\nThe racing") + TerminalColours.FormatFaint("                                    mean        target"));
-        Line("overtakes under the virtual safety car", Mean(racesWithSafetyCar, result => result.PassCountUnderSafetyCar), "1 or less");
-        Line("overtakes under yellow", Mean(racesWithYellowFlag, result => result.PassCountUnderYellowFlag), "1 or less");
+        Line("overtakes under the virtual safety car", Mean(racesWithSafetyCar, result => result.OvertakeCountUnderSafetyCar), "1 or less");
+        Line("overtakes under yellow", Mean(racesWithYellowFlag, result => result.OvertakeCountUnderYellowFlag), "1 or less");
         Line("races with the first lap the fastest, %", Mean(finishedRaces, result => result.Excitement!.IsFirstLapFastest ? 100 : 0), "below 15");
         Line("first to tenth at the finish, s", Mean(finishedRaces, result => result.Excitement!.SecondsFromWinnerToTenth), "below 20");
         Line("first to last, s", Mean(finishedRaces, result => result.Excitement!.SecondsFromWinnerToLast), "below 36");
@@ -152,8 +152,8 @@ public sealed class SeasonCommand : ISimCommand
         Line("changes of the lead", Mean(finishedRaces, result => result.LeadChangeCount), "6 or more");
         Line("wins with the best strategy, %", 100.0 * wins[0].Value / finishedRaces.Length, "below 40", string.Join("; ", wins.Take(4).Select(strategy =>
             $"{strategy.Key} {100.0 * strategy.Value / finishedRaces.Length:0} % of the wins, {100.0 * carsByStrategy[strategy.Key].Count() / carCount:0} % of the cars")));
-        Line("ahead after stopping a lap earlier, %", 100.0 * earlierPitStopResults.Won / earlierPitStopResults.All, "more than", $"of {earlierPitStopResults.All}");
-        Line("ahead after stopping a lap later, %", 100.0 * laterPitStopResults.Won / laterPitStopResults.All, "this", $"of {laterPitStopResults.All}");
+        Line("ahead after stopping a lap earlier, %", 100.0 * placesGainedByEarlierPitStop.Won / placesGainedByEarlierPitStop.All, "more than", $"of {placesGainedByEarlierPitStop.All}");
+        Line("ahead after stopping a lap later, %", 100.0 * placesGainedByLaterPitStop.Won / placesGainedByLaterPitStop.All, "this", $"of {placesGainedByLaterPitStop.All}");
         Line("cars on the most common strategy", Mean(finishedRaces, result => result.Excitement!.CarCountWithCommonestStrategy), "below 12");
         Line("stops in the busiest lap", Mean(finishedRaces, result => result.Excitement!.MaxPitStopsPerLap), "below 14");
         if (Array.FindAll(finishedRaces, result => result.Setup.WeatherCurve < 0) is { Length: > 0 } dryRaces)
@@ -232,9 +232,9 @@ public sealed class SeasonCommand : ISimCommand
             SecondsFromWinnerToLastCar = finishers.Length > 0 ? finishers[^1].timer.sessionTime - winner.timer.sessionTime : 0;
             var best = finishers.Select(car => car.timer.GetFastestLapTime()).Where(time => time > 0).ToArray();
             BestLapSpreadPercentage = best.Length > 0 ? 100 * (best.Max() / best.Min() - 1) : 0;
-            PassCount = recorder.PassCount;
-            PassCountUnderSafetyCar = recorder.PassCountUnderSafetyCar;
-            PassCountUnderYellowFlag = recorder.PassCountUnderYellowFlag;
+            OvertakeCount = recorder.OvertakeCount;
+            OvertakeCountUnderSafetyCar = recorder.OvertakeCountUnderSafetyCar;
+            OvertakeCountUnderYellowFlag = recorder.OvertakeCountUnderYellowFlag;
             YellowFlagCount = recorder.YellowFlagCount;
             Excitement = new RaceExcitement(race);
             LeadChangeCount = recorder.LeadChangeCount;
@@ -256,9 +256,9 @@ public sealed class SeasonCommand : ISimCommand
         public double SecondsFromWinnerToSecondCar { get; }
         public double SecondsFromWinnerToLastCar { get; }
         public double BestLapSpreadPercentage { get; }
-        public int PassCount { get; }
-        public int PassCountUnderSafetyCar { get; }
-        public int PassCountUnderYellowFlag { get; }
+        public int OvertakeCount { get; }
+        public int OvertakeCountUnderSafetyCar { get; }
+        public int OvertakeCountUnderYellowFlag { get; }
         public int YellowFlagCount { get; }
         public RaceExcitement? Excitement { get; }
         public int LeadChangeCount { get; }

@@ -41,7 +41,7 @@ public static class SecondPitStopTest
     {
         var race = new HeadlessRace(setup, new TeamGeneratorOptions(), seed);
         var car = race.Race.vehicleManager.vehicles[0];
-        race.LetDriveAlone(car);
+        race.LetOnlyThisCarDrive(car);
         using (race.Context.Enter())
         {
             var stints = car.strategy.pitPlan.stints;

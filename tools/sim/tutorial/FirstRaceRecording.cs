@@ -24,7 +24,7 @@ public sealed class FirstRaceRecording
     /// The game shows the recorded laps as the end of a longer race,
     /// in which the cars have already driven some laps.
     /// </summary>
-    public const int LapsBeforeRecording = 8, RecordedLaps = 6;
+    public const int LapsBeforeRecording = 8, RecordedLapCount = 6;
 
     /// <summary>The state of a car in one step of the race.</summary>
     public readonly record struct RecordedCarState(SimVector3 Coordinates, int Path, int Position, int Lap, float Tyres, float Fuel, float FuelDelta, float Condition,
@@ -61,7 +61,7 @@ public sealed class FirstRaceRecording
 
     public FirstRaceRecording(int seed)
     {
-        _race = new(SimContent.CreateSimulationConfig(new RaceSetup(Venue) { Laps = RecordedLaps }), CreateTeams(), seed);
+        _race = new(SimContent.CreateSimulationConfig(new RaceSetup(Venue) { Laps = RecordedLapCount }), CreateTeams(), seed);
         _race.UseSingleStepFrames();
     }
 
@@ -121,7 +121,7 @@ public sealed class FirstRaceRecording
         }, recording =>
         {
             recording.UpdateTyreCondition(.012f);
-            recording.KeepFieldTogether(PlayerCarId, .4f);
+            recording.KeepCarsTogether(PlayerCarId, .4f);
             return recording.GetPlace(PlayerCarId) == 5 && recording.GetGapToCarAhead(PlayerCarId) < .5f;
         }),
         new("Standings", PlayerCarId, 8, 16, recording => recording.StartChase(PlayerCarId), recording => recording.HasFinishedChase()),
@@ -162,14 +162,14 @@ public sealed class FirstRaceRecording
             recording.StartChase(TeamMate);
         }, recording =>
         {
-            recording.KeepFirstThreePlaces();
+            recording.KeepFirstThreeCarsInOrder();
             recording.Tyres(TeamMate, .6f);
             if (recording.GetPlace(recording._chasedCarId) < recording.GetPlace(TeamMate) && recording._chasedCarId != PlayerCarId) recording.Tyres(recording._chasedCarId, recording.GetSecondsAhead(recording._chasedCarId, TeamMate) > .5f ? 0 : .04f);
             return recording.HasHeldPlace(TeamMate, recording._targetPlace) && recording.GetPlace(PlayerCarId) == 3;
         }),
         new("Flag", PlayerCarId, 4, 30, recording => { }, recording =>
         {
-            recording.KeepFirstThreePlaces();
+            recording.KeepFirstThreeCarsInOrder();
             return recording.Car(PlayerCarId).timer.hasSeenChequeredFlag;
         }),
     ];
@@ -195,10 +195,10 @@ public sealed class FirstRaceRecording
     private float GetSecondsAhead(int id, int other) => Car(other).timer.gapToLeader - Car(id).timer.gapToLeader;
 
     /// <summary>Keeps the first three cars in their places.</summary>
-    private void KeepFirstThreePlaces() => SetOtherCarsTyreConditions(id => GetPlace(id) > GetPlace(PlayerCarId) ? .3f : GetSecondsAhead(id, PlayerCarId) > 1.5f ? .3f : 1);
+    private void KeepFirstThreeCarsInOrder() => SetOtherCarsTyreConditions(id => GetPlace(id) > GetPlace(PlayerCarId) ? .3f : GetSecondsAhead(id, PlayerCarId) > 1.5f ? .3f : 1);
 
     /// <summary>Keeps the other cars close to one car, by giving them better or worse tyres.</summary>
-    private void KeepFieldTogether(int middleCarId, float gap)
+    private void KeepCarsTogether(int middleCarId, float gap)
     {
         for (var id = 0; id < Cars; id++)
         {
@@ -219,7 +219,7 @@ public sealed class FirstRaceRecording
     {
         if (_chasingCarId == PlayerCarId) UpdateTyreCondition(.012f);
         var own = Tyres(_chasingCarId);
-        KeepFieldTogether(_chasingCarId, .45f);
+        KeepCarsTogether(_chasingCarId, .45f);
         if (GetPlace(_chasedCarId) < GetPlace(_chasingCarId)) Tyres(_chasedCarId, GetSecondsAhead(_chasedCarId, _chasingCarId) > .5f ? 0 : .04f);
         Tyres(_chasingCarId, own);
         return HasHeldPlace(_chasingCarId, _targetPlace);
@@ -247,7 +247,7 @@ public sealed class FirstRaceRecording
             {
                 _race.RunFrame();
                 _frames.Add([.. Enumerable.Range(0, Cars).Select(GetCarState)]);
-                _raceProgressByFrame.Add((LapsBeforeRecording + RecordedLaps * _race.Session.GetNormalizedSessionTime()) / (LapsBeforeRecording + RecordedLaps));
+                _raceProgressByFrame.Add((LapsBeforeRecording + RecordedLapCount * _race.Session.GetNormalizedSessionTime()) / (LapsBeforeRecording + RecordedLapCount));
                 var seconds = _frames.Count * Step / RaceSecondsPerScreenSecond;
                 using var _ = _race.Context.Enter();
                 var isDone = stage.IsDone(this);

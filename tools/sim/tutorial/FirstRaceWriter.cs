@@ -40,7 +40,7 @@ public static class FirstRaceWriter
 
     public static ScriptedRace Convert(FirstRaceRecording recording) => new()
     {
-        Circuit = (int)FirstRaceRecording.Venue, Laps = FirstRaceRecording.LapsBeforeRecording + FirstRaceRecording.RecordedLaps, Pace = FirstRaceRecording.RaceSecondsPerScreenSecond,
+        Circuit = (int)FirstRaceRecording.Venue, Laps = FirstRaceRecording.LapsBeforeRecording + FirstRaceRecording.RecordedLapCount, Pace = FirstRaceRecording.RaceSecondsPerScreenSecond,
         Stages = [.. recording.RecordedStages.Select(stage => new ScriptedStage
         {
             Name = stage.PlannedStage.Name!, Follow = stage.PlannedStage.FollowedCarId,
@@ -122,22 +122,22 @@ public static class FirstRaceWriter
 
     private static void Mark(FirstRaceRecording.RecordedStage stage, int car, List<int> keptFrameIndices, ScriptedCarPath carPath)
     {
-        var (previousState, lastMarkedFrame) = (default(FirstRaceRecording.RecordedCarState), 0);
+        var (previousState, lastMarkedFrameIndex) = (default(FirstRaceRecording.RecordedCarState), 0);
         int[] places = [];
-        for (var (i, lastStandingsFrame) = (0, 0); i < keptFrameIndices.Count; i++)
+        for (var (i, lastStandingsFrameIndex) = (0, 0); i < keptFrameIndices.Count; i++)
         {
             var now = stage.Frames[keptFrameIndices[i]][car];
             // The game interpolates the tyre condition between two stored values. So it is stored directly before
             // and after a tyre change. Otherwise, the old tyres would seem to get better slowly.
             var hasNewTyres = i + 1 < keptFrameIndices.Count && stage.Frames[keptFrameIndices[i + 1]][car].Tyres > now.Tyres + 0.1f;
-            if (i == 0 || i == keptFrameIndices.Count - 1 || hasNewTyres || now.Tyres > previousState.Tyres + 0.1f || keptFrameIndices[i] - lastMarkedFrame >= MaxStepsBetweenCarValues)
+            if (i == 0 || i == keptFrameIndices.Count - 1 || hasNewTyres || now.Tyres > previousState.Tyres + 0.1f || keptFrameIndices[i] - lastMarkedFrameIndex >= MaxStepsBetweenCarValues)
             {
                 var carChange = At(carPath, i);
                 (carChange.Fuel, carChange.FuelDelta) = (MathF.Round(now.Fuel, 2), MathF.Round(now.FuelDelta, 2));
                 // At a pit stop, stores the condition of the new tyres, because the car leaves its pit box with them.
                 (carChange.Tyres, carChange.Condition) = (MathF.Round((hasNewTyres ? stage.Frames[keptFrameIndices[i + 1]][car] : now).Tyres * 100, 1), MathF.Round(now.Condition * 100, 1));
                 if (hasNewTyres && i > 0) At(carPath, i - 1).Tyres = MathF.Round(previousState.Tyres * 100, 1);
-                lastMarkedFrame = keptFrameIndices[i];
+                lastMarkedFrameIndex = keptFrameIndices[i];
             }
             if (i == 0 || now.Path != previousState.Path) At(carPath, i).Path = now.Path;
             if (i == 0 || now.Lap != previousState.Lap) At(carPath, i).Lap = now.Lap + FirstRaceRecording.LapsBeforeRecording;
@@ -147,9 +147,9 @@ public static class FirstRaceWriter
             previousState = now;
 
             // Stores the standings of all cars only once, along the path of the first car.
-            if (car != 0 || i > 0 && i < keptFrameIndices.Count - 1 && keptFrameIndices[i] - lastStandingsFrame < MinStepsBetweenStandings) continue;
+            if (car != 0 || i > 0 && i < keptFrameIndices.Count - 1 && keptFrameIndices[i] - lastStandingsFrameIndex < MinStepsBetweenStandings) continue;
             var carStates = stage.Frames[keptFrameIndices[i]];
-            lastStandingsFrame = keptFrameIndices[i];
+            lastStandingsFrameIndex = keptFrameIndices[i];
             places = [.. carStates.Select(other => other.Position)];
             var leader = carStates.MaxBy(other => other.Lap);
             At(carPath, i).Standings = new() { Places = places, Lap = leader.Lap + FirstRaceRecording.LapsBeforeRecording + 1, Time = MathF.Round(stage.RaceProgressByFrame[keptFrameIndices[i]], 4) };

@@ -12,7 +12,7 @@ public sealed class TutorialRaceCommand : ISimCommand
     /// How a kind of player uses pit stops: he calls in his first and his second car when their tyres
     /// have worn down to these conditions, from 0 to 1. If a condition is negative, he never calls in that car.
     /// </summary>
-    private sealed record PitHabit(string Name, float First, float Second, TyreOption Start = TyreOption.First);
+    private sealed record PitStopHabit(string Name, float First, float Second, TyreOption Start = TyreOption.First);
 
     public string Name => "tutorial";
     public string Summary => "Simulates the first races of the tutorial and prints how new players do in them.";
@@ -30,25 +30,25 @@ public sealed class TutorialRaceCommand : ISimCommand
         var teams = Json.ReadFile<List<TutorialSimTeamData>>(ContentFolder.Path("titledata", "TutorialSimTeams.json"));
         var warning = content.ConfigNumbers["TutorialD1TyresWarningPercentage"] / 100f;
         var wornTyreCondition = content.ConfigNumbers["TutorialTyresDilemmaPercentage"] / 100f;
-        PitHabit[] pitHabits =
+        PitStopHabit[] pitStopHabits =
         [
             new("follows the prompts", warning, content.ConfigNumbers["TutorialD2TyresDilemmaPercentage"] / 100f), new("starts on hard tyres", wornTyreCondition, wornTyreCondition, TyreOption.Second), new("late", 0, 0),
             new("never stops", -1, -1),
         ];
         Console.WriteLine("                              won  podium  last  better car  other car  grid");
         for (var race = 1; race <= 2; race++)
-            foreach (var pitHabit in pitHabits)
+            foreach (var pitStopHabit in pitStopHabits)
             {
                 var results = new PlayfabPlayerResults.TeamResults[racesPerHabit];
                 Parallel.For(0, racesPerHabit, new() { MaxDegreeOfParallelism = Math.Max(1, Environment.ProcessorCount / 2) },
-                    seed => results[seed] = RunRace(content, teams.GetRange((race - 1) * TrialRace.OpponentCount, TrialRace.OpponentCount), race, pitHabit, seed));
+                    seed => results[seed] = RunRace(content, teams.GetRange((race - 1) * TrialRace.OpponentCount, TrialRace.OpponentCount), race, pitStopHabit, seed));
                 int[] best = [.. results.Select(result => Math.Min(result.D1Pos, result.D2Pos))], other = [.. results.Select(result => Math.Max(result.D1Pos, result.D2Pos))];
-                Console.WriteLine($"race {race}, {pitHabit.Name,-21} {best.Count(place => place == 1),4}  {best.Count(place => place <= 3),6}  {best.Count(place => place >= 19),4}  {best.Average(),10:0.0}  {other.Average(),9:0.0}  {results[0].Q1} {results[0].Q2}");
+                Console.WriteLine($"race {race}, {pitStopHabit.Name,-21} {best.Count(place => place == 1),4}  {best.Count(place => place <= 3),6}  {best.Count(place => place >= 19),4}  {best.Average(),10:0.0}  {other.Average(),9:0.0}  {results[0].Q1} {results[0].Q2}");
             }
         return 0;
     }
 
-    private static PlayfabPlayerResults.TeamResults RunRace(CareerContent content, List<TutorialSimTeamData> opponents, int race, PitHabit pitHabit, int seed)
+    private static PlayfabPlayerResults.TeamResults RunRace(CareerContent content, List<TutorialSimTeamData> opponents, int race, PitStopHabit pitStopHabit, int seed)
     {
         var championship = content.Championship(ChampionshipData.TutorialChampionshipID)!;
         List<(string Id, TeamRaceStats Stats)> teams = [(PlayerTeamId, TrialRace.GetPlayerStats(content, CreateNewTeam(content), content.ConfigNumbers["TutorialSimPlayerPerformance"]))];
@@ -78,11 +78,11 @@ public sealed class TutorialRaceCommand : ISimCommand
             using var _ = headlessRace.Context.Enter();
             foreach (var car in headlessRace.Race.vehicleManager.vehicles[..2])
                 if (headlessRace.Session.lapCount - car.timer.lap > 1 && car.strategy.status == SessionStrategy.Status.NoActionRequired
-                    && car.setup.tyreSet.GetCondition() <= (car.carID == 0 ? pitHabit.First : pitHabit.Second)) car.strategy.OrderPitStop(true, GetRecommendedTyres(car), false, false, 0);
+                    && car.setup.tyreSet.GetCondition() <= (car.carID == 0 ? pitStopHabit.First : pitStopHabit.Second)) car.strategy.OrderPitStop(true, GetRecommendedTyres(car), false, false, 0);
         });
         return headlessRace.BuildResults().Results[0];
 
-        short GetStartTyres(string id) => (short)(id == PlayerTeamId ? pitHabit.Start : TyreOption.AutoPick);
+        short GetStartTyres(string id) => (short)(id == PlayerTeamId ? pitStopHabit.Start : TyreOption.AutoPick);
         PlayfabQualifyingPlayerResult Car(string id, int car) => grid.Find(entry => entry.playfabID == id && entry.carID == car)!;
     }
 

@@ -4,7 +4,7 @@ using Career;
 public sealed class UIDialogBoxTopBar : UIElement
 {
     /// <summary>The boxes of the wallet: <c>widgets</c> has one for each currency, by its number, and <c>staffWidget</c> shows the staff.</summary>
-    [NotBuilt("Event currency has no place in the bar.")] public UINavBarFinanceWidget?[] widgets;
+    [IntentionallyNull("Event currency has no place in the bar.")] public UINavBarFinanceWidget?[] widgets;
     public UINavBarStaffWidget staffWidget;
     public Node moneyObject, tokensObject, tournamentTokensObject, instantResearchTokensObject, staffObject, materialsObject, background, raceCountdownObject;
     public Label raceCountdown;
@@ -13,9 +13,9 @@ public sealed class UIDialogBoxTopBar : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.PlaceAlongTop(80);
-        ui.Put<Graphic>("Shade", out var shade).Fill().GetNode(out background);
-        shade.CatchesTouches = false;
-        shade.Painter = (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Dark0.Alpha(.7f), Theme.Dark0.Alpha(0)));
+        ui.Put<Graphic>("Shade", out var backgroundShade).Fill().GetNode(out background);
+        backgroundShade.CatchesTouches = false;
+        backgroundShade.Painter = (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Dark0.Alpha(.7f), Theme.Dark0.Alpha(0)));
         widgets = new UINavBarFinanceWidget?[5];
         ui.Row(row =>
         {
@@ -52,7 +52,7 @@ public sealed class UIDialogBoxTopBar : UIElement
             staffObject.SetActive(settings.showStaff);
             materialsObject.SetActive(settings.showMaterials);
             tournamentTokensObject.SetActive(settings.showTournamentToken);
-            instantResearchTokensObject.SetActive(settings.showInstantResearchToken && game.SeriesId == 6);
+            instantResearchTokensObject.SetActive(settings.showInstantResearchToken && game.PlayerSeriesId == 6);
         }
         mIsInQueue = game.IsInRaceQueue;
         raceCountdownObject.SetActive(mIsInQueue);

@@ -23,7 +23,7 @@ public sealed class UINavBarCameraModeToggle : UIElement
         ui.Icon("pin", 12).Right(4, 4, 12, 12).GetNode(out topDownObject);
         ui.Icon("helmet", 12).Right(4, 4, 12, 12).GetNode(out carFollowObject);
         ui.Put("Slider", out slider).AlongBottom(3, 5, 8, 8);
-        slider.Node.Add<DistanceBar>().CatchesTouches = false;
+        slider.Node.Add<CameraDistanceBar>().CatchesTouches = false;
     }
 
     protected override void OnCreate() => button.Clicked.AddPermanent(OnClick);
@@ -67,7 +67,7 @@ public sealed class UINavBarCameraModeToggle : UIElement
         carFollowObject.SetActive(carFollow);
     }
 
-    private sealed class DistanceBar : ControlFace
+    private sealed class CameraDistanceBar : ControlFace
     {
         protected override void Draw(SKCanvas canvas, SKRect rect) => BarArt.Paint(canvas, rect, Get<Slider>()!.NormalizedValue, Theme.Bone);
     }

@@ -21,7 +21,7 @@ public sealed class UINavBarToggleDriverButton : UIElement
         for (var i = 0; i < activeDriverIcon.Length; i++) activeDriverIcon[i].SetActive(i == followedCarIndex);
     }
 
-    private static ICarView[] OwnCars => RaceDisplay.Race?.PlayersCars().ToArray() ?? [];
+    private static ICarView[] OwnCars => RaceDisplay.Race?.GetPlayersCars().ToArray() ?? [];
 
     public void OnButton()
     {

@@ -77,7 +77,7 @@ public sealed class UINavigationBars : UIElement
     {
         isReady = false;
         CanvasParticles.FirstIconArrived.Remove(WalletAmount.OnFirstParticleDeath);
-        WalletAmount.EndAllCounting();
+        WalletAmount.FinishAllAmountAnimations();
         GameUtility.RemoveAllListeners(Node);
         foreach (var widget in mWidgets) widget.OnUnload();
         foreach (var bar in AllBars) bar.OnUnload();
@@ -184,7 +184,7 @@ public sealed class UINavigationParticleEffects : UIElement
     {
         var (bars, dialogBar) = (UIManager.instance.navigationBars, UIManager.instance.dialogBoxManager.topBar.Node);
         var wallet = dialogBar.Active ? dialogBar : bars.GetTopBar(bars.GetActiveTopBar())!.Node;
-        var place = wallet.GetAllBelow<UIWalletBox>().FirstOrDefault(box => GetParticleType(box.Currency) == type)?.Node ?? wallet.GetFirstBelow<UINavBarMaterials>()!.Node;
+        var place = wallet.GetAllBelow<UIWalletBox>().FirstOrDefault(walletBox => GetParticleType(walletBox.Currency) == type)?.Node ?? wallet.GetFirstBelow<UINavBarMaterials>()!.Node;
         // Show this currency's box in the dialog's wallet, even if the page below the dialog hides it.
         if (dialogBar.Active) place.SetActive(true);
         return place;

@@ -20,7 +20,7 @@ public class UITopBar : UIBarBase
     /// The boxes of the wallet: <c>financeWidgets</c> shows money, tokens, event currency,
     /// tournament tokens and instant research, and <c>staffWidget</c> shows the staff.
     /// </summary>
-    [NotBuilt("Event currency has no place in the bar.")] public UINavBarFinanceWidget?[] financeWidgets;
+    [IntentionallyNull("Event currency has no place in the bar.")] public UINavBarFinanceWidget?[] financeWidgets;
     public UINavBarStaffWidget staffWidget;
     public UINavBarResearchPointsWidget researchPointsWiget;
     public Label tutorialHeaderText, numPlayersOnline, progressErrorText, raceCountdown;
@@ -40,9 +40,9 @@ public class UITopBar : UIBarBase
         ui.Node.Rect.Fill();
         ui.Box(bar =>
         {
-            bar.Put<Graphic>("Shade", out var shade).AlongTop(104).GetNode(out backgroundObject);
-            shade.CatchesTouches = false;
-            shade.Painter = (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.SkyColours[0].Alpha(.55f), Theme.SkyColours[0].Alpha(0)));
+            bar.Put<Graphic>("Shade", out var backgroundShade).AlongTop(104).GetNode(out backgroundObject);
+            backgroundShade.CatchesTouches = false;
+            backgroundShade.Painter = (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.SkyColours[0].Alpha(.55f), Theme.SkyColours[0].Alpha(0)));
             bar.Row(row => Left = new(row.Node), Theme.WideGap, name: "Left").At(24, 16, 700, 48);
             bar.Row(row => Right = new(row.Node), Theme.Gap, Align.End, name: "Right").Right(24, 20, 760, 40);
             LayoutLeftSide(Left);
@@ -175,7 +175,7 @@ public class UITopBar : UIBarBase
     {
         var game = GameUIFacade.Current;
         var free = !game.AreControlsLockedByTutorial;
-        var isMastersSeries = game.SeriesId == 6;
+        var isMastersSeries = game.PlayerSeriesId == 6;
         topLevelObject.SetActive(true);
         debugButton.SetActive(false);
         menuButton.SetActive(settings.showMenu);
@@ -205,7 +205,7 @@ public class UITopBar : UIBarBase
         tournamentTokensObject.SetActive(settings.showTournamentToken);
         tournamentStandingsButton.SetActive(settings.showTournamentStandings);
         instantResearchTokensObject.SetActive(settings.showInstantResearchToken && isMastersSeries);
-        staffObject.SetActive(settings.showStaff && game.SeriesId >= game.StaffUnlockTier);
+        staffObject.SetActive(settings.showStaff && game.PlayerSeriesId >= game.StaffUnlockTier);
         materialsObject.SetActive(settings.showMaterials);
         buildPointsObject.SetActive(settings.showBuildPoints);
         vipButton.SetActive(settings.showVIP && game.HasVIPReward);
@@ -342,13 +342,13 @@ public class UITopBar : UIBarBase
     public void ShowProgressError() => progressErrorContainer.SetActive(true);
     public void HideProgressError() => progressErrorContainer.SetActive(false);
 
-    public void ShowRaceCountdown() => ShowCountdown(true);
-    public void ShowRaceCountdownNotReady() => ShowCountdown(false);
+    public void ShowRaceCountdown() => SetRaceCountdownReady(true);
+    public void ShowRaceCountdownNotReady() => SetRaceCountdownReady(false);
     public void HideRaceCountdown() => raceCountdownObject.SetActive(false);
 
     private static bool ShouldShowCountdown => UIManager.instance.currentScreen is not ({ navBarSettings.showRaceCountdown: false } or { hasRaceCountdown: true });
 
-    private void ShowCountdown(bool ready)
+    private void SetRaceCountdownReady(bool ready)
     {
         raceCountdownObject.SetActive(ShouldShowCountdown);
         raceCountdownReadyObject.SetActive(ready);

@@ -80,7 +80,7 @@ public sealed class WalletAmount(Func<int> getBalance)
     public void UpdateToBalance(bool shouldIncludeGains = true) => mFinalAmount = shouldIncludeGains ? getBalance() : Math.Min(mFinalAmount, getBalance());
 
     /// <summary>Ends all counting at once and shows the real balances.</summary>
-    public static void EndAllCounting()
+    public static void FinishAllAmountAnimations()
     {
         foreach (var walletAmount in Services.Current.WalletAmounts)
             foreach (var count in walletAmount.mChanges) count.End();

@@ -181,7 +181,7 @@ public class PlayerChatEntry : UIElement
     {
         ui.Node.Add<SurfaceGraphic>().Kind = Surface.Row;
         ui.Put("Rival", out mRivalBackground).Fill();
-        mRivalBackground.Painter = BoardRowBackground.PaintRivalBackground;
+        mRivalBackground.Painter = StandingsRowBackground.PaintRivalBackground;
         ui.Put("Smiley", out mSmiley).At(6, 4, 28, 28);
         ui.Text(out playerNameLabel, "", TextStyles.NameSmall).Fill(42, 0, 8).ShrinkToFit(12);
 

@@ -13,9 +13,9 @@ public class UICanvasAlphaAsActive : Component
 
     public bool IsActive => mHasRunAwake && mCanvasGroup.Alpha == mOnAlpha;
 
-    protected override void OnCreate() => RememberOriginalSettings();
+    protected override void OnCreate() => SaveOriginalCanvasSettings();
 
-    private void RememberOriginalSettings()
+    private void SaveOriginalCanvasSettings()
     {
         if (mHasRunAwake) return;
         mHasRunAwake = true;
@@ -29,7 +29,7 @@ public class UICanvasAlphaAsActive : Component
     /// <summary>Shows or hides the object. This also works if the object has never been active before.</summary>
     public new void SetActive(bool active)
     {
-        RememberOriginalSettings();
+        SaveOriginalCanvasSettings();
         if (!mHasSetActive)
         {
             mHasSetActive = true;

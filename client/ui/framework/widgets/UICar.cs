@@ -36,7 +36,7 @@ public class CarRenderWidget : UIElement
     public void Setup(Career.LiveryPropertiesEntry? livery, int background)
     {
         if (!GameUIFacade.Current.IsComplete) return;
-        (mLivery, mBackground, mCarRenderCorners) = (livery, background, MeasureCarCorners());
+        (mLivery, mBackground, mCarRenderCorners) = (livery, background, MeasureCarBounds());
         Cars.Enable();
         Cars.carDisplay?.ShowRealtime((FrontendCarDisplay.BackgroundType)mBackground, true, mLivery, CarViewport, false);
     }
@@ -58,7 +58,7 @@ public class CarRenderWidget : UIElement
     /// <summary>The rectangle in which the car is drawn, measured from the lower left corner of the window, as the camera needs it.</summary>
     private System.Numerics.Vector4 CarRectangle => new(mCarRenderCorners.Left, mCarRenderCorners.Top, mCarRenderCorners.Width, mCarRenderCorners.Height);
 
-    private SKRect MeasureCarCorners()
+    private SKRect MeasureCarBounds()
     {
         Span<System.Numerics.Vector2> corners = stackalloc System.Numerics.Vector2[4];
         carRenderRect.Rect.GetCorners(corners);
@@ -67,7 +67,7 @@ public class CarRenderWidget : UIElement
 
     protected override void OnFrame()
     {
-        if (mLivery == null || MeasureCarCorners() is var now && now == mCarRenderCorners) return;
+        if (mLivery == null || MeasureCarBounds() is var now && now == mCarRenderCorners) return;
         mCarRenderCorners = now;
         Cars.carDisplay?.UpdateCameraRect(CarRectangle, false);
     }

@@ -6,7 +6,7 @@ public class Flag : UIElement
     protected override void Layout(Ui ui) => flagGraphic = ui.Node.Add<FlagGraphic>();
 
     /// <summary>Shows the flag of a country by its number, as stored with cards and circuits.</summary>
-    public void SetNationality(int country) => SetNationality(Countries.GetName(country));
+    public void SetNationality(int country) => SetNationality(CountryList.GetName(country));
 
     /// <summary>Shows the flag of a country by its enum value. <c>Count</c>, which means no country, changes nothing.</summary>
     public void SetNationality(Enum country) => SetNationality(country.ToString());

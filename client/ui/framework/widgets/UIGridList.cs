@@ -87,9 +87,9 @@ public class UIGridList : UIWidget
     public enum Animation { Animate, DontAnimate }
     public enum SortOrder { OldestToNewest, NewestToOldest }
 
-    [NotBuilt("Given by the screen that uses the list.")] public Template<UIElement>? itemTemplate;
+    [IntentionallyNull("Given by the screen that uses the list.")] public Template<UIElement>? itemTemplate;
     public Node grid;
-    [NotBuilt("Only lists that scroll have one.")] public Scrollbar? scrollbar;
+    [IntentionallyNull("Only lists that scroll have one.")] public Scrollbar? scrollbar;
     public Animation shouldAnimate = Animation.DontAnimate;
     public float animationInterval = 1 / 30f;
     public bool useInstancePool;

@@ -39,10 +39,10 @@ public class UICharacterPortrait : UIElement
     public void SetPortrait(DriverBalanceData? driver)
     {
         if (driver == null) return;
-        var isDrawn = driver.Img.Length == 0;
-        body.SetActive(isDrawn);
-        photo.SetActive(!isDrawn);
-        if (!isDrawn) photo.Sprite = Content.Asset<Sprite>($"{driver.Img}.png", "cardimages");
+        var isFaceDrawn = driver.Img.Length == 0;
+        body.SetActive(isFaceDrawn);
+        photo.SetActive(!isFaceDrawn);
+        if (!isFaceDrawn) photo.Sprite = Content.Asset<Sprite>($"{driver.Img}.png", "cardimages");
         else if (driver.HasPortrait()) body.SetDriverPortrait(PortraitData.Generate(driver.Portrait), IsPlayersDriver(driver));
         else body.SetRandomDriverPortrait();
     }

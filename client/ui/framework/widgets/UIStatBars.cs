@@ -35,7 +35,7 @@ public class UIFrontendStatBar : UIElement
     protected virtual float Seconds => .8f;
 
     /// <summary>Whether the number can be higher than the end of the bar.</summary>
-    protected virtual bool CanExceedBar => mCarStat == Performance;
+    protected virtual bool CanValueExceedBar => mCarStat == Performance;
 
     protected float shownValue => mStatBarLerp.value;
 
@@ -56,7 +56,7 @@ public class UIFrontendStatBar : UIElement
         ui.Bar(out slider);
         ui.ClickableBox(out mExplanationButton, static _ => { }).IgnoreLayout().Fill(-6, 0, -6, 0);
         ui.Put<Graphic>("Changes", out var list).IgnoreLayout().With<Canvas>(static canvas => (canvas.HasOwnSortingOrder, canvas.SortingOrder) = (true, 45)).With(out mExplanation);
-        list.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.Dark4, Theme.Corner);
+        list.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.Dark4, Theme.CornerRadius);
         new Ui(list.Node).Small(out tooltipDescription, "", TextColour.Bone).Fill(16, 10, 16, 10);
         tooltipDescription.Vertical = Align.Start;
         mExplanation.openButton = mExplanationButton;
@@ -86,7 +86,7 @@ public class UIFrontendStatBar : UIElement
     public void Setup(float value, float min, float max, bool shouldColourNumber = false)
     {
         (mMinValue, mMax) = ((int)min, (int)max);
-        var target = value > max && !CanExceedBar ? max : value;
+        var target = value > max && !CanValueExceedBar ? max : value;
         if (!instantSet)
         {
             if (mCarStat == Performance && mStatBarLerp.value == 0 && min != 0) mStatBarLerp.SetValueNoAnimation(min);
@@ -182,7 +182,7 @@ public class UIEditDeckDriverStatBar : UIFrontendStatBar
     protected override string Icon => "overtake";
 
     /// <summary>True, because traits can raise a skill above 100, and races use the higher value.</summary>
-    protected override bool CanExceedBar => true;
+    protected override bool CanValueExceedBar => true;
 
     protected override void Layout(Ui ui)
     {
@@ -221,20 +221,20 @@ public class UIEditDeckDriverStatBar : UIFrontendStatBar
     /// pointer is over the skill, this text is shown after its name.
     /// </summary>
     /// <param name="sum">The sum of all changes. Its sign decides the direction of the arrow.</param>
-    public void SetNameExplanation(string changesText, int sum)
+    public void SetSkillChanges(string changesText, int sum)
     {
         (mSkillChangesText, mSkillChangeSum) = (changesText, sum);
         SetArrowDirection(sum);
-        UpdateNameExplanation();
+        UpdateSkillChangesInTitle();
     }
 
     protected override void OnFrame()
     {
         base.OnFrame();
-        UpdateNameExplanation();
+        UpdateSkillChangesInTitle();
     }
 
-    private void UpdateNameExplanation()
+    private void UpdateSkillChangesInTitle()
     {
         var isPointerOver = mSkillChangesText.Length > 0 && Node.Rect.Contains(Input.PointerPosition);
         if (isPointerOver == mIsPointerOver) return;

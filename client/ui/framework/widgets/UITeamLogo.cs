@@ -30,7 +30,7 @@ public class UITeamLogo : UIElement
         vipOutline.Painter = (canvas, rect) =>
         {
             using var framePaint = new SKPaint { IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = 2, Shader = Shapes.Down(rect, mFrameGradient.From, mFrameGradient.To) };
-            canvas.DrawRoundRect(rect, Theme.Corner + 2, Theme.Corner + 2, framePaint);
+            canvas.DrawRoundRect(rect, Theme.CornerRadius + 2, Theme.CornerRadius + 2, framePaint);
         };
     }
 

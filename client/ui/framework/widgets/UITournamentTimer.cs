@@ -9,7 +9,7 @@ public class UITournamentTimer : UIElement
     public Node[] hideOnShowObjects = [];
     public Button tournamentNotifyReadyButton;
     public Label tournamentNotifyText;
-    private ReminderState mShownState = (ReminderState)(-1);
+    private ReminderState mShownReminderState = (ReminderState)(-1);
 
     /// <summary>Whether the player has set a reminder for the tournament's next race, and the time until that race.</summary>
     private static (ReminderState State, TimeSpan Left) Queue => !Game.IsActive() || Game.instance.raceQueueManager is not { } queue ? default
@@ -32,9 +32,9 @@ public class UITournamentTimer : UIElement
     protected override void OnFrame()
     {
         var (state, left) = Queue;
-        if (state != mShownState)
+        if (state != mShownReminderState)
         {
-            mShownState = state;
+            mShownReminderState = state;
             tournamentNotifyObject.SetActive(state != ReminderState.NotSet);
             tournamentNotifyNotReadyObject.SetActive(state == ReminderState.Set);
             tournamentNotifyReadyButton.SetActive(state == ReminderState.Notifying);

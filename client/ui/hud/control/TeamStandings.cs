@@ -89,7 +89,7 @@ public class UIRivalStandings : UIElement
     protected override void Layout(Ui ui) => ui.Box(panel =>
     {
         panel.Put("Rival", out Graphic rivalBackground).AlongBottom(32, 6);
-        rivalBackground.Painter = BoardRowBackground.PaintRivalBackground;
+        rivalBackground.Painter = StandingsRowBackground.PaintRivalBackground;
         panel.Column(rows =>
         {
             for (var side = 0; side < 2; side++) LayoutTeamRow(rows, side);

@@ -22,9 +22,9 @@ public class UICommentaryFeedWidget : UIElement
         (genericContainer, genericTextLabel) = Line(ui, line => line.Icon(out mIcon, "info", 16, TextColour.Soft));
         dataContainer =
         [
-            CreateMarkedLine(ui, CommentaryManager.Source.New1stPlaceDriver, Theme.Gold), CreateMarkedLine(ui, CommentaryManager.Source.Retirements, Theme.Bad),
-            CreateMarkedLine(ui, CommentaryManager.Source.Crashes, Theme.Bad), CreateMarkedLine(ui, CommentaryManager.Source.DriverOutOfFuel, Theme.Bad),
-            CreateMarkedLine(ui, CommentaryManager.Source.DriverSetsPB, Theme.ColoursByQuality[3].Light),
+            CreateColouredCommentLine(ui, CommentaryManager.Source.New1stPlaceDriver, Theme.Gold), CreateColouredCommentLine(ui, CommentaryManager.Source.Retirements, Theme.Bad),
+            CreateColouredCommentLine(ui, CommentaryManager.Source.Crashes, Theme.Bad), CreateColouredCommentLine(ui, CommentaryManager.Source.DriverOutOfFuel, Theme.Bad),
+            CreateColouredCommentLine(ui, CommentaryManager.Source.DriverSetsPB, Theme.ColoursByQuality[3].Light),
         ];
     }
 
@@ -40,7 +40,7 @@ public class UICommentaryFeedWidget : UIElement
     }
 
     /// <summary>Creates the line for one kind of comment, whose icon has a background in this colour.</summary>
-    private static DataContainer CreateMarkedLine(Ui ui, CommentaryManager.Source source, SkiaSharp.SKColor colour)
+    private static DataContainer CreateColouredCommentLine(Ui ui, CommentaryManager.Source source, SkiaSharp.SKColor colour)
     {
         var (container, text) = Line(ui, line => line.Box(field =>
         {
@@ -84,11 +84,11 @@ public class UICommentaryFeedWidget : UIElement
         {
             line.container.SetActive(line.type == source);
             if (line.type != source) continue;
-            ShowLine(line.container, line.textLabel, text);
+            ShowComment(line.container, line.textLabel, text);
             isMarked = true;
         }
         genericContainer.SetActive(!isMarked);
-        ShowLine(genericContainer, genericTextLabel, text);
+        ShowComment(genericContainer, genericTextLabel, text);
         mIcon.Name = GetIconName(source);
         (mDisplayTimer, Node.Rect.Opacity) = (displayDuration, 1);
         GameUIFacade.Current.PlaySound("commentaryFeed");
@@ -98,7 +98,7 @@ public class UICommentaryFeedWidget : UIElement
     /// <summary>
     /// Shows a comment. Wraps a long one, because otherwise its end would be hidden behind the messages from race control.
     /// </summary>
-    private void ShowLine(Node container, Label label, string text)
+    private void ShowComment(Node container, Label label, string text)
     {
         const float maxWidth = 208, minHeight = 32;
         (label.Text, label.Wrap, label.MaxLines) = (text, true, 2);
@@ -113,7 +113,7 @@ public class UICommentaryFeedWidget : UIElement
         CommentaryManager.Source.New1stPlaceDriver => "crown",
         CommentaryManager.Source.DriverComesIn or CommentaryManager.Source.DriverLeavesPits or CommentaryManager.Source.DriverExitingPitlane => "pit",
         CommentaryManager.Source.Retirements or CommentaryManager.Source.Crashes => "warning",
-        CommentaryManager.Source.DriverOutOfFuel => RaceDisplay.Race is { IsElectric: true } ? "battery" : "fuel",
+        CommentaryManager.Source.DriverOutOfFuel => RaceDisplay.Race is { HasElectricCars: true } ? "battery" : "fuel",
         CommentaryManager.Source.Overtakes or CommentaryManager.Source.OvertakesSeveralCars => "overtake",
         CommentaryManager.Source.DriverDropsPosition => "down",
         CommentaryManager.Source.BlueFlags => "flag",

@@ -45,7 +45,7 @@ public abstract class UISessionNoticeWidget : UISessionEventWidget
 
     /// <summary>Shows the notice if there is room for it on the screen; otherwise hides it. Call this method in each frame.</summary>
     /// <returns>Whether the notice is on the screen now, so that there is less room for others.</returns>
-    public bool ShowIfRoom(bool hasRoom)
+    public bool ShowNoticeIfRoom(bool hasRoom)
     {
         if (!hasRoom && mShownSeconds > MinSecondsToRead) mSecondsToShow = 0;
         if (!hasRoom) mShownSeconds = 0;
@@ -119,25 +119,25 @@ public class UISessionDriverEliminatedWidget : UISessionNoticeWidget
 
 public class UISessionFastestLapWidget : UISessionNoticeWidget
 {
-    private float _fastestLapTime;
+    private float _fastestLapSeconds;
 
     public override void OnEnter()
     {
         base.OnEnter();
-        _fastestLapTime = RaceDisplay.Race?.FastestLapTime ?? 0;
+        _fastestLapSeconds = RaceDisplay.Race?.FastestLapTime ?? 0;
     }
 
     /// <summary>Shows a new fastest lap, but not in the first laps, in which nearly every car is the fastest for a moment.</summary>
     public override void CheckForEvent(IRaceView race)
     {
-        if (race.FastestLapTime == _fastestLapTime) return;
-        _fastestLapTime = race.FastestLapTime;
+        if (race.FastestLapTime == _fastestLapSeconds) return;
+        _fastestLapSeconds = race.FastestLapTime;
         if (race is { LeaderLap: > 2, FastestLapCar: { } car }) OnFastestLapChanged(car);
     }
 
     public void OnFastestLapChanged(ICarView car)
     {
-        raceControlBox.Setup(Theme.ColoursByQuality[3].Light, "stopwatch", Texts.FastestLap, $"{car.NameInRace}  {GameUtility.GetLapTimeText(_fastestLapTime)}");
+        raceControlBox.Setup(Theme.ColoursByQuality[3].Light, "stopwatch", Texts.FastestLap, $"{car.NameInRace}  {GameUtility.GetLapTimeText(_fastestLapSeconds)}");
         Show(4.5f);
     }
 }
@@ -153,16 +153,16 @@ public class UISessionTargetWidget : UISessionNoticeWidget
     /// </summary>
     private const float MinSecondsBeforeNotice = 6;
 
-    private TargetState mTargetState, mReportedState, mNow;
+    private TargetState mTargetState, mReportedTargetState, mNow;
     private float mSecondsSinceStateChange;
 
     public override void OnEnter()
     {
         base.OnEnter();
-        mTargetState = mReportedState = mNow = TargetState.None;
+        mTargetState = mReportedTargetState = mNow = TargetState.None;
     }
 
-    protected override void OnActivate() => mReportedState = mTargetState;
+    protected override void OnActivate() => mReportedTargetState = mTargetState;
 
     public override void CheckForEvent(IRaceView race)
     {
@@ -173,12 +173,12 @@ public class UISessionTargetWidget : UISessionNoticeWidget
         }
         if (Node.IsSwitchedOn) return;
         // Count retired cars as well, because the sponsor also pays for their places.
-        var on = race.PlayersCars().Any(car => car.Position <= race.SponsorTargetPlace);
+        var on = race.GetPlayersCars().Any(car => car.Position <= race.SponsorTargetPlace);
         var state = on ? TargetState.OnTarget : TargetState.OffTarget;
         if (state != mNow) (mNow, mSecondsSinceStateChange) = (state, 0);
         mSecondsSinceStateChange += RaceDisplay.UnpausedDeltaTime;
         // Show nothing if the player already knows whether his cars are on target, or if that has changed only a moment ago.
-        if (state == mReportedState || mSecondsSinceStateChange < MinSecondsBeforeNotice) DropNotice();
+        if (state == mReportedTargetState || mSecondsSinceStateChange < MinSecondsBeforeNotice) DropNotice();
         else if (state != mTargetState || !isWaitingForRoom) SetIsOnTarget(on);
     }
 
@@ -252,7 +252,7 @@ public class UISessionWinnerWidget : UISessionEventWidget
         if (leader == null || leader.Team != mTeam || race.Cars.Any(car => IsRunning(car) && (car.Team == leader.Team || GetMaxPointsOf(race, car.Team) >= GetPointsOf(race, leader.Team))))
             (mTeam, mLeadStartTime) = (leader?.Team ?? -1, Clock.Time);
         if (leader == null || Clock.Time < mLeadStartTime + MinLeadSeconds) return;
-        profileWidget.Setup(CosmeticLooks.GetCard(leader));
+        profileWidget.Setup(CosmeticLooks.GetTeamCard(leader));
         SetActive(true);
     }
 }

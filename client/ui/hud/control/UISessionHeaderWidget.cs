@@ -25,7 +25,7 @@ public class UISessionHeaderWidget : UIElement
 
         // Hide the forecast for electric cars, because they have only one kind of tyres. The weather graph still appears when the
         // track gets wet.
-        weather.SetActive(RaceDisplay.Race is not { IsElectric: true });
+        weather.SetActive(RaceDisplay.Race is not { HasElectricCars: true });
     }
 
     protected override void OnFrame() => UpdateHeader();
@@ -55,15 +55,15 @@ public class UISessionGridLights : UIElement
     private const float duration = 6;
     private const int lampCount = 5;
 
-    public Graphic lamps;
+    public Graphic startLights;
     private float _elapsedSeconds;
     private int _litLampCount = -1;
 
     protected override void Layout(Ui ui)
     {
-        ui.Put("Lamps", out lamps).Fill();
-        lamps.CatchesTouches = false;
-        lamps.Painter = (canvas, rect) =>
+        ui.Put("Lamps", out startLights).Fill();
+        startLights.CatchesTouches = false;
+        startLights.Painter = (canvas, rect) =>
         {
             SurfaceGraphic.Paint(canvas, rect, Surface.Panel);
             for (var i = 0; i < lampCount; i++)
@@ -94,7 +94,7 @@ public class UISessionGridLights : UIElement
             if (litLampCount > 0) LightsOutEvents.Vibrate();
             else if (_litLampCount > 0) LightsOutEvents.LightsOut();
             _litLampCount = litLampCount;
-            lamps.Repaint();
+            startLights.Repaint();
         }
         if (_elapsedSeconds > duration + .6f) Close();
     }

@@ -53,7 +53,7 @@ public class UISessionDriverTargetHUD : UIElement
     public void ShowPlayerTargetDriversInfo(IRaceView race)
     {
         var i = 0;
-        foreach (var car in race.PlayersCars().Take(playerDriversInfo.Length))
+        foreach (var car in race.GetPlayersCars().Take(playerDriversInfo.Length))
         {
             playerDriversInfo[i].Show(car);
 

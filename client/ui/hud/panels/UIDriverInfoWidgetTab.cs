@@ -71,7 +71,7 @@ public class UIPenaltyMessage : UIDriverInfoWidgetTab
         ui.Box(message =>
         {
             message.Put<Graphic>("Colour", out var field).AlongLeft(52);
-            field.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.Bad, Theme.Corner);
+            field.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.Bad, Theme.CornerRadius);
             message.Icon("flag", 22, TextColour.OnLightBackground).At(15, 19, 22, 22);
             message.Name(out headerText, Texts.PenaltyDriveThrough).AlongTop(22, 9, 64, 52);
             message.Small(out messageText, Texts.PenaltyDriveThroughInfo).AlongTop(18, 32, 64, 52);

@@ -34,7 +34,7 @@ public class UIDriverPanelManager : Component
     /// </summary>
     public bool isPlayerDeciding => mAutoHidePanels.Exists(panel => panel.isOn && !radioMessagePanel.Contains(panel));
 
-    private static bool HasFinished(int carIndex) => RaceDisplay.Race?.PlayersCars().ElementAtOrDefault(carIndex)?.HasFinished != false;
+    private static bool HasCarFinished(int carIndex) => RaceDisplay.Race?.GetPlayersCars().ElementAtOrDefault(carIndex)?.HasFinished != false;
 
     /// <summary>
     /// Opens a panel in place of the one that is open. A driver's question only appears if no panel is open.
@@ -42,7 +42,7 @@ public class UIDriverPanelManager : Component
     /// </summary>
     public void ShowPanel(PanelType type, int carIndex)
     {
-        if (type != PanelType.RadioMessage && HasFinished(carIndex)) return;
+        if (type != PanelType.RadioMessage && HasCarFinished(carIndex)) return;
         switch (type)
         {
             case PanelType.DrivingStyle: ReplaceOpenPanel(drivingStylePanel[carIndex], carIndex); break;
@@ -103,7 +103,7 @@ public class UIDriverPanel : Component
         GameUIFacade.Current.PlaySound("screenTransition");
         if (hideStandings) HUD?.SetStandingsAndWeatherVisible(false);
         if (!focusCamera) return;
-        if (RaceDisplay.Race?.PlayersCars().ElementAtOrDefault(carIndex) is { IsFollowedByCamera: false } car) car.FollowWithCamera();
+        if (RaceDisplay.Race?.GetPlayersCars().ElementAtOrDefault(carIndex) is { IsFollowedByCamera: false } car) car.FollowWithCamera();
         // Shift the camera, so that the panel doesn't cover the car.
         SessionHUD.CarLock?.SetLookBias(carIndex == 0 ? CarLockCameraBehaviour.LookBias.Down : CarLockCameraBehaviour.LookBias.Up);
     }

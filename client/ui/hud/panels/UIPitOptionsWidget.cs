@@ -105,17 +105,17 @@ public class UIPitOptionsWidget : UIElement
             lapsRemainingLabel.SetLocalisedText(Texts.LapsLeft, left);
             return;
         }
-        var (laps, lapsAfterStop, advice) = (RaceDisplay.GetWholeTyreLaps(car.Orders!.GetTyreLifeInLaps(compound)), new NextPitStop(race, car).LapsAfterStop, race.PitAdvisor.GetAdvice(car));
-        var areTyresForOneLap = compound == advice.Tyres && advice.PlanAfterStop.FirstTyreSetLaps == 1 && lapsAfterStop > 1;
-        raceEndContainer.SetActive(laps >= lapsAfterStop && !areTyresForOneLap);
+        var (laps, lapsAfterPitStop, advice) = (RaceDisplay.GetWholeTyreLaps(car.Orders!.GetTyreLifeInLaps(compound)), new NextPitStop(race, car).LapsAfterStop, race.PitAdvisor.GetAdvice(car));
+        var areTyresForOneLap = compound == advice.Tyres && advice.PlanAfterStop.FirstTyreSetLaps == 1 && lapsAfterPitStop > 1;
+        raceEndContainer.SetActive(laps >= lapsAfterPitStop && !areTyresForOneLap);
         lapsUntilLabel.SetActive(!raceEndContainer.IsSwitchedOn);
         if (areTyresForOneLap)
         {
             lapsUntilLabel.SetLocalisedText(Texts.OneLapThen, new StringVariableParser { stringValue1 = TyreSet.GetNameKey(advice.PlanAfterStop.GetBestCompoundFrom(1)) });
             return;
         }
-        if (laps >= lapsAfterStop) return;
-        var lapOfTyreChange = car.CompletedLaps + left - lapsAfterStop;
+        if (laps >= lapsAfterPitStop) return;
+        var lapOfTyreChange = car.CompletedLaps + left - lapsAfterPitStop;
         if (laps < 2) lapsUntilLabel.SetLocalisedText(Texts.TyresGoneByLap, lapOfTyreChange + laps);
         else lapsUntilLabel.SetLocalisedText(Texts.LastsUntilLaps, lapOfTyreChange + RaceDisplay.GetMinTyreLaps(laps), lapOfTyreChange + laps);
     }
@@ -149,7 +149,7 @@ public class UIPitOptionsWidget : UIElement
         var pitForecast = PitForecast.Create(race, car, isAnyWorkChosen ? orders.EstimatePitTime(tyreWidget.chosenCompound != null, carCondition.repairToggle.On) : null);
         // Shortly before the pit entry, warn the player that the car has to stop now or a lap later, because another lap on worn
         // tyres costs time. Don't warn him if the car can't stop on the next lap any more.
-        var isLastChanceToDecide = new NextPitStop(race, car).LapsAfterStop > 1 && car.LapProgress > orders.PitCallDeadline - LastMomentLapShare;
+        var isLastChanceToDecide = new NextPitStop(race, car).LapsAfterStop > 1 && car.LapProgress > orders.MaxLapProgressForPitCall - LastMomentLapShare;
         var text = orders.HasPassedPitEntry ? Localisation.Localise(Texts.RadioNextLap) : isLastChanceToDecide ? Localisation.Localise(Texts.RadioNowOrNextLap) : pitForecast.ToRadioText();
 
         // If the recommended tyres don't suit the track yet, add from which lap on they will. Otherwise the player would take them

@@ -4,7 +4,7 @@ public class UIPitPanelInfoWidget : UIElement
     public enum UIPitStep { Tyres, Fuel, Repairing, Count }
 
     /// <summary>How many seconds the panel stays open after a stop, so that the time of the stop can be read.</summary>
-    private const float SecondsOpenAfterStop = 2.5f;
+    private const float SecondsOpenAfterPitStop = 2.5f;
 
     public Bar progressBar;
     public Label pitTimeText;
@@ -79,23 +79,23 @@ public class UIPitPanelInfoWidget : UIElement
         StartPitStop([tyreTime, 0, isRepairing ? repairTime : 0], tyreTime + (isRepairing ? repairTime : 0), compound);
     }
 
-    private void StartPitStop(float[] stepTimes, float total, int compound)
+    private void StartPitStop(float[] stepSeconds, float total, int compound)
     {
-        (isPitting, mCurrentPitTimer, mCurrentPitStep, mSecondsUntilClose) = (true, 0, UIPitStep.Count, SecondsOpenAfterStop);
+        (isPitting, mCurrentPitTimer, mCurrentPitStep, mSecondsUntilClose) = (true, 0, UIPitStep.Count, SecondsOpenAfterPitStop);
         // Divide the progress bar among the steps in proportion to their times. Don't use the times themselves, because the whole
         // stop takes a little more or less time than its steps together.
-        var totalStepTime = stepTimes.Sum();
+        var totalStepSeconds = stepSeconds.Sum();
         mCurrentPitDuration = Math.Max(total, .1f);
-        var stepStart = 0f;
-        for (var i = 0; i < stepTimes.Length; i++)
+        var stepStartShare = 0f;
+        for (var i = 0; i < stepSeconds.Length; i++)
         {
-            mStepsActive[i] = stepTimes[i] > 0;
-            mNormalizedStartPoints[i] = stepStart;
+            mStepsActive[i] = stepSeconds[i] > 0;
+            mNormalizedStartPoints[i] = stepStartShare;
             states[i].SetActive(mStepsActive[i]);
             states[i].SetState(UIPitPanelStateLabel.State.Ready);
-            progressDivideSliders[i].SetActive(mStepsActive[i] && stepStart > 0);
-            new PlacedElement(progressDivideSliders[i].Node).Anchor(stepStart, 0, stepStart, 1, paddingLeft: -1, paddingRight: -1);
-            if (mStepsActive[i]) stepStart += stepTimes[i] / totalStepTime;
+            progressDivideSliders[i].SetActive(mStepsActive[i] && stepStartShare > 0);
+            new PlacedElement(progressDivideSliders[i].Node).Anchor(stepStartShare, 0, stepStartShare, 1, paddingLeft: -1, paddingRight: -1);
+            if (mStepsActive[i]) stepStartShare += stepSeconds[i] / totalStepSeconds;
         }
         states[(int)UIPitStep.Tyres].tyreIcon.SetTyre(UITyreWearIcon.Mode.IconAndColor, compound, 1);
         foreach (var icon in tyreIcons) icon.SetTyre(UITyreWearIcon.Mode.IconOnly, compound, 1);
@@ -108,8 +108,8 @@ public class UIPitPanelInfoWidget : UIElement
 
     private void ShowTyres(bool areBeingFitted)
     {
-        var areVisible = areBeingFitted && carImage.picture.Sprite != null;
-        foreach (var icon in tyreIcons) icon.SetActive(areVisible);
+        var areTyresVisible = areBeingFitted && carImage.picture.Sprite != null;
+        foreach (var icon in tyreIcons) icon.SetActive(areTyresVisible);
     }
 
     private void ShowPitTime() => pitTimeText.Text = RaceDisplay.Seconds(mCurrentPitTimer, "0.000");
@@ -136,13 +136,13 @@ public class UIPitPanelInfoWidget : UIElement
         }
         if (step == UIPitStep.Count) return;
         var (from, to) = (mNormalizedStartPoints[(int)step], GetUIPitStepEndNormalized(step));
-        var value = GetStepValue(step, Math.Clamp((progress - from) / Math.Max(to - from, .001f), 0, 1));
+        var value = GetPitStepValue(step, Math.Clamp((progress - from) / Math.Max(to - from, .001f), 0, 1));
         states[(int)step].UpdateState(value);
         if (step == UIPitStep.Tyres)
             foreach (var icon in tyreIcons) icon.UpdateCondition(value);
     }
 
-    private float GetStepValue(UIPitStep step, float share) => step switch
+    private float GetPitStepValue(UIPitStep step, float share) => step switch
     {
         UIPitStep.Repairing => float.Lerp(mStartingCondition, mEndCondition, share),
         UIPitStep.Fuel => float.Lerp(mStartingFuel, mEndFuel, share),
@@ -166,7 +166,7 @@ public class UIPitPanelInfoWidget : UIElement
     private void CompleteStep(UIPitStep step)
     {
         if (step == UIPitStep.Count) return;
-        states[(int)step].UpdateState(GetStepValue(step, 1));
+        states[(int)step].UpdateState(GetPitStepValue(step, 1));
         states[(int)step].SetState(UIPitPanelStateLabel.State.Complete);
     }
 

@@ -1,7 +1,7 @@
 /// <summary>Lets the player choose whether the car is repaired at the pit stop, and shows the condition that it would have then.</summary>
 public class UICarConditionWidget : UIPitOption
 {
-    private const float WarningCondition = .2f;
+    private const float ConditionWarningLimit = .2f;
 
     public Toggle repairToggle;
     public Label repairToggleLabel, conditionLabel;
@@ -24,7 +24,7 @@ public class UICarConditionWidget : UIPitOption
     {
         mVehicle = car;
         mCondition = RaceDisplay.ToWholePercent(car.CarCondition);
-        warningContainer.SetActive(car.CarCondition < WarningCondition);
+        warningContainer.SetActive(car.CarCondition < ConditionWarningLimit);
         repairToggle.SetWithoutEvent(false);
         UpdateCarConditionLabel();
     }

@@ -21,7 +21,7 @@ public class UIRadioMessage : UIElement
     private SlantedBackground mIconBackground = null!;
     private Icon mIcon = null!;
     private Graphic mHighlightFrame = null!;
-    private Node mSubjectNode = null!;
+    private Node mMessageSubjectNode = null!;
     private Animator mAnimator = null!;
     private LayoutElement mWidth = null!;
     private UIDriverPanelManager mPanelManager = null!;
@@ -54,14 +54,14 @@ public class UIRadioMessage : UIElement
             message.Body(out messageText, "", TextColour.Bone).Fill(IconWidth + 12, 3, 46, 5).ShrinkToFit(11);
             message.IconButton(out closeButton, "close", 32, ButtonKind.Borderless).Right(8, 15, 32, 32);
         }).Fill().GetNode(out messageContainer).Hidden();
-        ui.Put<Graphic>("Subject", out var field).BottomLeft(0, 3, IconWidth, 17).GetNode(out mSubjectNode);
+        ui.Put<Graphic>("Subject", out var field).BottomLeft(0, 3, IconWidth, 17).GetNode(out mMessageSubjectNode);
         (field.CatchesTouches, field.Painter) = (false, static (canvas, rect) => canvas.Fill(rect, Theme.Dark1.Alpha(.85f)));
-        new Ui(mSubjectNode).Text(out subjectLabel, "", TextStyles.NameSmall, alignment: Align.Centre).Fill(3, 0, 3).ShrinkToFit(10);
+        new Ui(mMessageSubjectNode).Text(out subjectLabel, "", TextStyles.NameSmall, alignment: Align.Centre).Fill(3, 0, 3).ShrinkToFit(10);
         ui.Put("Sign", out mIconBackground).At(5, 4, 24, 20);
         ui.Icon(out mIcon, "radio", 14).At(9, 7, 14, 14);
         ui.Bar(out closeDownFills[0], 3).AlongBottom(3);
         ui.Put("Frame", out mHighlightFrame).Fill();
-        (mHighlightFrame.CatchesTouches, mHighlightFrame.Painter) = (false, static (canvas, rect) => canvas.Outline(rect, Theme.Amber, 3, Theme.PanelCorner));
+        (mHighlightFrame.CatchesTouches, mHighlightFrame.Painter) = (false, static (canvas, rect) => canvas.Outline(rect, Theme.Amber, 3, Theme.PanelCornerRadius));
         var pulseAnimator = mHighlightFrame.Node.Add<Animator>();
         pulseAnimator.Add("Pulse", Motions.Pulse);
         pulseAnimator.DefaultState = "Pulse";
@@ -113,7 +113,7 @@ public class UIRadioMessage : UIElement
         SetActive(mode != MessageMode.Hidden);
         openButton.SetActive(mode != MessageMode.Open);
         messageContainer.SetActive(mode == MessageMode.Open);
-        mSubjectNode.SetActive(mode != MessageMode.Open);
+        mMessageSubjectNode.SetActive(mode != MessageMode.Open);
         mWidth.FlexibleWidth = mode == MessageMode.Open ? 1 : 0;
         mTimer = mTimerTotal = mode switch { MessageMode.Open => OpenMessageSeconds, MessageMode.IconVisible => IconVisibleSeconds, _ => 1 };
         if (mode != MessageMode.Open) return;
@@ -145,7 +145,7 @@ public class UIRadioMessage : UIElement
         mTimer -= RaceDisplay.UnpausedDeltaTime;
         foreach (var fill in closeDownFills) fill.Value = mTimer / mTimerTotal;
         var isObsolete = hideWhenSeenChequeredFlag && mRacingVehicle is { HasFinished: true } || !mWasAlreadyOutOfRace && mRacingVehicle is { IsOutOfRace: true } || mIsCallToPits && (mRacingVehicle is { IsGoingToPit: true } || mPanelManager.pitSelectionPanel[carID].isOn || RaceDisplay.Race is { Flag: RaceFlag.Chequered })
-            || mExpiresAtPitEntry && mRacingVehicle is { } calledCar && (calledCar.Orders!.HasPassedPitEntry || IsCallOutdated(calledCar));
+            || mExpiresAtPitEntry && mRacingVehicle is { } calledCar && (calledCar.Orders!.HasPassedPitEntry || IsPitCallOutdated(calledCar));
         var isReplacedByPanel = mMode == MessageMode.Open && !Panel.isOn;
         if (isReplacedByPanel && mIsCallToPits && !isObsolete) SetMode(MessageMode.IconVisible);
         else if (isObsolete || mTimer <= 0 || isReplacedByPanel) OnCloseButton();
@@ -155,6 +155,6 @@ public class UIRadioMessage : UIElement
     /// Whether the call to the pits is out of date, because the other car
     /// was called in meanwhile and it isn't worth queueing behind it.
     /// </summary>
-    private static bool IsCallOutdated(ICarView car) =>
+    private static bool IsPitCallOutdated(ICarView car) =>
         RaceDisplay.Race is { } race && PitForecast.GetCrewWaitSeconds(race, car) > 0 && race.PitAdvisor.GetAdvice(car).ShouldPostponeStop;
 }

@@ -32,17 +32,17 @@ public class UISessionDriverActionsWidget : UIElement
     public void SetVehicle(ICarView car)
     {
         mVehicle = car;
-        SetActive(RaceDisplay.Race is not { } race || race.Rules.IsRuleActive(RuleType.Pitting) && !race.IsElectric);
+        SetActive(RaceDisplay.Race is not { } race || race.Rules.IsRuleActive(RuleType.Pitting) && !race.HasElectricCars);
     }
 
     protected override void OnFrame()
     {
         if (mVehicle is not { } car || RaceDisplay.Race is not { } race) return;
         // Hide both buttons while the car is in the pits, and the one that cancels a stop when it is too late to cancel.
-        var (running, isTooEarlyForStop) = (race.Flag != RaceFlag.None && !car.HasFinished && !car.IsOutOfRace && !car.IsInPitLane, IsTooEarlyForPitLesson(race, car));
+        var (running, isTooEarlyForPitStop) = (race.Flag != RaceFlag.None && !car.HasFinished && !car.IsOutOfRace && !car.IsInPitLane, IsTooEarlyForPitLesson(race, car));
         cancelButton.SetActive(running && car.IsGoingToPit && (car.Orders?.CanCancelPitStop == true || RaceDisplay.IsScriptedRace));
         pitStrategyButton.SetActive(running && !car.IsGoingToPit);
-        pitStrategyButton.Interactable = !mPitWidget.IsOpen && !car.IsPenalised && !isTooEarlyForStop && new NextPitStop(race, car).IsOpen;
+        pitStrategyButton.Interactable = !mPitWidget.IsOpen && !car.IsPenalised && !isTooEarlyForPitStop && new NextPitStop(race, car).IsOpen;
         if (cancelButton.Node.IsSwitchedOn)
         {
             cancelButtonTyreIcon.SetActive(car.Orders?.OrderedTyres != null);
@@ -50,7 +50,7 @@ public class UISessionDriverActionsWidget : UIElement
             cancelButtonRepairIcon.SetActive(car.Orders?.IsRepairOrdered == true);
         }
         // A locked button mustn't be highlighted.
-        var locked = isTooEarlyForStop || pitStrategyButton.Node.Get<CanvasGroup>() is { Interactable: false };
+        var locked = isTooEarlyForPitStop || pitStrategyButton.Node.Get<CanvasGroup>() is { Interactable: false };
 
         // Highlight the button while a stop is due, until the car has passed the pit entry. After that, the player has a whole
         // lap left to decide.

@@ -36,9 +36,9 @@ public class UISessionDriverStrategyPanel : UIElement
     /// Seconds between two updates of the driving styles. If they were updated all
     /// the time, the note that tyres last until the end of the race could flicker.
     /// </summary>
-    private const float UpdateInterval = .5f;
+    private const float UpdateIntervalSeconds = .5f;
 
-    private Node mBanner = null!;
+    private Node mModeStateBanner = null!;
     private UISessionDriverWidget? mWidget;
     private UIDriverPanelManager mPanelManager = null!;
     private ICarView? mVehicle;
@@ -55,7 +55,7 @@ public class UISessionDriverStrategyPanel : UIElement
         {
             banner.Tag(out modeStateLabel, "", hasSlantedText: true).Height(30).GetNode(out var bannerBackground);
             modeStateAnimator = bannerBackground.Add<Animator>();
-        }, 0, Align.Centre).Height(38).GetNode(out mBanner).Hidden();
+        }, 0, Align.Centre).Height(38).GetNode(out mModeStateBanner).Hidden();
 
         ui.Box(page =>
         {
@@ -111,13 +111,13 @@ public class UISessionDriverStrategyPanel : UIElement
         foreach (var button in closeButtons) button.Clicked.Add(() => CloseFast(true));
     }
 
-    public bool IsOpen() => Array.Exists(containers, page => page.IsSwitchedOn);
+    public bool IsOpen() => Array.Exists(containers, container => container.IsSwitchedOn);
     public Mode mode => mMode;
 
     public void Open(ICarView car, Mode mode)
     {
         if (car.HasFinished || car.Orders is not { } orders) return;
-        (mVehicle, mMode, mSendMessage, mUpdateTimer) = (car, mode, false, UpdateInterval);
+        (mVehicle, mMode, mSendMessage, mUpdateTimer) = (car, mode, false, UpdateIntervalSeconds);
         (mEngineMode, mDrivingStyle) = (car.EngineMode, car.DrivingStyle);
         foreach (var head in characterPortraits) (head.Look, head.Team) = (car.Portrait, car.TeamColour);
         if (mode == Mode.EngineMode) SetupEngineModes(car, orders);
@@ -150,7 +150,7 @@ public class UISessionDriverStrategyPanel : UIElement
             if (!strategyButtons[i].Node.IsSwitchedOn) continue;
             var wear = orders.GetWearPerLap(style);
             strategySpeedLabels[i].SetLocalisedText(SimLocalisation.GetLevelTextKey(GetSpeedLevel(style)), Texts.Speed);
-            if (RaceDisplay.ShowsLevelsAsWords) strategyWearRateLabels[i].SetLocalisedText(SimLocalisation.GetLevelTextKey(GetSpeedLevel(style)), Texts.ModeWear);
+            if (RaceDisplay.ShowsValuesAsWords) strategyWearRateLabels[i].SetLocalisedText(SimLocalisation.GetLevelTextKey(GetSpeedLevel(style)), Texts.ModeWear);
             else strategyWearRateLabels[i].Text = $"{RaceDisplay.FormatDecimal(-100 * wear, "+0;-0;+0")}% {Localisation.Localise(Texts.PerLap)}";
             lastsTillEndOfRaceContainer[i].SetActive(car.TyreCondition / wear > lapsLeft);
         }
@@ -174,7 +174,7 @@ public class UISessionDriverStrategyPanel : UIElement
     {
         // Hide the banner at once if another panel has opened above it. If the banner disappeared later, the panel would move down,
         // and the player might press the wrong button on it.
-        if (mPanelManager.isAnyClosablePanelOpen) mBanner.SetActive(false);
+        if (mPanelManager.isAnyClosablePanelOpen) mModeStateBanner.SetActive(false);
         engineModeMask.SetActive(containers[(int)Mode.EngineMode].IsSwitchedOn);
         drivingStyleMask.SetActive(containers[(int)Mode.DrivingStyle].IsSwitchedOn);
         if (mVehicle is { } vehicle && containers[(int)Mode.EngineMode].IsSwitchedOn)
@@ -182,7 +182,7 @@ public class UISessionDriverStrategyPanel : UIElement
         if (mVehicle is not { } car || !containers[(int)Mode.DrivingStyle].IsSwitchedOn) return;
         if ((mUpdateTimer -= Clock.RealDelta) >= 0 || car.TyreCondition == mPreviousCondition) return;
         SetupDrivingStyleValues(car);
-        mUpdateTimer = UpdateInterval;
+        mUpdateTimer = UpdateIntervalSeconds;
     }
 
     public void UpdateActiveContainers()
@@ -215,14 +215,14 @@ public class UISessionDriverStrategyPanel : UIElement
         modeStateLabel.SetLocalisedText(name);
         modeStateLabel.Color = Theme.GetTextColourOn(colour);
         modeStateLabel.Node.GetAbove<SlantedBackground>()!.Color = colour;
-        mBanner.SetActive(true);
+        mModeStateBanner.SetActive(true);
         modeStateAnimator.Play("Reveal");
         StopRoutines();
         Run(Hide());
         IEnumerator<Wait> Hide()
         {
             yield return Wait.Seconds(2);
-            mBanner.SetActive(false);
+            mModeStateBanner.SetActive(false);
         }
     }
 
@@ -294,10 +294,10 @@ public class UIEngineModeOptionButton : UIElement
         dial.Color = fuelBurnRate.Color = UIColors.instance.GetEngineModeColor(mode);
         dial.Repaint();
         engineModeIcon.SetupIconSmallHUD(mode);
-        fuelBurnRate.Node.Parent!.GetFirstBelow<Icon>()!.Name = RaceDisplay.Race is { IsElectric: true } ? "battery" : "fuel";
+        fuelBurnRate.Node.Parent!.GetFirstBelow<Icon>()!.Name = RaceDisplay.Race is { HasElectricCars: true } ? "battery" : "fuel";
         var level = DesignData.instance.carPerformance.fuel.engineModes.GetEngineModeData(mode)?.rateLevelEnum ?? 2;
         fuelBurnRateEnum.SetLocalisedText(SimLocalisation.GetEningeModePowerID(mode), Texts.ModePower);
-        if (RaceDisplay.ShowsLevelsAsWords) fuelBurnRate.SetLocalisedText(SimLocalisation.GetLevelTextKey(level), Texts.Fuel);
+        if (RaceDisplay.ShowsValuesAsWords) fuelBurnRate.SetLocalisedText(SimLocalisation.GetLevelTextKey(level), Texts.Fuel);
         else fuelBurnRate.Text = $"{RaceDisplay.Signed(1 - car.Orders!.GetFuelPerLap(mode))} {Localisation.Localise(Texts.PerLap)}";
     }
 
@@ -311,7 +311,7 @@ internal static class StrategyOptionExtensions
     {
         content.Put<Graphic>("Active", out var frame).Fill().GetNode(out container);
         frame.CatchesTouches = false;
-        frame.Painter = static (canvas, rect) => canvas.Outline(rect, Theme.Bone, 2, Theme.Corner);
+        frame.Painter = static (canvas, rect) => canvas.Outline(rect, Theme.Bone, 2, Theme.CornerRadius);
     }
 
     /// <summary>Adds an icon and a value beside it, such as the fuel that an engine mode takes.</summary>

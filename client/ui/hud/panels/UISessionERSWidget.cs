@@ -10,7 +10,7 @@ public class UISessionERSWidget : UISessionInfoWidget
     /// Two toggles for each energy mode, indexed by the mode: a small one below the battery charge, and a large one in the panel
     /// that explains the modes. The toggles of modes that the car doesn't have are hidden.
     /// </summary>
-    public Toggle[] modeToggles = [], panelToggles = [];
+    public Toggle[] modeToggles = [], modePanelToggles = [];
     public Node harvestingArrow, depletingArrow, fullyCharged;
     public Button attackModeButton, fanBoostButton;
     public UIDriverPanel panel = null!;
@@ -80,13 +80,13 @@ public class UISessionERSWidget : UISessionInfoWidget
         panel = page.Panel(out _, out mCloseButton, Texts.EnergyModes);
         page.Row(row =>
         {
-            panelToggles = row.CreatePerEnumValue<EnergyMode, Toggle>(mode =>
+            modePanelToggles = row.CreatePerEnumValue<EnergyMode, Toggle>(mode =>
             {
                 row.Choice(out var toggle, ChoiceFace.ControlKind.Option, content =>
                 {
                     content.Icon(out var icon, GetIconName(mode), 24).AlongTop(24, 10);
                     icon.Color = GetColour(mode);
-                    AddTexts(content, GetNameKey(mode), GetAdvantageKey(mode));
+                    AddNameAndAdvantage(content, GetNameKey(mode), GetAdvantageKey(mode));
                 }).Grow();
                 return toggle;
             });
@@ -96,18 +96,18 @@ public class UISessionERSWidget : UISessionInfoWidget
             {
                 content.Icon(out var icon, "attack", 24).AlongTop(24, 10);
                 icon.Color = Theme.ColoursByQuality[3].Light;
-                AddTexts(content, Texts.AttackMode, Texts.AttackModeGain);
+                AddNameAndAdvantage(content, Texts.AttackMode, Texts.AttackModeGain);
             }, ButtonKind.Normal).Grow();
             row.ClickableBox(out fanBoostButton, content =>
             {
                 content.Icon(out var icon, "friends", 24).AlongTop(24, 10);
                 icon.Color = Theme.ColoursByQuality[4].Light;
-                AddTexts(content, Texts.FanBoost, Texts.FanBoostGain);
+                AddNameAndAdvantage(content, Texts.FanBoost, Texts.FanBoostGain);
             }, ButtonKind.Normal).Grow();
         }, 8, stretch: true).Fill(10, 44, 10, 10);
     }, "Energy").Height(142);
 
-    private static void AddTexts(Ui content, string name, string advantage)
+    private static void AddNameAndAdvantage(Ui content, string name, string advantage)
     {
         content.Text(out _, name, TextStyles.NameSmall, alignment: Align.Centre).AlongTop(18, 40, 4, 4).ShrinkToFit(11);
         content.Text(out _, advantage, TextStyles.Small, TextColour.Faint, Align.Centre).AlongTop(18, 60, 4, 4).ShrinkToFit(10);
@@ -115,7 +115,7 @@ public class UISessionERSWidget : UISessionInfoWidget
 
     /// <summary>The mode that a toggle switches on; null for other controls.</summary>
     public EnergyMode? FindMode(Control? control) =>
-        Math.Max(Array.IndexOf(modeToggles, control), Array.IndexOf(panelToggles, control)) is >= 0 and var mode ? (EnergyMode)mode : null;
+        Math.Max(Array.IndexOf(modeToggles, control), Array.IndexOf(modePanelToggles, control)) is >= 0 and var mode ? (EnergyMode)mode : null;
 
     public static string GetNameKey(EnergyMode mode) => mode switch
     {
@@ -171,7 +171,7 @@ public class UISessionERSWidget : UISessionInfoWidget
         for (var i = 0; i < modeToggles.Length; i++)
         {
             var mode = (EnergyMode)i;
-            foreach (var toggles in new[] { modeToggles, panelToggles }) toggles[i].Changed.Add(on => OnValueChanged(on, mode, toggles));
+            foreach (var toggles in new[] { modeToggles, modePanelToggles }) toggles[i].Changed.Add(on => OnValueChanged(on, mode, toggles));
         }
     }
 
@@ -183,7 +183,7 @@ public class UISessionERSWidget : UISessionInfoWidget
         {
             var hasMode = car.Orders?.EnergyModes.Contains((EnergyMode)i) == true;
             modeToggles[i].SetActive(hasMode);
-            panelToggles[i].SetActive(hasMode);
+            modePanelToggles[i].SetActive(hasMode);
         }
         LayoutEnergyButtons(car.Orders is { EnergyModes.Count: > 0 and <= MaxModes });
         SetActive(isActive);
@@ -280,7 +280,7 @@ public class UISessionERSWidget : UISessionInfoWidget
         for (var i = 0; i < modeToggles.Length; i++)
         {
             modeToggles[i].SetWithoutEvent(i == (int)mMode);
-            panelToggles[i].SetWithoutEvent(i == (int)mMode);
+            modePanelToggles[i].SetWithoutEvent(i == (int)mMode);
         }
         modeLabel.SetLocalisedText(GetNameKey(mMode));
         modeIcon.Name = GetIconName(mMode);

@@ -141,16 +141,16 @@ public class UISessionTrait : UIElement
         ui.Node.Rect.Height = RowHeight;
         ui.Put<Graphic>("Active", out var active).Fill(-6, 0, 0, 0).GetNode(out activeObject);
         active.CatchesTouches = false;
-        active.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.Bone.Alpha(.09f), Theme.Corner);
-        positiveTraitObjects = [AddEdge(ui, Theme.Good)];
-        negativeTraitObjects = [AddEdge(ui, Theme.Bad)];
+        active.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.Bone.Alpha(.09f), Theme.CornerRadius);
+        positiveTraitObjects = [AddColouredEdge(ui, Theme.Good)];
+        negativeTraitObjects = [AddColouredEdge(ui, Theme.Bad)];
         ui.Icon(out icon, "star", 18).At(2, 10, 18, 18);
         ui.Text(out nameText, "", TextStyles.NameSmall).AlongTop(18, 1, 28, 24).ShrinkToFit(12);
         ui.Icon(out _sourceIcon, "helmet", 14, TextColour.Faint).Right(4, 3, 14, 14);
         ui.Small(out descriptionText, "", TextColour.Faint).AlongTop(18, 19, 28, 4).ShrinkToFit(11);
     }
 
-    private static Node AddEdge(Ui ui, SkiaSharp.SKColor colour)
+    private static Node AddColouredEdge(Ui ui, SkiaSharp.SKColor colour)
     {
         ui.Put<Image>("Edge", out var edge).AlongLeft(2, -6, 4, 4);
         (edge.Color, edge.CatchesTouches) = (colour, false);
@@ -179,7 +179,7 @@ public class UISessionTrait : UIElement
 /// <summary>A star that lights up while the conditions for one of the car's traits are met.</summary>
 public class UIActiveTraitsIcon : UIElement
 {
-    public Icon star;
+    public Icon starIcon;
     public Animator animator;
     private ICarView? mVehicle;
     private int mActiveTraitsCount = -1;
@@ -187,8 +187,8 @@ public class UIActiveTraitsIcon : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Icon(out star, "star", 16, TextColour.Soft).Fill();
-        animator = star.Node.Add<Animator>();
+        ui.Icon(out starIcon, "star", 16, TextColour.Soft).Fill();
+        animator = starIcon.Node.Add<Animator>();
     }
 
     public void Setup(ICarView car)
@@ -206,7 +206,7 @@ public class UIActiveTraitsIcon : UIElement
                 if (trait is RaceTrait race && race.simTrait?.HasConditions() != false && orders.IsTraitActive(trait)) count++;
         if (count == mActiveTraitsCount) return;
         mActiveTraitsCount = count;
-        star.Color = count > 0 ? Theme.Good : Theme.Bone2;
+        starIcon.Color = count > 0 ? Theme.Good : Theme.Bone2;
         animator.Play(count > 0 ? "OnActivated" : "Off");
     }
 

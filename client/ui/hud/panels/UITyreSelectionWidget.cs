@@ -65,7 +65,7 @@ public class UITyreSelectionWidget : UIPitOption
         currentTyre.ShowSuitability(recommendedCompound == null, SuitsTrack(car.Tyres));
         return advice.IsStopDue || RaceDisplay.IsTutorialRace ? advice.Tyres : null;
 
-        bool SuitsTrack(Compound set) => TyreSet.GetTread(set) is var tread && (tread == wantedTread || advice.PlanAfterStop.FirstLapWaterCosts.IsSuitable(tread));
+        bool SuitsTrack(Compound set) => TyreSet.GetTread(set) is var tread && (tread == wantedTread || advice.PlanAfterStop.FirstLapWaterTimeCosts.IsSuitable(tread));
     }
 
     private void ChooseTyres(Compound? set)
@@ -116,7 +116,7 @@ public class UITyreEntry : UIElement
     /// <summary>The car on which the set is fitted; null for a new set.</summary>
     private ICarView? mCarWithTyreSet;
     private float mCondition = 1;
-    private ControlFace mFace = null!;
+    private ControlFace mControlFace = null!;
 
     public Compound compound => mCompound;
     public bool isSuitableForTrack { get; private set; }
@@ -149,7 +149,7 @@ public class UITyreEntry : UIElement
         AddSuitabilityLabel(card, Texts.Recommended, TextColour.Good).GetNode(out isRecommendedObject);
         AddSuitabilityLabel(card, Texts.WrongWeatherTyre, TextColour.Bad).GetNode(out weatherWarning);
         AddSuitabilityLabel(card, Texts.WrongTyres, TextColour.Bad).GetNode(out notRecommendedObject);
-    }).Fill().Part(out mFace).With<ChoiceFace>(choiceFace => choiceFace.AddTintedGraphic(speedSlider, Theme.Bone2, Theme.TextOnLight));
+    }).Fill().Part(out mControlFace).With<ChoiceFace>(choiceFace => choiceFace.AddTintedGraphic(speedSlider, Theme.Bone2, Theme.TextOnLight));
 
     private static PlacedElement AddSuitabilityLabel(Ui card, string text, TextColour colour)
     {
@@ -167,8 +167,8 @@ public class UITyreEntry : UIElement
         var strategy = car.Orders!.Traits.FirstOrDefault(trait => trait.Source == TraitSource.Strategy)?.Trait;
         var isBoostedByStrategy = strategy?.AffectsTyreCompound((int)newCompound) == true;
         statBoost.SetActive(isBoostedByStrategy && strategy!.affectsUITyreSpeed);
-        if (isBoostedByStrategy && strategy!.affectsUITyreWear) mFace.AddTintedGraphic(estimatedLapsText, UIColors.instance.tyreStatBoostColor, Theme.GoodTextOnLight);
-        else mFace.AddTintedGraphic(estimatedLapsText, Theme.Bone2, Theme.TextOnLight);
+        if (isBoostedByStrategy && strategy!.affectsUITyreWear) mControlFace.AddTintedGraphic(estimatedLapsText, UIColors.instance.tyreStatBoostColor, Theme.GoodTextOnLight);
+        else mControlFace.AddTintedGraphic(estimatedLapsText, Theme.Bone2, Theme.TextOnLight);
         speedContainer.SetActive(!isWetTyre);
         waterLevelContainer.SetActive(isWetTyre);
         if (isWetTyre) recommendedWaterLevelText.Text = TyrePerformanceUtility.FormatBestWaterRange(TyreSet.GetTread(newCompound));
@@ -186,7 +186,7 @@ public class UITyreEntry : UIElement
         weatherWarning.SetActive(!isSuitableForTrack && !isWetTyre);
 
         // New players are warned that wet tyres are the wrong ones on a dry track.
-        notRecommendedObject.SetActive(!isSuitableForTrack && isWetTyre && RaceDisplay.ShowsLevelsAsWords);
+        notRecommendedObject.SetActive(!isSuitableForTrack && isWetTyre && RaceDisplay.ShowsValuesAsWords);
     }
 
     /// <summary>Shows the set that is on the car now, and keeps its wear up to date.</summary>
@@ -214,7 +214,7 @@ public class UITyreEntry : UIElement
 
     private void ShowLapRange(ICarView car)
     {
-        lapsLeft = mCarWithTyreSet == null ? car.Orders!.GetTyreLifeInLaps(mCompound) : RaceDisplay.GetLapsOfCurrentTyres(car);
+        lapsLeft = mCarWithTyreSet == null ? car.Orders!.GetTyreLifeInLaps(mCompound) : RaceDisplay.GetTyreLapsLeft(car);
         var race = RaceDisplay.Race!;
         raceEndContainer.SetActive(RaceDisplay.GetWholeTyreLaps(lapsLeft) >= (mCarWithTyreSet == null ? new NextPitStop(race, car).LapsAfterStop : race.LapCount - car.CompletedLaps));
         estimatedLapsText.Text = RaceDisplay.FormatTyreLapRange(lapsLeft);

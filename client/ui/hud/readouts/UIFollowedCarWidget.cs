@@ -5,44 +5,44 @@ public class UIFollowedCarWidget : UIElement
 {
     private const float Refresh = .25f;
 
-    public UIDriverInformationHelper carValues;
+    public UIDriverInformationHelper carDataLabels;
     private float _secondsUntilUpdate;
 
     protected override void Layout(Ui card)
     {
         card.Node.Add<SurfaceGraphic>().Kind = Surface.Panel;
-        carValues = card.Node.Add<UIDriverInformationHelper>();
-        card.Add(out carValues.teamProfilePic).At(10, 9, 30, 30);
+        carDataLabels = card.Node.Add<UIDriverInformationHelper>();
+        card.Add(out carDataLabels.teamProfilePic).At(10, 9, 30, 30);
         card.Row(head =>
         {
-            head.Text(out carValues.driverNameLabel, "", TextStyles.NameMedium).MinSize(40);
+            head.Text(out carDataLabels.driverNameLabel, "", TextStyles.NameMedium).MinSize(40);
             Sign(head, Shown.ChequeredFlagIcon, "chequered");
             Sign(head, Shown.AttackModeIcon, "attack").Color = Theme.ColoursByQuality[3].Light;
-            carValues.ERSIcon = Sign(head, Shown.ERSPowerIcon, "instant");
+            carDataLabels.ERSIcon = Sign(head, Shown.ERSPowerIcon, "instant");
         }, 6).AlongTop(22, 8, 48, 74);
-        card.Text(out carValues.gapToLeader, "", TextStyles.SlantedNameSmall, TextColour.Soft, Align.End).Right(12, 9, 62, 20);
-        card.Small(out carValues.teamNameLabel, "", TextColour.Soft).AlongTop(18, 29, 48, 84);
-        card.Text(out carValues.teamDriverPointsText, "", TextStyles.Small, TextColour.Faint, Align.End).Right(12, 29, 76, 18);
+        card.Text(out carDataLabels.gapToLeader, "", TextStyles.SlantedNameSmall, TextColour.Soft, Align.End).Right(12, 9, 62, 20);
+        card.Small(out carDataLabels.teamNameLabel, "", TextColour.Soft).AlongTop(18, 29, 48, 84);
+        card.Text(out carDataLabels.teamDriverPointsText, "", TextStyles.Small, TextColour.Faint, Align.End).Right(12, 29, 76, 18);
         card.Row(row =>
         {
-            row.Add(out carValues.tyreIcon).Size(22, 22);
-            row.Text(out carValues.tyreConditionLabel, "", TextStyles.SlantedNameSmall);
-            row.Add(out carValues.engineModeImage).Size(20, 20);
-            row.Add(out carValues.drivingStyleImage).Size(20, 20);
+            row.Add(out carDataLabels.tyreIcon).Size(22, 22);
+            row.Text(out carDataLabels.tyreConditionLabel, "", TextStyles.SlantedNameSmall);
+            row.Add(out carDataLabels.engineModeImage).Size(20, 20);
+            row.Add(out carDataLabels.drivingStyleImage).Size(20, 20);
             row.Space();
-            row.Text(out carValues.outOfRaceLabel, "", TextStyles.SlantedNameSmall, TextColour.Bad).GetNode(out var outOfRaceNode);
-            row.Text(out carValues.lapTimeLabel, "", TextStyles.SlantedNameSmall);
-            carValues.Show(Shown.OutOfRace, outOfRaceNode);
+            row.Text(out carDataLabels.outOfRaceLabel, "", TextStyles.SlantedNameSmall, TextColour.Bad).GetNode(out var outOfRaceNode);
+            row.Text(out carDataLabels.lapTimeLabel, "", TextStyles.SlantedNameSmall);
+            carDataLabels.Show(Shown.OutOfRace, outOfRaceNode);
         }, 10).AlongBottom(28, 6, 14, 12);
-        carValues.driverNameLabel.IsPlainText = carValues.teamNameLabel.IsPlainText = true;
+        carDataLabels.driverNameLabel.IsPlainText = carDataLabels.teamNameLabel.IsPlainText = true;
         foreach (var type in new[] { Shown.TeamProfilePic, Shown.DriverName, Shown.TeamName, Shown.GapToLeader, Shown.PredictedTeamPoints, Shown.TyreIcon, Shown.EngineMode,
-            Shown.DrivingStyle, Shown.LapTime }) carValues.Show(type);
+            Shown.DrivingStyle, Shown.LapTime }) carDataLabels.Show(type);
     }
 
     private Icon Sign(Ui row, Shown type, string name)
     {
         row.Icon(out var icon, name, 14).GetNode(out var iconNode).Hidden();
-        carValues.Show(type, iconNode);
+        carDataLabels.Show(type, iconNode);
         return icon;
     }
 
@@ -55,8 +55,8 @@ public class UIFollowedCarWidget : UIElement
         SetActive(followedCar != null);
         if (followedCar == null) return;
         Node.Rect.PlaceTopRight(16, topY, 244, 88);
-        carValues.UpdateData(followedCar);
+        carDataLabels.UpdateData(followedCar);
         // If the car is out of the race, hide its lap time, because the reason for the retirement is shown in the same place.
-        carValues.lapTimeLabel.SetActive(!followedCar.IsOutOfRace);
+        carDataLabels.lapTimeLabel.SetActive(!followedCar.IsOutOfRace);
     }
 }

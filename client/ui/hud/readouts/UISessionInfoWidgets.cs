@@ -46,10 +46,10 @@ public class UISessionTyreInfoWidget : UISessionInfoWidget
 
     protected override void Layout(Ui ui)
     {
-        ui.Put<Graphic>("Gone", out var field).Fill(-5, 0, -2, 2).GetNode(out var wornOutBacking).Hidden();
+        ui.Put<Graphic>("Gone", out var field).Fill(-5, 0, -2, 2).GetNode(out var wornOutBackground).Hidden();
         field.CatchesTouches = false;
-        field.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.Bad.Alpha(.25f), Theme.Corner);
-        tyreWarningIcons = [wornOutBacking];
+        field.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.Bad.Alpha(.25f), Theme.CornerRadius);
+        tyreWarningIcons = [wornOutBackground];
         ui.Add(out tyreWearIcon).At(0, 4, 42, 42);
         ui.Icon("warning", 16, TextColour.Bad).At(31, -4, 16, 16).GetNode(out tyreWarningIcon).Hidden();
         drivingStyleArrows =
@@ -89,7 +89,7 @@ public class UISessionTyreInfoWidget : UISessionInfoWidget
         tyreWarningIcon.SetActive(areWornOut);
         GameUtility.SetActive(tyreWarningIcons, areWornOut && !car.IsGoingToPit && !car.IsInPitLane && car.CompletedLaps < RaceDisplay.Race!.LapCount - 1);
         if (car.Orders == null) return;
-        lapsLabel.Text = RaceDisplay.FormatTyreLapRange(RaceDisplay.GetLapsOfCurrentTyres(car));
+        lapsLabel.Text = RaceDisplay.FormatTyreLapRange(RaceDisplay.GetTyreLapsLeft(car));
         var race = RaceDisplay.Race!;
         lapsLabel.Color = !race.IsQualifying && race.Rules.IsRuleActive(RuleType.Pitting) && race.PitAdvisor.GetAdvice(car).HasTooFewTyreLaps(race, car, car.DrivingStyle) ? Theme.PaleRed : Theme.Bone2;
     }
@@ -188,7 +188,7 @@ public class UISessionFuelInfoWidget : UISessionInfoWidget
         var delta = car.FuelDelta;
         fuelDeltaLabel.Text = RaceDisplay.Signed(delta);
         fuelDeltaLabel.Color = delta <= -.01f ? UIConstants.negativeColor : UIConstants.positiveColor;
-        ShowWarning(delta < -1 || car.IsFuelLocked);
+        ShowWarning(delta < -1 || car.IsEngineModeLocked);
         extraFuelState.SetActive(delta > 1.5f);
     }
 
@@ -198,9 +198,9 @@ public class UISessionFuelInfoWidget : UISessionInfoWidget
     private void UpdateFuelArrows(ICarView car)
     {
         var fuelPerLap = car.Orders?.GetFuelPerLap(car.EngineMode) ?? 1;
-        mLock.SetActive(car.IsFuelLocked);
-        greenFuelArrow.SetActive(fuelPerLap < .995f && !car.IsFuelLocked);
-        redFuelArrow.SetActive(fuelPerLap > 1.005f && !car.IsFuelLocked);
+        mLock.SetActive(car.IsEngineModeLocked);
+        greenFuelArrow.SetActive(fuelPerLap < .995f && !car.IsEngineModeLocked);
+        redFuelArrow.SetActive(fuelPerLap > 1.005f && !car.IsEngineModeLocked);
     }
 }
 
@@ -234,8 +234,8 @@ public class UISessionBatteryInfoWidget : UISessionInfoWidget
     }
 
     /// <summary>The colour that shows whether the battery charge lasts until the end of the race.</summary>
-    public static SkiaSharp.SKColor GetChargeColour(float lapDelta) =>
-        lapDelta < -.3f ? UIConstants.batteryChargeLow : lapDelta > .1f ? UIConstants.batteryChargeHigh : UIConstants.batteryChargeNormal;
+    public static SkiaSharp.SKColor GetChargeColour(float spareChargeLaps) =>
+        spareChargeLaps < -.3f ? UIConstants.batteryChargeLow : spareChargeLaps > .1f ? UIConstants.batteryChargeHigh : UIConstants.batteryChargeNormal;
 }
 
 /// <summary>The gaps to the cars ahead and behind, in seconds. In qualifying, only the gap to the leader.</summary>
@@ -274,7 +274,7 @@ public class UISessionLapTimeInfoWidget : UISessionInfoWidget
 /// <summary>The car's condition, and below which condition its engine mode harms the car.</summary>
 public class UISessionReliabilityInfoWidget : UISessionInfoWidget
 {
-    public const float WarningCondition = .2f;
+    public const float ConditionWarningLimit = .2f;
 
     public UIReliabilityWidget widget;
     public Node warningState;
@@ -283,7 +283,7 @@ public class UISessionReliabilityInfoWidget : UISessionInfoWidget
     {
         ui.Put<Graphic>("Warning", out var warning).Fill().GetNode(out warningState).Hidden();
         warning.CatchesTouches = false;
-        warning.Painter = static (canvas, rect) => canvas.Outline(rect, Theme.Bad, 1.5f, Theme.Corner);
+        warning.Painter = static (canvas, rect) => canvas.Outline(rect, Theme.Bad, 1.5f, Theme.CornerRadius);
         ui.Add(out widget).Fill();
     }
 
@@ -291,7 +291,7 @@ public class UISessionReliabilityInfoWidget : UISessionInfoWidget
     {
         var car = mVehicle!;
         widget.SetData(car.CarCondition, car.EngineMode, car);
-        warningState.SetActive(car.CarCondition < WarningCondition);
+        warningState.SetActive(car.CarCondition < ConditionWarningLimit);
     }
 }
 
@@ -317,7 +317,7 @@ public class UISessionCarConditionInfoWidget : UISessionInfoWidget
         carConditionLabel.Text = $"{RaceDisplay.ToWholePercent(condition)}%";
         carConditionColor.Color = MultiplayerVehicleData.GetCarConditionColor(condition);
         carConditionLabel.Color = carIcon.Color = MultiplayerVehicleData.GetCarConditionTextColor(condition);
-        warningState.SetActive(condition <= UISessionReliabilityInfoWidget.WarningCondition);
+        warningState.SetActive(condition <= UISessionReliabilityInfoWidget.ConditionWarningLimit);
     }
 }
 
@@ -344,9 +344,9 @@ public class UISessionPitLaneInfoWidget : UISessionInfoWidget
     protected override void UpdateWidgetImpl()
     {
         _pitLaneSeconds += RaceDisplay.DeltaTime;
-        var plannedPitTime = mVehicle!.Orders?.PitTime ?? float.MaxValue;
-        if (mVehicle.IsBeingServiced) _pitStopSeconds = Math.Min(_pitStopSeconds + RaceDisplay.DeltaTime, plannedPitTime);
-        else if (_pitStopSeconds > 0) _pitStopSeconds = plannedPitTime;
+        var plannedPitSeconds = mVehicle!.Orders?.PitTime ?? float.MaxValue;
+        if (mVehicle.IsBeingServiced) _pitStopSeconds = Math.Min(_pitStopSeconds + RaceDisplay.DeltaTime, plannedPitSeconds);
+        else if (_pitStopSeconds > 0) _pitStopSeconds = plannedPitSeconds;
         (pitlaneTime.Text, pitStopTime.Text) = (RaceDisplay.Seconds(_pitLaneSeconds), RaceDisplay.Seconds(_pitStopSeconds));
     }
 }

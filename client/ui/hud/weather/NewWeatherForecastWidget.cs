@@ -22,7 +22,7 @@ internal static class WeatherGraph
     public static Tread GetBestTread(float water) => TreadTimeCosts.On(water).Best;
 
     /// <summary>The compounds that the crew has ready; null if none of the player's cars is in the race.</summary>
-    public static IReadOnlyList<Compound>? GetAvailableCompounds(IRaceView race) => race.PlayersCars().FirstOrDefault()?.Orders?.AvailableCompounds;
+    public static IReadOnlyList<Compound>? GetAvailableCompounds(IRaceView race) => race.GetPlayersCars().FirstOrDefault()?.Orders?.AvailableCompounds;
 
     /// <summary>The compound to fit for a tread. In races without pit stops, there is only one compound for all conditions.</summary>
     public static Compound GetCompoundFor(Tread tread, IReadOnlyList<Compound>? offer) => tread switch
@@ -83,7 +83,7 @@ public class WeatherLapForecast : UIElement
             var height = 3 + (rect.Height - 3) * Math.Clamp(_waterLevels[i], 0, 1);
             canvas.Fill(Shapes.At(i * width, rect.Height - height, width - .5f, height), WeatherGraph.MixTreadColours(_waterLevels[i]));
         }
-        canvas.Fill(Shapes.At(0, 0, 1, rect.Height), Theme.Line);
+        canvas.Fill(Shapes.At(0, 0, 1, rect.Height), Theme.LineColour);
     }
 }
 
@@ -109,9 +109,9 @@ public class NewWeatherForecastWidget : UIElement
 
     private ICarView[] mPlayerVehicles = [];
     private readonly Compound[] mPreviousCompounds = new Compound[2];
-    private Graphic mNeedle = null!;
+    private Graphic mRaceProgressNeedle = null!;
     private Node mTyreChangeArrow = null!;
-    private float constantUpdateTimer, mWidth, mScrollStart, mScrollEnd, mScrollProgress = 1;
+    private float constantUpdateTimer, mWidth, mScrollStartPosition, mScrollEndPosition, mScrollProgress = 1;
     private int mPreviousSector = -1, mPreviousLap = -1;
     private bool mHasOpened;
 
@@ -126,9 +126,9 @@ public class NewWeatherForecastWidget : UIElement
         {
             box.ScrollRow(out lapScroll, laps => laps.Box(end => end.Icon("chequered", 14, TextColour.Soft).Centre(14, 14, 0, -6)).Width(End).GetNode(out lapEndWidget), 0).Fill(8, 4, 76, 2);
             lapScroll.Node.Get<ClippingArea>()!.Margins = default;
-            box.Put("Needle", out mNeedle).AlongLeft(2, 8 + needleOffset, 2, 14);
-            mNeedle.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.Bone);
-            mNeedle.CatchesTouches = false;
+            box.Put("Needle", out mRaceProgressNeedle).AlongLeft(2, 8 + needleOffset, 2, 14);
+            mRaceProgressNeedle.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.Bone);
+            mRaceProgressNeedle.CatchesTouches = false;
             box.Row(now =>
             {
                 now.Add(out weatherIcon).Size(18, 18);
@@ -163,7 +163,7 @@ public class NewWeatherForecastWidget : UIElement
         if (RaceDisplay.Race is not { } race) return;
         (mHasOpened, mPreviousSector, mPreviousLap, constantUpdateTimer, mScrollProgress) = (IsAlwaysOpen, -1, -1, 0, 1);
         Array.Fill(mPreviousCompounds, Compound.Count);
-        mPlayerVehicles = [.. race.PlayersCars().Take(2)];
+        mPlayerVehicles = [.. race.GetPlayersCars().Take(2)];
         for (var i = 0; i < mPlayerVehicles.Length; i++) driverNames[i].Text = mPlayerVehicles[i].LastName;
         for (var i = 0; i < Math.Max(race.LapCount, lapForecasts.Count); i++)
         {
@@ -234,7 +234,7 @@ public class NewWeatherForecastWidget : UIElement
         if (mScrollProgress < 1)
         {
             mScrollProgress = Math.Min(1, mScrollProgress + Clock.Delta * 2);
-            lapScroll.NormalizedX = float.Lerp(mScrollStart, mScrollEnd, mScrollProgress);
+            lapScroll.NormalizedX = float.Lerp(mScrollStartPosition, mScrollEndPosition, mScrollProgress);
         }
         if (lapScroll.Node.Rect.Width != mWidth) (constantUpdateTimer, mPreviousSector) = (0, -1);
         if ((constantUpdateTimer -= Clock.Delta) > 0) return;
@@ -261,8 +261,8 @@ public class NewWeatherForecastWidget : UIElement
         foreach (var lap in lapForecasts) lap.Node.Rect.Width = width;
         var currentMomentX = (lapIndex + (sector + .5f) / WeatherGraph.SectorsPerLap) * width;
         var scrollRange = Math.Max(1, race.LapCount * width + End - mWidth);
-        (mScrollStart, mScrollEnd, mScrollProgress) = (lapScroll.NormalizedX, Math.Clamp((currentMomentX - needleOffset) / scrollRange, 0, 1), 0);
-        mNeedle.Node.Rect.PlaceAlongLeft(2, 8 + currentMomentX - mScrollEnd * scrollRange, 2, 14);
+        (mScrollStartPosition, mScrollEndPosition, mScrollProgress) = (lapScroll.NormalizedX, Math.Clamp((currentMomentX - needleOffset) / scrollRange, 0, 1), 0);
+        mRaceProgressNeedle.Node.Rect.PlaceAlongLeft(2, 8 + currentMomentX - mScrollEndPosition * scrollRange, 2, 14);
         SetRecommendedTyre(race);
         UpdateWrongTyres();
     }

@@ -12,7 +12,7 @@ public class WeatherLapInformationBar : UIElement
         ui.Node.Rect.Size = new(60, 92);
         ui.Put<Graphic>("Current", out var highlight).Fill().GetNode(out currentLapHighlight);
         highlight.CatchesTouches = false;
-        highlight.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.Bone.Alpha(.1f), Theme.Corner);
+        highlight.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.Bone.Alpha(.1f), Theme.CornerRadius);
         ui.Text(out lapLabel, "", TextStyles.NameSmall, TextColour.Soft, Align.Centre).AlongTop(18, 4);
         ui.Row(row =>
         {

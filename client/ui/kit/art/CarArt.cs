@@ -73,7 +73,7 @@ public static class CarArt
         DrawBodyShading(canvas);
         canvas.Restore();
         canvas.Fill(EngineCover, livery.Secondary);
-        canvas.Fill(SunlitEdge, Theme.PanelEdgeLight.Alpha(.45f));
+        canvas.Fill(SunlitEdge, Theme.PanelEdgeHighlight.Alpha(.45f));
         canvas.Fill(Sidepod, Theme.Mix(livery.Primary, Theme.Dark0, .35f));
         canvas.Fill(FrontWing, livery.Secondary);
         if (hasDriver)
@@ -102,7 +102,7 @@ public static class CarArt
     }
 
     private static void DrawBodyShading(SKCanvas canvas) => canvas.Fill(new SKRect(0, 20, 400, 110), SKShader.CreateLinearGradient(new(0, 26), new(0, 104),
-        [Theme.PanelEdgeLight.Alpha(.3f), SKColors.Transparent, Theme.Dark0.Alpha(.45f)], [0, .45f, 1], SKShaderTileMode.Clamp));
+        [Theme.PanelEdgeHighlight.Alpha(.3f), SKColors.Transparent, Theme.Dark0.Alpha(.45f)], [0, .45f, 1], SKShaderTileMode.Clamp));
 
     private static void DrawWheel(SKCanvas canvas, float x, float y, float radius, float light, bool isFast)
     {

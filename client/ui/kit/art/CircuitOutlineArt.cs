@@ -28,12 +28,12 @@ public static class CircuitOutlineArt
     public static Outline FromCentreLine(IReadOnlyList<SKPoint> points)
     {
         float left = points.Min(p => p.X), right = points.Max(p => p.X), top = points.Min(p => p.Y), bottom = points.Max(p => p.Y);
-        var isTurned = bottom - top > right - left;
-        var (width, height) = isTurned ? (bottom - top, right - left) : (right - left, bottom - top);
+        var shouldRotate = bottom - top > right - left;
+        var (width, height) = shouldRotate ? (bottom - top, right - left) : (right - left, bottom - top);
         var scale = Math.Min(184 / Math.Max(width, 1), 124 / Math.Max(height, 1));
         var fittedPoints = points.Select(p =>
         {
-            var (x, y) = isTurned ? (p.Y - (top + bottom) / 2, (left + right) / 2 - p.X) : (p.X - (left + right) / 2, p.Y - (top + bottom) / 2);
+            var (x, y) = shouldRotate ? (p.Y - (top + bottom) / 2, (left + right) / 2 - p.X) : (p.X - (left + right) / 2, p.Y - (top + bottom) / 2);
             return new SKPoint(100 + x * scale, 70 + y * scale);
         }).ToArray();
         using var builder = new SKPathBuilder();

@@ -155,7 +155,7 @@ public static class FlagArt
 }
 
 /// <summary>The countries, numbered in the order of <c>flags.txt</c>.</summary>
-public static class Countries
+public static class CountryList
 {
     private static readonly string[] CountryNames = [.. FlagArt.CountryNames];
 

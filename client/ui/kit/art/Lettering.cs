@@ -9,7 +9,7 @@ public static class Lettering
     {
         var fonts = _fontCache ??= [];
         if (!fonts.TryGetValue((weight, size, isSlanted), out var font))
-            fonts[(weight, size, isSlanted)] = font = Fonts.CreateFont(new TextStyle(size, size, weight, 75, isSlanted ? Theme.Slant : 0));
+            fonts[(weight, size, isSlanted)] = font = Fonts.CreateFont(new TextStyle(size, size, weight, 75, isSlanted ? Theme.SlantPerHeight : 0));
         return font;
     }
 

@@ -2,7 +2,7 @@ using SkiaSharp;
 
 /// <summary>What a team's badge looks like: the shape of its background, how the background is divided, and the emblem on it.</summary>
 public readonly record struct LogoLook(
-    string Field, string Charge, string FieldDivision, SKColor Primary, SKColor Secondary, SKColor Tertiary);
+    string Field, string Charge, string BackgroundDivision, SKColor Primary, SKColor Secondary, SKColor Tertiary);
 
 /// <summary>Draws team badges in a square of 100, from the backgrounds and emblems in <c>logos.txt</c>.</summary>
 public static class LogoArt
@@ -27,7 +27,7 @@ public static class LogoArt
         canvas.Save();
         canvas.ClipPath(field, antialias: true);
         canvas.Fill(new SKRect(0, 0, 100, 100), look.Primary);
-        switch (look.FieldDivision)
+        switch (look.BackgroundDivision)
         {
             case "lean":
                 using (var rightHalf = Shapes.Polygon((76, 0, 0), (101, 0, 0), (101, 100, 0), (51, 100, 0)))

@@ -59,7 +59,7 @@ public static class MachineArt
             canvas.Restore();
         }
         canvas.DrawDisc(x, y, radius * .84f, colour);
-        using var light = new SKPaint { IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = radius * .13f, Color = Theme.PanelEdgeLight.Alpha(.55f) };
+        using var light = new SKPaint { IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = radius * .13f, Color = Theme.PanelEdgeHighlight.Alpha(.55f) };
         var edgeRadius = radius * .74f;
         canvas.DrawArc(new SKRect(x - edgeRadius, y - edgeRadius, x + edgeRadius, y + edgeRadius), -78, 62, false, light);
         canvas.DrawDisc(x, y, radius * .6f, DarkMetal);
@@ -103,7 +103,7 @@ public sealed class MachinePicture : CachedGraphic
 {
     public Machine Kind { get; set { if (field != value) { field = value; Invalidate(); } } }
     public SKColor Top { get; set { if (field != value) { field = value; Invalidate(); } } } = Theme.FromHex("243A55");
-    public SKColor BottomColour { get; set { if (field != value) { field = value; Invalidate(); } } } = Theme.FromHex("2E6A70");
+    public SKColor BackgroundBottomColour { get; set { if (field != value) { field = value; Invalidate(); } } } = Theme.FromHex("2E6A70");
     public SKColor Glow { get; set { if (field != value) { field = value; Invalidate(); } } }
     public SKColor MainColour { get; set { if (field != value) { field = value; Invalidate(); } } } = Theme.FromHex("FF7A45");
 
@@ -113,8 +113,8 @@ public sealed class MachinePicture : CachedGraphic
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
         canvas.Save();
-        using (var head = new SKRoundRect(new SKRect(0, 0, box.Width, box.Height + 8), Theme.PanelCorner)) canvas.ClipRoundRect(head, antialias: true);
-        canvas.Fill(box, Shapes.Down(box, Top, BottomColour));
+        using (var head = new SKRoundRect(new SKRect(0, 0, box.Width, box.Height + 8), Theme.PanelCornerRadius)) canvas.ClipRoundRect(head, antialias: true);
+        canvas.Fill(box, Shapes.Down(box, Top, BackgroundBottomColour));
         if (Glow.Alpha > 0)
             canvas.Fill(box, SKShader.CreateRadialGradient(new(box.Width * At, box.Height * .82f), box.Height, [Glow, Glow.WithAlpha(0)], null, SKShaderTileMode.Clamp));
         canvas.Restore();

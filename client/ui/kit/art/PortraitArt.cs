@@ -32,7 +32,7 @@ public static class PortraitArt
     private static readonly Lazy<Dictionary<string, SKPath>> Parts = new(Load);
     private static readonly Dictionary<string, (bool Line, SKColor Colour)> GlassesColoursByName = [];
 
-    private static readonly SKColor Dusk = Theme.FromHex("2B1A3E"), Low = Theme.FromHex("2B1220"), Night = Theme.FromHex("150C20");
+    private static readonly SKColor DuskColour = Theme.FromHex("2B1A3E"), Low = Theme.FromHex("2B1220"), Night = Theme.FromHex("150C20");
     private static readonly SKColor Sun = Theme.FromHex("FFC79A"), Warm = Theme.FromHex("FFB98A");
     private static readonly SKColor[] HairColours =
         [.. "1E1A20 3B2620 6B4228 D9B06A B5482A 8C8A90".Split(' ').Select(Theme.FromHex)];
@@ -128,7 +128,7 @@ public static class PortraitArt
             Sponsor(canvas, 110, stripeColour, sleeveColour);
         }
         canvas.Fill(new SKRect(0, 140, 200, 206),
-            Shapes.HorizontalGradient(new SKRect(8, 0, 192, 0), [Dusk.Alpha(.52f), Dusk.Alpha(.05f), Warm.Alpha(.26f)], [0, .55f, 1]));
+            Shapes.HorizontalGradient(new SKRect(8, 0, 192, 0), [DuskColour.Alpha(.52f), DuskColour.Alpha(.05f), Warm.Alpha(.26f)], [0, .55f, 1]));
         canvas.Restore();
 
         canvas.Fill(Part("neck")!, skinShade);
@@ -142,7 +142,7 @@ public static class PortraitArt
         canvas.Fill(collar, look.Tertiary);
         canvas.Save();
         canvas.ClipPath(collar, antialias: true);
-        canvas.Fill(new SKRect(60, 130, 100, 180), Dusk.Alpha(.35f));
+        canvas.Fill(new SKRect(60, 130, 100, 180), DuskColour.Alpha(.35f));
         canvas.Restore();
     }
 
@@ -243,14 +243,14 @@ public static class PortraitArt
     /// Draws the person that a page is about as if he stood in the garage, with evening light from the right and cold lamplight
     /// from the left.
     /// </summary>
-    public static void DrawInGarage(SKCanvas canvas, in PortraitLook look)
+    public static void DrawPersonInGarageLight(SKCanvas canvas, in PortraitLook look)
     {
         using var recorder = new SKPictureRecorder();
         Draw(recorder.BeginRecording(new SKRect(-20, -20, 220, 220)), look);
         using var person = recorder.EndRecording();
         canvas.SaveLayer();
         canvas.DrawPicture(person);
-        using (var garageLight = new SKPaint { BlendMode = SKBlendMode.SrcATop, IsDither = true, Shader = Shapes.HorizontalGradient(new SKRect(30, 0, 170, 0), [Dusk.Alpha(.46f), Dusk.Alpha(0), Warm.Alpha(.2f)], [0, .5f, 1]) })
+        using (var garageLight = new SKPaint { BlendMode = SKBlendMode.SrcATop, IsDither = true, Shader = Shapes.HorizontalGradient(new SKRect(30, 0, 170, 0), [DuskColour.Alpha(.46f), DuskColour.Alpha(0), Warm.Alpha(.2f)], [0, .5f, 1]) })
             canvas.DrawRect(-20, -20, 240, 240, garageLight);
         Outline(canvas, person, Sun.Alpha(.9f), -2.6f, 1.4f);
         Outline(canvas, person, Theme.FromHex("8FB8FF").Alpha(.5f), 1.7f, 1.2f);

@@ -21,17 +21,17 @@ public static class Shapes
     }
 
     /// <summary>Creates a box with slanted sides: its top is shifted to the right, and its bottom to the left.</summary>
-    public static SKPath SlantedBox(SKRect box, float radius = Theme.SlantedCorner)
+    public static SKPath SlantedBox(SKRect box, float radius = Theme.SlantedCornerRadius)
     {
-        var shift = box.Height * Theme.Slant / 2;
-        return Polygon((box.Left + shift, box.Top, radius), (box.Right + shift, box.Top, radius),
-            (box.Right - shift, box.Bottom, radius), (box.Left - shift, box.Bottom, radius));
+        var slantOffset = box.Height * Theme.SlantPerHeight / 2;
+        return Polygon((box.Left + slantOffset, box.Top, radius), (box.Right + slantOffset, box.Top, radius),
+            (box.Right - slantOffset, box.Bottom, radius), (box.Left - slantOffset, box.Bottom, radius));
     }
 
     /// <summary>The shape of the main button: upright at the left, slanted at the right.</summary>
     public static SKPath Forward(SKRect box) => Polygon(
-        (box.Left, box.Top, Theme.Corner), (box.Right, box.Top, Theme.SlantedCorner),
-        (box.Right - box.Height * Theme.Slant, box.Bottom, Theme.SlantedCorner), (box.Left, box.Bottom, Theme.Corner));
+        (box.Left, box.Top, Theme.CornerRadius), (box.Right, box.Top, Theme.SlantedCornerRadius),
+        (box.Right - box.Height * Theme.SlantPerHeight, box.Bottom, Theme.SlantedCornerRadius), (box.Left, box.Bottom, Theme.CornerRadius));
 
     public static SKShader Down(SKRect box, SKColor topColour, SKColor bottomColour) => SKShader.CreateLinearGradient(
         new(0, box.Top), new(0, box.Bottom), [topColour, bottomColour], SKShaderTileMode.Clamp);

@@ -4,7 +4,7 @@ using SkiaSharp;
 public static class TitleArt
 {
     private const string Name = "UNDERCUT";
-    private const float CutSlope = .045f;
+    private const float NameCutSlope = .045f;
 
     /// <summary>
     /// Draws the title picture over the evening sky of the first pages. <paramref name="horizon"/> is how far down the horizon
@@ -14,7 +14,7 @@ public static class TitleArt
     {
         var scale = Math.Min(page.Width / 1280, page.Height / 720);
         var roadY = page.Top + page.Height * horizon;
-        DrawStreaks(canvas, page, roadY, scale);
+        DrawRoadLightStreaks(canvas, page, roadY, scale);
         CarArt.Race(canvas, page.MidX + 208 * scale, roadY - 66 * scale, 1f * scale, new(Theme.FromHex("D0303A"), Theme.FromHex("F4EFE6"), Theme.FromHex("16181F"), Theme.Dark1), 11);
         CarArt.Race(canvas, page.MidX - 584 * scale, roadY - 56 * scale, 1.26f * scale, new(Theme.FromHex("138A84"), Theme.FromHex("F2EDE2"), Theme.FromHex("FF7A33"), Theme.Dark1), 1);
         DrawWordmark(canvas, page.MidX, page.Top + page.Height * 236 / 720, 172 * scale, page);
@@ -24,7 +24,7 @@ public static class TitleArt
     public static void DrawWordmark(SKCanvas canvas, float x, float y, float size, SKRect page)
     {
         var width = Lettering.GetFont(900, size, isSlanted: true).MeasureText(Name);
-        float At(float atX) => y + size * .075f - (atX - x) * CutSlope;
+        float At(float atX) => y + size * .075f - (atX - x) * NameCutSlope;
         var gap = size * .022f;
 
         for (var part = 0; part < 2; part++)
@@ -44,7 +44,7 @@ public static class TitleArt
     }
 
     /// <summary>Draws streaks of light on the road, which make the cars look fast.</summary>
-    public static void DrawStreaks(SKCanvas canvas, SKRect page, float roadY, float scale)
+    public static void DrawRoadLightStreaks(SKCanvas canvas, SKRect page, float roadY, float scale)
     {
         var seed = 11u;
         float Next() => (seed = seed * 1664525 + 1013904223) / (float)uint.MaxValue;
@@ -54,7 +54,7 @@ public static class TitleArt
             var (y, length) = (roadY + (16 + nearness * nearness * 190) * scale, (90 + 420 * nearness * Next()) * scale);
             var x = page.Left - length + Next() * (page.Width + length);
             var streak = new SKRect(x, y, x + length, y + (1 + nearness * 2.2f) * scale);
-            canvas.Fill(streak, Shapes.HorizontalGradient(streak, [Theme.PanelEdgeLight.Alpha(0), Theme.PanelEdgeLight.Alpha(.05f + .12f * (1 - nearness)), Theme.PanelEdgeLight.Alpha(0)]));
+            canvas.Fill(streak, Shapes.HorizontalGradient(streak, [Theme.PanelEdgeHighlight.Alpha(0), Theme.PanelEdgeHighlight.Alpha(.05f + .12f * (1 - nearness)), Theme.PanelEdgeHighlight.Alpha(0)]));
         }
     }
 }

@@ -55,7 +55,7 @@ public static class TyreArt
             canvas.Restore();
         }
         paint.StrokeWidth = 3;
-        paint.Shader = SKShader.CreateSweepGradient(new(0, 0), [Theme.PanelEdgeLight.Alpha(0), Theme.PanelEdgeLight.Alpha(.0f), Theme.PanelEdgeLight.Alpha(.5f), Theme.PanelEdgeLight.Alpha(0)], [0, .72f, .86f, 1]);
+        paint.Shader = SKShader.CreateSweepGradient(new(0, 0), [Theme.PanelEdgeHighlight.Alpha(0), Theme.PanelEdgeHighlight.Alpha(.0f), Theme.PanelEdgeHighlight.Alpha(.5f), Theme.PanelEdgeHighlight.Alpha(0)], [0, .72f, .86f, 1]);
         canvas.DrawCircle(0, 0, 129, paint);
         paint.Shader = null;
 

@@ -13,7 +13,7 @@ public sealed class WorldMap : Graphic
     /// The land on the map: each # is a dot, and each line is a row of dots, from north to south. Based on the free maps of
     /// Natural Earth.
     /// </summary>
-    private static readonly string[] LandRows = """
+    private static readonly string[] AsciiMapRows = """
                                   #       ## ####   ####################                                                ###
                                #        # ## ###         ##############                               #           ############          #
                               ########  ### ######        #############                              #     ## ######################    ####
@@ -79,11 +79,11 @@ public sealed class WorldMap : Graphic
 
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {
-        if (_paintedSize != rect.Size) (_paintedSize, _landDots) = (rect.Size, [.. CreateDots(rect.Width * Step / 360)]);
+        if (_paintedSize != rect.Size) (_paintedSize, _landDots) = (rect.Size, [.. CreateLandDots(rect.Width * Step / 360)]);
         using var paint = new SKPaint { Color = Color, StrokeWidth = rect.Width * Step / 360 * .66f, StrokeCap = SKStrokeCap.Round, IsAntialias = true };
         canvas.DrawPoints(SKPointMode.Points, _landDots, paint);
     }
 
-    private static IEnumerable<SKPoint> CreateDots(float step) => LandRows.SelectMany((line, row) =>
+    private static IEnumerable<SKPoint> CreateLandDots(float step) => AsciiMapRows.SelectMany((line, row) =>
         line.Select((sign, column) => (sign, At: new SKPoint((column + .5f) * step, (row + .5f) * step))).Where(dot => dot.sign == '#').Select(dot => dot.At));
 }

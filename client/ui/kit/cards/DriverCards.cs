@@ -4,16 +4,16 @@ using SkiaSharp;
 /// <summary>The data that a driver's card shows.</summary>
 public sealed record DriverCardData(string First, string Last, string Country, int Rating, int Quality, int Level, int[] Stats, PortraitLook Portrait)
 {
-    /// <param name="isOwn">
+    /// <param name="isPlayersDriver">
     /// Whether the driver wears the colours of the player's team. If null, he does if he is one of the player's drivers. Set it to
     /// false for another team that has the same driver.
     /// </param>
-    public static DriverCardData FromDriver(DriverBalanceData driver, int level = 1, bool? isOwn = null)
+    public static DriverCardData FromDriver(DriverBalanceData driver, int level = 1, bool? isPlayersDriver = null)
     {
         var team = driver.Portrait is { Length: > 7 } code ? code[7] : 0;
-        var colours = ((isOwn ?? UICharacterPortrait.IsPlayersDriver(driver)) ? UICharacterPortraitBody.GetPlayersStaffColours() : UICharacterPortraitBody.TeamColours(team))
+        var colours = ((isPlayersDriver ?? UICharacterPortrait.IsPlayersDriver(driver)) ? UICharacterPortraitBody.GetPlayersStaffColours() : UICharacterPortraitBody.TeamColours(team))
             ?? new(Theme.Bone, Theme.Bone2, Theme.Bone3);
-        return new(driver.FirstName, driver.LastName, Countries.GetName(driver.Nationality), driver.GetOverallStat(), driver.GetQuality(), level, driver.Stats,
+        return new(driver.FirstName, driver.LastName, CountryList.GetName(driver.Nationality), driver.GetOverallStat(), driver.GetQuality(), level, driver.Stats,
             colours.On(PortraitCodeConverter.Decode(driver.Portrait)));
     }
 }
@@ -40,15 +40,15 @@ public sealed class QualityStrip : Graphic
     public QualityStrip() => CatchesTouches = false;
 
     public int Quality { get; set { if (field != value) { field = value; Repaint(); } } }
-    public float FaceWidth { get; set; } = 92;
+    public float PortraitWidth { get; set; } = 92;
 
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {
         _control ??= Node.GetAbove<Control>();
         var opacity = 1 - (_control?.VisualState.On ?? 0);
         if (opacity <= 0) return;
-        var colour = Theme.Quality(Quality).Deep;
-        var run = new SKRect(FaceWidth, 0, FaceWidth + (rect.Width - FaceWidth) * .5f, rect.Height);
+        var colour = Theme.Quality(Quality).Dark;
+        var run = new SKRect(PortraitWidth, 0, PortraitWidth + (rect.Width - PortraitWidth) * .5f, rect.Height);
         canvas.Fill(run, Shapes.HorizontalGradient(run, [colour.Alpha(.85f * opacity), colour.Alpha(0)]));
     }
 }
@@ -61,7 +61,7 @@ public sealed class HeadPortrait : CachedGraphic
 
     /// <summary>The team's colour, shown behind the head instead of the sky; null for the sky.</summary>
     public SKColor? Team { get; set { if (field != value) { field = value; Invalidate(); } } }
-    public float Corner { get; set { field = value; Invalidate(); } } = Theme.Corner;
+    public float Corner { get; set { field = value; Invalidate(); } } = Theme.CornerRadius;
 
     /// <summary>
     /// Whether the portrait is above its text instead of to the left of it. Only the corners away from the text are round.
@@ -140,7 +140,7 @@ public sealed class DriverCard : UIElement
         card.Painter = static (canvas, rect) =>
         {
             Shadow.Panel.Draw(canvas, rect);
-            canvas.Fill(rect, Theme.FromHex("161927"), Theme.PanelCorner);
+            canvas.Fill(rect, Theme.FromHex("161927"), Theme.PanelCornerRadius);
         };
         ui.Box(upperPart =>
         {
@@ -177,9 +177,9 @@ public sealed class DriverCard : UIElement
                 }, 6);
             }
         }, 60, 24, 3, 0, true).AlongBottom(48, 9, 12, 6);
-        ui.Put<Graphic>("Edge", out var edge).Fill();
-        edge.CatchesTouches = false;
-        edge.Painter = (canvas, rect) => canvas.Outline(rect, Theme.Quality(sky.Quality).Light.Alpha(.16f), 1, Theme.PanelCorner);
+        ui.Put<Graphic>("Edge", out var cardEdge).Fill();
+        cardEdge.CatchesTouches = false;
+        cardEdge.Painter = (canvas, rect) => canvas.Outline(rect, Theme.Quality(sky.Quality).Light.Alpha(.16f), 1, Theme.PanelCornerRadius);
         // The cards of the rarest drivers shimmer while they move.
         ui.Put("Shine", out _shineGraphic).Fill(1, 1, 1, 1);
         _shineGraphic.CatchesTouches = false;

@@ -1,15 +1,15 @@
 using SkiaSharp;
 
 /// <summary>One line on a card: an icon, a name and a value, such as an engine's reliability.</summary>
-public readonly record struct CardFact(string Icon, string Name, string Value, SKColor? Colour = null);
+public readonly record struct CardStatLine(string Icon, string Name, string Value, SKColor? Colour = null);
 
 /// <summary>A card with a picture at the top, a title, up to three facts, and other content at the bottom.</summary>
 public abstract class PictureCard : UIElement
 {
     public Label title;
-    public Label[] factNames, factValues;
-    public Icon[] factIcons;
-    protected Node[] FactRows = [];
+    public Label[] statNames, statValues;
+    public Icon[] statIcons;
+    protected Node[] StatRows = [];
 
     protected void LayoutPictureAndTitle(Ui ui, float width)
     {
@@ -17,9 +17,9 @@ public abstract class PictureCard : UIElement
         ui.Node.Add<SurfaceGraphic>();
     }
 
-    protected void LayoutFacts(Ui ui, float y, int count)
+    protected void LayoutStats(Ui ui, float y, int count)
     {
-        (factNames, factValues, factIcons, FactRows) = (new Label[count], new Label[count], new Icon[count], new Node[count]);
+        (statNames, statValues, statIcons, StatRows) = (new Label[count], new Label[count], new Icon[count], new Node[count]);
         ui.Column(column =>
         {
             for (var i = 0; i < count; i++)
@@ -27,23 +27,23 @@ public abstract class PictureCard : UIElement
                 var index = i;
                 column.Row(row =>
                 {
-                    row.Icon(out factIcons[index], "", 18, TextColour.Faint);
-                    row.TextLine(out factNames[index]).Grow();
-                    row.Value(out factValues[index]);
-                }).Height(26).GetNode(out FactRows[index]);
+                    row.Icon(out statIcons[index], "", 18, TextColour.Faint);
+                    row.TextLine(out statNames[index]).Grow();
+                    row.Value(out statValues[index]);
+                }).Height(26).GetNode(out StatRows[index]);
             }
         }, 0).AlongTop(count * 26, y, 16, 16);
     }
 
-    protected void Fill(IReadOnlyList<CardFact> facts)
+    protected void Fill(IReadOnlyList<CardStatLine> stats)
     {
-        for (var i = 0; i < FactRows.Length; i++)
+        for (var i = 0; i < StatRows.Length; i++)
         {
-            FactRows[i].SetActive(i < facts.Count);
-            if (i >= facts.Count) continue;
-            factIcons[i].Name = facts[i].Icon;
-            factNames[i].SetLocalisedText(facts[i].Name);
-            (factValues[i].Text, factValues[i].Color) = (facts[i].Value, facts[i].Colour ?? Theme.Bone);
+            StatRows[i].SetActive(i < stats.Count);
+            if (i >= stats.Count) continue;
+            statIcons[i].Name = stats[i].Icon;
+            statNames[i].SetLocalisedText(stats[i].Name);
+            (statValues[i].Text, statValues[i].Color) = (stats[i].Value, stats[i].Colour ?? Theme.Bone);
         }
     }
 }
@@ -57,8 +57,8 @@ public sealed class UIEngineInfoWidget : PictureCard
     public LogoGraphic enginesLogo;
     public Label value, maximum, engineMark;
     public Icon maxLevelObject;
-    public Icon[] traitIcons, traitLocks;
-    public UIEngineModeSlot[] modes;
+    public Icon[] traitIcons, traitLockIcons;
+    public UIEngineModeSlot[] engineModeSlots;
 
     private const int MaxTraits = 4;
 
@@ -86,21 +86,21 @@ public sealed class UIEngineInfoWidget : PictureCard
         }, 6).BottomLeft(16, 216, 200, 40);
 
         // If a page makes the card higher, only the picture gets higher.
-        LayoutFacts(ui, 0, 3);
-        new PlacedElement(FactRows[0].Parent!).AlongBottom(78, 117, 16, 16);
-        (traitIcons, traitLocks) = (new Icon[MaxTraits], new Icon[MaxTraits]);
+        LayoutStats(ui, 0, 3);
+        new PlacedElement(StatRows[0].Parent!).AlongBottom(78, 117, 16, 16);
+        (traitIcons, traitLockIcons) = (new Icon[MaxTraits], new Icon[MaxTraits]);
         for (var i = 0; i < MaxTraits; i++)
         {
-            new Ui(FactRows[2]).Icon(out traitLocks[i], "lock", 12, TextColour.Soft);
-            new Ui(FactRows[2]).Icon(out traitIcons[i], "star", 22);
+            new Ui(StatRows[2]).Icon(out traitLockIcons[i], "lock", 12, TextColour.Soft);
+            new Ui(StatRows[2]).Icon(out traitIcons[i], "star", 22);
         }
         // Show the engine modes in two columns. An engine has two modes for each slot, so both modes of a slot are side by side.
-        ui.Grid(grid => modes = grid.AddMany<UIEngineModeSlot>(6), 142, 26, 2, 4, true).AlongBottom(86, 16, 16, 16);
+        ui.Grid(grid => engineModeSlots = grid.AddMany<UIEngineModeSlot>(6), 142, 26, 2, 4, true).AlongBottom(86, 16, 16, 16);
     }
 
     /// <param name="makerText">The text in place of the maker's flag, for an engine that the team has built itself; otherwise empty.</param>
-    public void Setup(string name, string country, int now, int maxValue, EngineLook look, IReadOnlyList<CardFact> facts, IReadOnlyList<(string Icon, SKColor Colour, bool IsLocked)> traits,
-        IReadOnlyList<(EngineMode Mode, bool IsOpen)> engineModes, bool isBest = false, LogoLook logo = default, string makerText = "")
+    public void Setup(string name, string country, int now, int maxValue, EngineLook look, IReadOnlyList<CardStatLine> stats, IReadOnlyList<(string Icon, SKColor Colour, bool IsLocked)> traits,
+        IReadOnlyList<(EngineMode Mode, bool IsOpen)> engineModes, bool isAtMaxLevel = false, LogoLook logo = default, string makerText = "")
     {
         title.Text = name;
         flag.SetActive(makerText.Length == 0);
@@ -109,15 +109,15 @@ public sealed class UIEngineInfoWidget : PictureCard
         enginesLogo.Look = logo;
         engineMark.Text = makerText;
         var skyGradient = new UIEngineColours(look.First, look.Second).gradient;
-        (picture.Top, picture.BottomColour, picture.Glow) = (skyGradient.From, skyGradient.To, look.First.Alpha(.5f));
+        (picture.Top, picture.BackgroundBottomColour, picture.Glow) = (skyGradient.From, skyGradient.To, look.First.Alpha(.5f));
         stage.Show(Machine.Engine, look.First, look.Second, look.ShapeNumber);
         value.Text = $"{now}";
         maximum.SetLocalisedText(Texts.OfMaximum, maxValue);
-        maxLevelObject.SetActive(isBest);
-        Fill([.. facts, new("star", Texts.Traits, traits.Count == 0 ? "-" : "")]);
+        maxLevelObject.SetActive(isAtMaxLevel);
+        Fill([.. stats, new("star", Texts.Traits, traits.Count == 0 ? "-" : "")]);
         Ui.Fill(traitIcons, traits.Take(MaxTraits).ToArray(), static (icon, trait) => (icon.Name, icon.Color, _) = trait);
-        for (var i = 0; i < MaxTraits; i++) traitLocks[i].SetActive(i < traits.Count && traits[i].IsLocked);
-        Ui.Fill(modes, engineModes, (slot, mode) => slot.Setup(mode.Mode, mode.IsOpen));
+        for (var i = 0; i < MaxTraits; i++) traitLockIcons[i].SetActive(i < traits.Count && traits[i].IsLocked);
+        Ui.Fill(engineModeSlots, engineModes, (slot, mode) => slot.Setup(mode.Mode, mode.IsOpen));
     }
 }
 
@@ -135,8 +135,8 @@ public sealed class UIEngineModeSlot : UIElement
     {
         ui.Node.Add<Graphic>().Painter = (canvas, rect) =>
         {
-            if (_isUnlocked) canvas.Fill(rect, Shapes.Down(rect, Theme.Dark3Top, Theme.Dark3Bottom), Theme.Corner);
-            else canvas.Outline(rect, Theme.CardOutline, 1.5f, Theme.Corner);
+            if (_isUnlocked) canvas.Fill(rect, Shapes.Down(rect, Theme.Dark3Top, Theme.Dark3Bottom), Theme.CornerRadius);
+            else canvas.Outline(rect, Theme.CardOutline, 1.5f, Theme.CornerRadius);
         };
         ui.Row(row =>
         {
@@ -173,7 +173,7 @@ public sealed class UIPart : PictureCard
         (stage.IsDrawnOnce, stage.Yaw) = (true, 34);
         ui.Row(row => row.PartLevel(out level)).At(12, 12, 170, 26);
         ui.Heading(out title).AlongTop(26, 162, 16, 16);
-        LayoutFacts(ui, 196, 2);
+        LayoutStats(ui, 196, 2);
         ui.Row(buttonRow =>
         {
             buttonRow.Button(out swapButton, Texts.Swap).Pad(8, 0, 8, 0).Grow();
@@ -181,11 +181,11 @@ public sealed class UIPart : PictureCard
         }, 8).AlongBottom(48, 12, 12, 12);
     }
 
-    public void Setup(Machine part, string name, int partLevel, IReadOnlyList<CardFact> facts)
+    public void Setup(Machine part, string name, int partLevel, IReadOnlyList<CardStatLine> stats)
     {
         stage.ShowOwnPart(part, partLevel);
         title.SetLocalisedText(name);
         level.Setup(partLevel);
-        Fill(facts);
+        Fill(stats);
     }
 }

@@ -57,7 +57,7 @@ public sealed class MachineView : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Put("Drawn", out _drawing).Fill();
-        (_drawing.Top, _drawing.BottomColour) = (SKColors.Transparent, SKColors.Transparent);
+        (_drawing.Top, _drawing.BackgroundBottomColour) = (SKColors.Transparent, SKColors.Transparent);
         ui.Put("Machine", out image).Fill();
         image.CatchesTouches = false;
         image.SetActive(false);
@@ -72,7 +72,7 @@ public sealed class MachineView : UIElement
         (_cameraRotation.target, _cameraRotation.RotationSpeed, _cameraRotation.Enabled) = (_sceneRoot, 26, false);
         _orbitCamera = _camera.Node.Add<GenericOrbitCamera>();
         (_orbitCamera.Enabled, _orbitCamera.defaultYaw, _orbitCamera.pitchClamp, _orbitCamera.orbitSpeedModifier, _orbitCamera.autoOrbitSpeed) = (false, 90, new(4, 60), new(.12f, .08f), 0);
-        (_camera.FieldOfView, _camera.Clear, _camera.ClearColor, _camera.Atmosphere, _camera.ReflectingFloorHeight) = (22, CameraClear.Color, SKColors.Transparent, Light, null);
+        (_camera.FieldOfView, _camera.Clear, _camera.ClearColor, _camera.Atmosphere, _camera.ReflectingFloorHeight) = (22, CameraBackground.Color, SKColors.Transparent, Light, null);
     }
 
     private static Material AddLamps(Material material)
@@ -227,9 +227,9 @@ public sealed class BackgroundSun : Graphic
         canvas.Save();
         canvas.ClipRect(rect);
         SkyArt.DrawRays(canvas, rect, centre, Colours.Light.Alpha(.07f), 22);
-        canvas.Fill(rect, SKShader.CreateRadialGradient(centre, Radius * 2.2f, [Colours.Light.Alpha(.7f), Colours.Mid.Alpha(.42f), Colours.Mid.Alpha(0)], [0, .42f, 1], SKShaderTileMode.Clamp));
+        canvas.Fill(rect, SKShader.CreateRadialGradient(centre, Radius * 2.2f, [Colours.Light.Alpha(.7f), Colours.Medium.Alpha(.42f), Colours.Medium.Alpha(0)], [0, .42f, 1], SKShaderTileMode.Clamp));
         var sun = Shapes.At(centre.X - Radius, centre.Y - Radius, Radius * 2, Radius * 2);
-        canvas.Fill(sun, Shapes.Down(sun, Theme.Mix(Colours.Light, Colours.Mid, .35f), Theme.Mix(Colours.Mid, Colours.Deep, .25f)), Radius);
+        canvas.Fill(sun, Shapes.Down(sun, Theme.Mix(Colours.Light, Colours.Medium, .35f), Theme.Mix(Colours.Medium, Colours.Dark, .25f)), Radius);
         canvas.Restore();
     }
 }

@@ -48,8 +48,8 @@ public sealed class ResearchTree : UIElement
     private Label[] _headerLabels = [];
     private int _rowCount;
     private ResearchTreeBackground _connectingLines = null!;
-    private Label _noteLabel = null!;
-    private int _noteColumn;
+    private Label _columnNoteLabel = null!;
+    private int _noteColumnIndex;
     private ToggleGroup _toggleGroup = null!;
     private SKSize _laidOutSize;
     private ResearchNode? _nodeToScrollTo;
@@ -71,14 +71,14 @@ public sealed class ResearchTree : UIElement
         var content = new Ui(view.Content);
         content.Put("Lines", out _connectingLines).Fill();
         _connectingLines.Tree = this;
-        content.Text(out _noteLabel, "", TextStyles.SlantedNameSmall, TextColour.Soft, Align.Centre);
+        content.Text(out _columnNoteLabel, "", TextStyles.SlantedNameSmall, TextColour.Soft, Align.Centre);
         _toggleGroup = view.Content.Add<ToggleGroup>();
     }
 
     /// <summary>Shows a note below a column's header, such as when the column will open.</summary>
-    public void ShowNote(int column, string text)
+    public void ShowColumnNote(int column, string text)
     {
-        (_noteColumn, _noteLabel.Text) = (column, text);
+        (_noteColumnIndex, _columnNoteLabel.Text) = (column, text);
         _laidOutSize = default;
     }
 
@@ -153,7 +153,7 @@ public sealed class ResearchTree : UIElement
         view.Content.Rect.PlaceTopLeft(0, 0, ColumnWidth * _headers.Length, size.Height);
         view.Offset = Vector2.Clamp(scrollOffset, default, view.Range);
         for (var i = 0; i < _headerLabels.Length; i++) _headerLabels[i].Node.Rect.PlaceTopLeft(GetColumnX(i), 10, ColumnWidth, 22);
-        _noteLabel.Node.Rect.PlaceTopLeft(GetColumnX(_noteColumn), 31, ColumnWidth, 18);
+        _columnNoteLabel.Node.Rect.PlaceTopLeft(GetColumnX(_noteColumnIndex), 31, ColumnWidth, 18);
         for (var i = 0; i < nodes.Length; i++)
         {
             var centre = GetStepCentre(_steps[i]);
@@ -179,10 +179,10 @@ internal sealed class ResearchTreeBackground : Graphic
         // All open columns share one panel. The locked ones are darker.
         var open = tree.Headers.Count(static head => head.Open);
         var openColumnsEdge = tree.GetColumnX(open);
-        if (open < tree.Headers.Count) canvas.Fill(rect, Theme.Dark0.Alpha(.62f), Theme.PanelCorner);
+        if (open < tree.Headers.Count) canvas.Fill(rect, Theme.Dark0.Alpha(.62f), Theme.PanelCornerRadius);
         if (open > 0) SurfaceGraphic.Paint(canvas, rect with { Right = openColumnsEdge }, Surface.Panel);
         for (var i = 1; i < tree.Headers.Count; i++)
-            if (i != open) canvas.Fill(Shapes.At(tree.GetColumnX(i), 12, 1, rect.Height - 24), Theme.Line);
+            if (i != open) canvas.Fill(Shapes.At(tree.GetColumnX(i), 12, 1, rect.Height - 24), Theme.LineColour);
         for (var i = 0; i < tree.HeaderBackgroundColours.Length; i++)
         {
             using var headerBackground = Shapes.SlantedBox(Shapes.At((tree.GetColumnX(i) + tree.GetColumnX(i + 1)) / 2 - 20, 8, 40, 24));
@@ -272,14 +272,14 @@ internal sealed class ResearchNodeFace : ControlFace
             ResearchState.Waiting => (Theme.Dark3Top, Theme.Dark3Bottom),
             _ => (Theme.Dark1, Theme.Dark1),
         };
-        canvas.Fill(rect, Shapes.Down(rect, topColour, bottomColour), Theme.PanelCorner);
-        if (isBright) canvas.Outline(rect, Theme.Bone.Alpha(Step.State == ResearchState.Running ? .25f : .9f), 2, Theme.PanelCorner);
-        if (state.HoverAmount > 0) canvas.Fill(rect, Theme.Bone.Alpha(.08f * state.HoverAmount), Theme.PanelCorner);
+        canvas.Fill(rect, Shapes.Down(rect, topColour, bottomColour), Theme.PanelCornerRadius);
+        if (isBright) canvas.Outline(rect, Theme.Bone.Alpha(Step.State == ResearchState.Running ? .25f : .9f), 2, Theme.PanelCornerRadius);
+        if (state.HoverAmount > 0) canvas.Fill(rect, Theme.Bone.Alpha(.08f * state.HoverAmount), Theme.PanelCornerRadius);
         if (Step.State == ResearchState.Running)
         {
             // The line round the tile shows the progress of the step.
             using var outline = new SKPathBuilder();
-            outline.AddRoundRect(new SKRoundRect(rect.Inset(1.5f, 1.5f), Theme.PanelCorner - 1));
+            outline.AddRoundRect(new SKRoundRect(rect.Inset(1.5f, 1.5f), Theme.PanelCornerRadius - 1));
             using var path = outline.Detach();
             using var pathMeasure = new SKPathMeasure(path);
             using var part = new SKPathBuilder();
@@ -287,7 +287,7 @@ internal sealed class ResearchNodeFace : ControlFace
             using var progressPath = part.Detach();
             canvas.Stroke(progressPath, Theme.Bone, 3);
         }
-        if (state.On > 0) canvas.Fill(rect.Inset(-3 * state.On, -3 * state.On), Shapes.Down(rect, Theme.SelectedControlTop.Alpha(state.On), Theme.SelectedControlBottom.Alpha(state.On)), Theme.PanelCorner);
+        if (state.On > 0) canvas.Fill(rect.Inset(-3 * state.On, -3 * state.On), Shapes.Down(rect, Theme.SelectedControlTopColour.Alpha(state.On), Theme.SelectedControlBottomColour.Alpha(state.On)), Theme.PanelCornerRadius);
         var colour = state.On > .5f ? Theme.TextOnLight : Step.State switch
         {
             ResearchState.Done => Theme.GetTextColourOn(Done),

@@ -65,11 +65,11 @@ public sealed class RewardCell : UIElement
 public sealed class RewardBackground : CachedGraphic
 {
     private RewardLook _reward = new("", Theme.Bone, "");
-    private RewardState _state;
+    private RewardState _rewardState;
 
     public void Show(RewardLook reward, RewardState state)
     {
-        (_reward, _state) = (reward, state);
+        (_reward, _rewardState) = (reward, state);
         Invalidate();
     }
 
@@ -77,17 +77,17 @@ public sealed class RewardBackground : CachedGraphic
 
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
-        var colourStrength = _state switch { RewardState.Ready => 1f, RewardState.NotReached => .62f, RewardState.Locked => .5f, _ => .18f };
+        var colourStrength = _rewardState switch { RewardState.Ready => 1f, RewardState.NotReached => .62f, RewardState.Locked => .5f, _ => .18f };
         canvas.Save();
-        using (var shape = new SKRoundRect(box, Theme.PanelCorner)) canvas.ClipRoundRect(shape, antialias: true);
+        using (var shape = new SKRoundRect(box, Theme.PanelCornerRadius)) canvas.ClipRoundRect(shape, antialias: true);
         canvas.Fill(box, Theme.Dark2);
         PrizeArt.DrawBackground(canvas, box, Theme.Mix(Theme.Dark2, _reward.Colour, .1f * colourStrength), Theme.Mix(Theme.Dark2, _reward.Colour, .34f * colourStrength), _reward.Colour.Alpha(colourStrength));
-        if (_state == RewardState.Ready) SkyArt.DrawRays(canvas, box, new(box.MidX, box.Height * .56f), Theme.Bone.Alpha(.08f), 17);
+        if (_rewardState == RewardState.Ready) SkyArt.DrawRays(canvas, box, new(box.MidX, box.Height * .56f), Theme.Bone.Alpha(.08f), 17);
         var bottomArea = box with { Top = box.Bottom - 48 };
         canvas.Fill(bottomArea, Shapes.Down(bottomArea, Theme.Dark1.Alpha(0), Theme.Dark1.Alpha(.6f)));
         if (_reward.Sign.Length > 0)
         {
-            using var fade = new SKPaint { Color = SKColors.White.Alpha(_state == RewardState.Claimed ? .35f : 1) };
+            using var fade = new SKPaint { Color = SKColors.White.Alpha(_rewardState == RewardState.Claimed ? .35f : 1) };
             canvas.SaveLayer(fade);
             canvas.Translate(box.MidX, box.Bottom - 44);
             canvas.Scale(Math.Min(box.Width / 140, (box.Height - 44) / 96));
@@ -97,7 +97,7 @@ public sealed class RewardBackground : CachedGraphic
             canvas.Restore();
         }
         canvas.Restore();
-        if (_state == RewardState.Ready) canvas.Outline(box, Theme.Amber, 2, Theme.PanelCorner);
+        if (_rewardState == RewardState.Ready) canvas.Outline(box, Theme.Amber, 2, Theme.PanelCornerRadius);
         else SurfaceGraphic.DrawEdgeLight(canvas, box);
     }
 }

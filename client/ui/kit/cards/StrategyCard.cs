@@ -66,14 +66,14 @@ public sealed class StrategyPicture : CachedGraphic
 
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
-        using (var head = new SKRoundRect(new SKRect(0, 0, box.Width, box.Height + 8), Theme.PanelCorner)) canvas.ClipRoundRect(head, antialias: true);
+        using (var head = new SKRoundRect(new SKRect(0, 0, box.Width, box.Height + 8), Theme.PanelCornerRadius)) canvas.ClipRoundRect(head, antialias: true);
         var colours = Theme.Quality(Quality);
-        canvas.Fill(box, Shapes.Down(box, Theme.Mix(colours.Deep, colours.Mid, .2f), Theme.Mix(colours.Mid, colours.Light, .25f)));
+        canvas.Fill(box, Shapes.Down(box, Theme.Mix(colours.Dark, colours.Medium, .2f), Theme.Mix(colours.Medium, colours.Light, .25f)));
         if (PictureNumber > 1 || Sign.Length > 0)
         {
             // A large icon has the rays of the sun behind it.
             if (box.Height > 160) SkyArt.DrawRays(canvas, box, new(box.MidX, box.MidY), colours.Light.Alpha(.16f), 19);
-            canvas.DrawDisc(box.MidX, box.MidY, Math.Min(box.Width, box.Height) * .42f, Theme.Mix(colours.Mid, colours.Light, .3f).Alpha(.55f));
+            canvas.DrawDisc(box.MidX, box.MidY, Math.Min(box.Width, box.Height) * .42f, Theme.Mix(colours.Medium, colours.Light, .3f).Alpha(.55f));
             var size = Math.Min(box.Width, box.Height) * .54f;
             IconArt.Draw(canvas, Sign.Length > 0 ? Sign : IconNames[Math.Min(PictureNumber, 5)], Shapes.At(box.MidX - size / 2, box.MidY - size / 2, size, size), Theme.Bone);
             return;

@@ -29,7 +29,7 @@ public sealed class Tile : UIElement
                 var middleY = rect.Top + 32;
                 canvas.Fill(new SKRect(rect.Left, rect.Top, rect.Right, middleY), Shapes.Down(new SKRect(0, rect.Top, 1, middleY), BottomColour.Alpha(0), BottomColour));
                 canvas.Fill(new SKRect(rect.Left, middleY, rect.Right, rect.Bottom - 6), BottomColour);
-                canvas.Fill(new SKRect(rect.Left, middleY, rect.Right, rect.Bottom), BottomColour, Theme.PanelCorner);
+                canvas.Fill(new SKRect(rect.Left, middleY, rect.Right, rect.Bottom), BottomColour, Theme.PanelCornerRadius);
             };
             tile.Icon(out icon, "", 44).At(14, 12, 44, 44);
             tile.Name(out name).AlongBottom(22, 28, 14, 8);
@@ -95,20 +95,20 @@ public sealed class ShopCard : UIElement
 public sealed class TyreCard : UIElement
 {
     public Toggle toggle;
-    public TyreIcon wheel;
+    public TyreIcon tyreIcon;
     public Label name, text, qualifying, water, recommendedLabel, warning;
     public SegmentedBar speed;
-    private Node mFasterIcon = null!;
-    private ControlFace mFace = null!;
+    private Node mFasterTyreIcon = null!;
+    private ControlFace mControlFace = null!;
 
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Size = new(148, 176);
         ui.Choice(out toggle, ChoiceFace.ControlKind.Card, card =>
         {
-            card.Put("Wheel", out wheel).AlongTop(58, 8, 0, 0);
-            wheel.ShowsWholeWheel = true;
-            card.Icon("upgrade", 16, TextColour.Good).Right(8, 8, 16, 16).GetNode(out mFasterIcon);
+            card.Put("Wheel", out tyreIcon).AlongTop(58, 8, 0, 0);
+            tyreIcon.ShowsWholeWheel = true;
+            card.Icon("upgrade", 16, TextColour.Good).Right(8, 8, 16, 16).GetNode(out mFasterTyreIcon);
             card.Text(out name, "", TextStyles.NameMedium, alignment: Align.Centre).AlongTop(22, 68, 4, 4);
             card.Text(out text, "", TextStyles.Small, TextColour.Soft, Align.Centre).AlongTop(18, 90, 4, 4);
             card.Text(out qualifying, "", TextStyles.Small, TextColour.Soft, Align.Centre).AlongTop(18, 108, 4, 4).ShrinkToFit(10);
@@ -116,30 +116,30 @@ public sealed class TyreCard : UIElement
             card.Text(out water, "", TextStyles.Small, TextColour.Soft, Align.Centre).AlongTop(18, 126, 4, 4);
             card.Text(out recommendedLabel, Texts.Recommended, TextStyles.NameSmall, TextColour.Good, Align.Centre).AlongTop(18, 148, 4, 4);
             card.Text(out warning, Texts.WrongWeatherTyre, TextStyles.NameSmall, TextColour.Bad, Align.Centre).AlongTop(18, 148, 4, 4).ShrinkToFit(10);
-        }).Fill().Part(out mFace).With<RaisedWhenSelected>();
+        }).Fill().Part(out mControlFace).With<SelectedCardRaiser>();
         speed.GrooveColour = Theme.Bone3.Alpha(.3f);
     }
 
     /// <param name="filledSegments">How many of the seven segments for speed are filled; 0 for tyres that are made for water.</param>
     public void Setup(int compound, string title, string description, string qualifyingText, int filledSegments, string waterText)
     {
-        wheel.Compound = compound;
+        tyreIcon.Compound = compound;
         name.SetLocalisedText(title);
         (text.Text, qualifying.Text, speed.FilledCount, water.Text) = (description, qualifyingText, filledSegments, waterText);
-        mFace.AddTintedGraphic(speed, Theme.Tyres[compound], Theme.TextOnLight);
+        mControlFace.AddTintedGraphic(speed, Theme.Tyres[compound], Theme.TextOnLight);
         speed.SetActive(filledSegments > 0);
     }
 
     public void ShowAdvantages(bool isFaster, bool lastsLonger)
     {
-        mFasterIcon.SetActive(isFaster);
-        if (lastsLonger) mFace.AddTintedGraphic(text, UIColors.instance.tyreStatBoostColor, Theme.GoodTextOnLight);
-        else mFace.AddTintedGraphic(text, Theme.Bone2, Theme.SoftTextOnLight);
+        mFasterTyreIcon.SetActive(isFaster);
+        if (lastsLonger) mControlFace.AddTintedGraphic(text, UIColors.instance.tyreStatBoostColor, Theme.GoodTextOnLight);
+        else mControlFace.AddTintedGraphic(text, Theme.Bone2, Theme.SoftTextOnLight);
     }
 }
 
 /// <summary>Moves a selected card 8 units higher than the others.</summary>
-public sealed class RaisedWhenSelected : Component
+public sealed class SelectedCardRaiser : Component
 {
     private Control _control = null!;
 
@@ -165,8 +165,8 @@ public sealed class PersonInFrontOfSun : CachedGraphic
         canvas.Scale(box.Width / 200);
         var colours = Theme.Quality(Quality);
         var sunBounds = Shapes.At(96 - 57, 80 - 57, 114, 114);
-        canvas.Fill(sunBounds, Shapes.Down(sunBounds, Theme.Mix(colours.Light, colours.Mid, .55f), Theme.Mix(colours.Light, colours.Mid, .2f)), 57);
-        PortraitArt.DrawInGarage(canvas, Look);
+        canvas.Fill(sunBounds, Shapes.Down(sunBounds, Theme.Mix(colours.Light, colours.Medium, .55f), Theme.Mix(colours.Light, colours.Medium, .2f)), 57);
+        PortraitArt.DrawPersonInGarageLight(canvas, Look);
 
         // Darkens the lower part of the person only, so that the name in front of it can be read.
         var bottomArea = new SKRect(-20, 112, 220, 200);

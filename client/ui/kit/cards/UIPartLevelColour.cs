@@ -11,7 +11,7 @@ public sealed class UIPartLevelColour : Component
     {
         levelNumber.SetLocalisedText(Texts.Level, level + 1);
         levelNumber.Color = Theme.Bone;
-        levelNumberBackground.Color = Theme.Quality(GetQualityOfLevel(level)).Mid;
+        levelNumberBackground.Color = Theme.Quality(GetQualityOfLevel(level)).Medium;
     }
 
     public static int GetQualityOfLevel(int level) => level / 5 % Theme.ColoursByQuality.Length;

@@ -81,17 +81,17 @@ public sealed class SegmentedBar : Graphic
     public SKColor GrooveColour { get; set; } = Theme.BarGroove;
 
     /// <summary>Whether each piece is 9 wide and 16 high. Otherwise, the pieces fill the whole bar.</summary>
-    public bool HasSmallPieces { get; set; }
+    public bool HasSmallSegments { get; set; }
 
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {
         const float gap = 4;
-        var width = HasSmallPieces ? 9 : (rect.Width - gap * (Count - 1)) / Math.Max(1, Count);
-        var height = HasSmallPieces ? Math.Min(16, rect.Height) : rect.Height;
+        var width = HasSmallSegments ? 9 : (rect.Width - gap * (Count - 1)) / Math.Max(1, Count);
+        var height = HasSmallSegments ? Math.Min(16, rect.Height) : rect.Height;
         for (var i = 0; i < Count; i++)
         {
-            using var piece = Shapes.SlantedBox(Shapes.At(i * (width + gap) + (HasSmallPieces ? 2 : 0), rect.MidY - height / 2, width, height), 1);
-            canvas.Fill(piece, i >= First && i < FilledCount ? Color : HasSmallPieces ? Color.Alpha(.17f) : GrooveColour);
+            using var piece = Shapes.SlantedBox(Shapes.At(i * (width + gap) + (HasSmallSegments ? 2 : 0), rect.MidY - height / 2, width, height), 1);
+            canvas.Fill(piece, i >= First && i < FilledCount ? Color : HasSmallSegments ? Color.Alpha(.17f) : GrooveColour);
         }
     }
 }

@@ -19,7 +19,7 @@ public sealed class PrizePicture : CachedGraphic
 
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
-        using (var head = new SKRoundRect(new SKRect(0, 0, box.Width, box.Height + 8), Theme.PanelCorner)) canvas.ClipRoundRect(head, antialias: true);
+        using (var head = new SKRoundRect(new SKRect(0, 0, box.Width, box.Height + 8), Theme.PanelCornerRadius)) canvas.ClipRoundRect(head, antialias: true);
         if (Scenery != BundleScenery.None) BundleArt.Draw(canvas, box, Scenery);
         else PrizeArt.DrawBackground(canvas, box, Theme.Mix(Theme.FromHex("20223E"), Colour, .08f), Theme.Mix(Theme.FromHex("292D48"), Colour, .2f), Colour);
         // A large picture has text above the prize. Darken the background there, so that the text can be read.
@@ -132,7 +132,7 @@ public sealed class CarPicture : CachedGraphic
 }
 
 /// <summary>Racing cars in the evening light, with the player's car in the lead. For panels about races.</summary>
-public sealed class RaceScene : CachedGraphic
+public sealed class RacePicture : CachedGraphic
 {
     private static readonly LiveryLook[] RivalLiveries =
         [new(Theme.FromHex("D0303A"), Theme.FromHex("F4EFE6"), Theme.FromHex("16181F"), Theme.Dark1), new(Theme.FromHex("F2B32A"), Theme.FromHex("22242E"), Theme.FromHex("E8452C"), Theme.Dark1)];
@@ -147,13 +147,13 @@ public sealed class RaceScene : CachedGraphic
 
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
-        using (var corners = new SKRoundRect(box, Theme.PanelCorner)) canvas.ClipRoundRect(corners, antialias: true);
+        using (var corners = new SKRoundRect(box, Theme.PanelCornerRadius)) canvas.ClipRoundRect(corners, antialias: true);
         var scale = Math.Min(box.Width / 800, box.Height / 480);
         var horizon = (box.Height - DarkAreaHeight - 96 * scale) / box.Height;
         canvas.Save();
         canvas.Translate(box.Left, box.Top);
         SkyArt.DrawBackdrop(canvas, box.Width, box.Height, new(horizon, .95f, .3f));
-        TitleArt.DrawStreaks(canvas, new(0, 0, box.Width, box.Height), box.Height * horizon, scale);
+        TitleArt.DrawRoadLightStreaks(canvas, new(0, 0, box.Width, box.Height), box.Height * horizon, scale);
         var roadY = box.Height * horizon - 62 * scale;
         CarArt.Race(canvas, box.MidX - 430 * scale, roadY - 12 * scale, .62f * scale, RivalLiveries[1], 8, Series);
         CarArt.Race(canvas, box.MidX - 190 * scale, roadY, .74f * scale, RivalLiveries[0], 11, Series);
@@ -164,7 +164,7 @@ public sealed class RaceScene : CachedGraphic
 }
 
 /// <summary>The player's car on the road that runs behind a page.</summary>
-public sealed class PassingCar : CachedGraphic
+public sealed class PassingCarPicture : CachedGraphic
 {
     protected override void Paint(SKCanvas canvas, SKRect box)
     {

@@ -58,7 +58,7 @@ public abstract class ControlFace : Graphic
         canvas.Scale(1 - .025f * press, 1 - .025f * press, rect.MidX, rect.MidY);
     }
 
-    protected void DrawFocusLine(SKCanvas canvas, SKRect rect, float radius = Theme.Corner)
+    protected void DrawFocusLine(SKCanvas canvas, SKRect rect, float radius = Theme.CornerRadius)
     {
         var focusAmount = State.FocusAmount;
         if (focusAmount <= 0) return;
@@ -120,26 +120,26 @@ public sealed class ButtonFace : ControlFace
                 }
                 using (var shape = Shapes.Forward(rect))
                 {
-                    if (opacity > 0) Shadow.RaisedControl.Draw(canvas, new SKRect(rect.Left, rect.Top, rect.Right - rect.Height * Theme.Slant * .6f, rect.Bottom));
+                    if (opacity > 0) Shadow.RaisedControl.Draw(canvas, new SKRect(rect.Left, rect.Top, rect.Right - rect.Height * Theme.SlantPerHeight * .6f, rect.Bottom));
                     canvas.Fill(shape, Shapes.Down(rect, amberColours.Item1, amberColours.Item2));
                 }
                 break;
             case ButtonKind.Normal: DrawRaisedBackground(canvas, rect, opacity, BlendColours(state, NormalTopColour, NormalBottomColour, HoverTopColour, HoverBottomColour, PressedTopColour, PressedBottomColour)); break;
             case ButtonKind.Danger:
-                DrawRaisedBackground(canvas, rect, opacity, BlendColours(state, Theme.DangerTop, Theme.DangerBottom, DangerHoverTopColour, DangerHoverBottomColour, DangerPressedTopColour, DangerPressedBottomColour));
+                DrawRaisedBackground(canvas, rect, opacity, BlendColours(state, Theme.DangerTopColour, Theme.DangerBottomColour, DangerHoverTopColour, DangerHoverBottomColour, DangerPressedTopColour, DangerPressedBottomColour));
                 break;
             case ButtonKind.Icon:
                 var (iconTopColour, iconBottomColour) = BlendColours(state, Theme.Dark3Top, Theme.Dark3Bottom, HoverTopColour, HoverTopColour, Theme.FromHex("23273B"), Theme.FromHex("1F2338"));
-                canvas.Fill(rect, Shapes.Down(rect, Theme.Mix(iconTopColour, Theme.FromHex("1C1F31"), state.Disabled), Theme.Mix(iconBottomColour, Theme.FromHex("191C2E"), state.Disabled)), Theme.Corner);
+                canvas.Fill(rect, Shapes.Down(rect, Theme.Mix(iconTopColour, Theme.FromHex("1C1F31"), state.Disabled), Theme.Mix(iconBottomColour, Theme.FromHex("191C2E"), state.Disabled)), Theme.CornerRadius);
                 DrawTopEdge(canvas, rect, opacity);
                 break;
             case ButtonKind.Quiet:
-                if (state.HoverAmount > 0) canvas.Fill(rect, Theme.Bone.Alpha(.08f * state.HoverAmount * (1 - state.PressAmount)), Theme.Corner);
-                canvas.Outline(rect, Theme.Bone.Alpha(.24f - .12f * state.Disabled), 1.5f, Theme.Corner);
+                if (state.HoverAmount > 0) canvas.Fill(rect, Theme.Bone.Alpha(.08f * state.HoverAmount * (1 - state.PressAmount)), Theme.CornerRadius);
+                canvas.Outline(rect, Theme.Bone.Alpha(.24f - .12f * state.Disabled), 1.5f, Theme.CornerRadius);
                 break;
             case ButtonKind.Borderless:
                 rect.Inflate(SideMargin, 0);
-                if (state.HoverAmount > 0) canvas.Fill(rect, Theme.Bone.Alpha(.07f * state.HoverAmount), Theme.Corner);
+                if (state.HoverAmount > 0) canvas.Fill(rect, Theme.Bone.Alpha(.07f * state.HoverAmount), Theme.CornerRadius);
                 break;
         }
         DrawFocusLine(canvas, rect);
@@ -148,7 +148,7 @@ public sealed class ButtonFace : ControlFace
     private static void DrawRaisedBackground(SKCanvas canvas, SKRect rect, float opacity, (SKColor Top, SKColor Foot) fill)
     {
         if (opacity > 0) Shadow.RaisedControl.Draw(canvas, rect);
-        canvas.Fill(rect, Shapes.Down(rect, fill.Top, fill.Foot), Theme.Corner);
+        canvas.Fill(rect, Shapes.Down(rect, fill.Top, fill.Foot), Theme.CornerRadius);
         DrawTopEdge(canvas, rect, opacity);
     }
 
@@ -178,31 +178,31 @@ public sealed class ChoiceFace : ControlFace
                 TransformWhilePressed(canvas, rect);
                 if (state.On > 0)
                     using (var slantedBox = Shapes.SlantedBox(rect))
-                        canvas.Fill(slantedBox, Shapes.Down(rect, Theme.SelectedControlTop.Alpha(state.On), Theme.SelectedControlBottom.Alpha(state.On)));
+                        canvas.Fill(slantedBox, Shapes.Down(rect, Theme.SelectedControlTopColour.Alpha(state.On), Theme.SelectedControlBottomColour.Alpha(state.On)));
                 else if (state.HoverAmount > 0)
                     using (var slantedBox = Shapes.SlantedBox(rect))
                         canvas.Fill(slantedBox, Theme.Bone.Alpha(.07f * state.HoverAmount));
                 break;
             case ControlKind.Row:
             case ControlKind.Option:
-                canvas.Fill(rect, Kind == ControlKind.Option ? Theme.SunkenBackground : Theme.Dark2.Alpha(.94f), Theme.Corner);
-                if (state.HoverAmount > 0) canvas.Fill(rect, Theme.Bone.Alpha(.06f * state.HoverAmount), Theme.Corner);
-                if (state.On > 0) canvas.Fill(rect, Shapes.Down(rect, Theme.SelectedControlTop.Alpha(state.On), Theme.SelectedControlBottom.Alpha(state.On)), Theme.Corner);
+                canvas.Fill(rect, Kind == ControlKind.Option ? Theme.SunkenBackground : Theme.Dark2.Alpha(.94f), Theme.CornerRadius);
+                if (state.HoverAmount > 0) canvas.Fill(rect, Theme.Bone.Alpha(.06f * state.HoverAmount), Theme.CornerRadius);
+                if (state.On > 0) canvas.Fill(rect, Shapes.Down(rect, Theme.SelectedControlTopColour.Alpha(state.On), Theme.SelectedControlBottomColour.Alpha(state.On)), Theme.CornerRadius);
                 break;
             case ControlKind.Card:
                 TransformWhilePressed(canvas, rect);
                 SurfaceGraphic.Paint(canvas, rect, Surface.Panel);
-                if (state.HoverAmount > 0) canvas.Fill(rect, Theme.Bone.Alpha(.05f * state.HoverAmount), Theme.PanelCorner);
-                if (state.On > 0) canvas.Fill(rect, Shapes.Down(rect, Theme.SelectedControlTop.Alpha(state.On), Theme.SelectedControlBottom.Alpha(state.On)), Theme.PanelCorner);
+                if (state.HoverAmount > 0) canvas.Fill(rect, Theme.Bone.Alpha(.05f * state.HoverAmount), Theme.PanelCornerRadius);
+                if (state.On > 0) canvas.Fill(rect, Shapes.Down(rect, Theme.SelectedControlTopColour.Alpha(state.On), Theme.SelectedControlBottomColour.Alpha(state.On)), Theme.PanelCornerRadius);
                 break;
             case ControlKind.Picture:
                 TransformWhilePressed(canvas, rect);
                 SurfaceGraphic.Paint(canvas, rect, Surface.Panel);
-                if (state.HoverAmount > 0) canvas.Fill(rect, Theme.Bone.Alpha(.05f * state.HoverAmount), Theme.PanelCorner);
-                if (state.On > 0) canvas.Outline(new SKRect(rect.Left - 2, rect.Top - 2, rect.Right + 2, rect.Bottom + 2), Theme.Bone.Alpha(state.On), 2, Theme.PanelCorner + 1);
+                if (state.HoverAmount > 0) canvas.Fill(rect, Theme.Bone.Alpha(.05f * state.HoverAmount), Theme.PanelCornerRadius);
+                if (state.On > 0) canvas.Outline(new SKRect(rect.Left - 2, rect.Top - 2, rect.Right + 2, rect.Bottom + 2), Theme.Bone.Alpha(state.On), 2, Theme.PanelCornerRadius + 1);
                 break;
         }
-        DrawFocusLine(canvas, rect, Kind is ControlKind.Card or ControlKind.Picture ? Theme.PanelCorner : Theme.Corner);
+        DrawFocusLine(canvas, rect, Kind is ControlKind.Card or ControlKind.Picture ? Theme.PanelCornerRadius : Theme.CornerRadius);
     }
 }
 
@@ -266,8 +266,8 @@ public sealed class InputFace : ControlFace
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {
         var state = State;
-        canvas.Fill(rect, Theme.Dark0.Alpha(.6f), Theme.Corner);
-        canvas.Outline(rect, Theme.Bone.Alpha(.24f + .2f * state.HoverAmount + .4f * state.FocusAmount), 1.5f, Theme.Corner);
+        canvas.Fill(rect, Theme.Dark0.Alpha(.6f), Theme.CornerRadius);
+        canvas.Outline(rect, Theme.Bone.Alpha(.24f + .2f * state.HoverAmount + .4f * state.FocusAmount), 1.5f, Theme.CornerRadius);
     }
 }
 

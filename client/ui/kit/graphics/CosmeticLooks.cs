@@ -14,7 +14,7 @@ public static class CosmeticLooks
 {
     private const string TeamColoursBannerId = "60";
 
-    private static readonly string[] BackgroundNames = [.. LogoArt.BackgroundNames], EmblemNames = [.. LogoArt.EmblemNames], FieldDivisionNames = ["half", "band", "lean", ""];
+    private static readonly string[] BackgroundNames = [.. LogoArt.BackgroundNames], EmblemNames = [.. LogoArt.EmblemNames], BackgroundDivisionNames = ["half", "band", "lean", ""];
 
     /// <summary>
     /// Creates a team's badge from the IDs of its emblem and its background. There are more IDs than emblems: for the highest IDs,
@@ -24,8 +24,8 @@ public static class CosmeticLooks
     {
         // Convert the IDs to indices. The IDs begin at 1, so ID 1 is the first emblem or background.
         var (charge, field) = (Number(logo) + EmblemNames.Length - 1, Number(background) + BackgroundNames.Length - 1);
-        var look = colours with { Charge = EmblemNames[charge % EmblemNames.Length], Field = BackgroundNames[field % BackgroundNames.Length], FieldDivision = FieldDivisionNames[(charge / EmblemNames.Length + field / BackgroundNames.Length) % FieldDivisionNames.Length] };
-        return charge / EmblemNames.Length <= FieldDivisionNames.Length ? look : look with { Primary = colours.Tertiary, Tertiary = colours.Primary };
+        var look = colours with { Charge = EmblemNames[charge % EmblemNames.Length], Field = BackgroundNames[field % BackgroundNames.Length], BackgroundDivision = BackgroundDivisionNames[(charge / EmblemNames.Length + field / BackgroundNames.Length) % BackgroundDivisionNames.Length] };
+        return charge / EmblemNames.Length <= BackgroundDivisionNames.Length ? look : look with { Primary = colours.Tertiary, Tertiary = colours.Primary };
     }
 
     /// <summary>The picture of a single cosmetic item: an emblem on the plain background, or a background without an emblem.</summary>
@@ -67,7 +67,7 @@ public static class CosmeticLooks
     }
 
     /// <summary>The card of another team, as its player has designed it. Computer teams have cards in their own colours, like their cars.</summary>
-    public static PlayerCard GetCard(string id, string name, Dictionary<string, string> selection, LogoLook? badge = null)
+    public static PlayerCard GetTeamCard(string id, string name, Dictionary<string, string> selection, LogoLook? badge = null)
     {
         var (logo, motto) = (badge ?? GetTeamLogo(id, name, selection), selection.GetValueOrDefault("motto", ""));
         var mottoKey = motto.Length == 0 ? "" : Game.instance.player.profileManager?.GetDataForItem(CosmeticType.motto, motto) ?? "";
@@ -76,12 +76,12 @@ public static class CosmeticLooks
         return new(name, mottoKey.Length == 0 ? "" : Localisation.Localise(mottoKey), logo, banner) { Id = id };
     }
 
-    public static PlayerCard GetCard(Team team) => team is not OpponentTeam other ? GetPlayersCard()
-        : GetCard(other.GetPlayfabID(), other.teamName, other.profileSelectionData, TeamAppearance.LogoOf(team)) with { ProfilePictureUrl = other.avatarURL, Membership = other.vipStatus };
+    public static PlayerCard GetTeamCard(Team team) => team is not OpponentTeam other ? GetPlayersCard()
+        : GetTeamCard(other.GetPlayfabID(), other.teamName, other.profileSelectionData, TeamAppearance.LogoOf(team)) with { ProfilePictureUrl = other.avatarURL, Membership = other.vipStatus };
 
-    public static PlayerCard GetCard(ICarView car)
+    public static PlayerCard GetTeamCard(ICarView car)
     {
-        if (TeamAppearance.TeamOf(car) is { } team) return GetCard(team);
+        if (TeamAppearance.TeamOf(car) is { } team) return GetTeamCard(team);
         var logo = TeamAppearance.LogoOf(car);
         return new(car.TeamName, "", logo, Banner("", logo));
     }

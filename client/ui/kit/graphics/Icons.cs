@@ -60,7 +60,7 @@ public sealed class ClassBadge : Graphic
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {
         var step = Math.Clamp(Class, 0, 8);
-        var slantWidth = rect.Height * Theme.Slant / 2;
+        var slantWidth = rect.Height * Theme.SlantPerHeight / 2;
         using var slantedBox = Shapes.SlantedBox(rect.Inset(slantWidth, 0));
         canvas.Fill(slantedBox, Theme.ChampionshipClassColours[step]);
         Lettering.DrawCentred(canvas, ((char)('A' + step)).ToString(), rect.MidX, rect.MidY, 800, rect.Height * (rect.Height > 36 ? .86f : .74f), Theme.TextOnLight);

@@ -3,12 +3,12 @@ using SkiaSharp;
 /// <summary>Profile pictures for computer teams, which look like selfies at the track.</summary>
 public sealed class ProfileImagesAsset
 {
-    public readonly (string Name, Sprite Picture)[] FBProfileImages = [.. People.Select((person, i) => ($"Avatar_{i}", CreateProfilePicture(person.Look, person.Light)))];
+    public readonly (string Name, Sprite Picture)[] FBProfileImages = [.. PicturedPeople.Select((person, i) => ($"Avatar_{i}", CreateProfilePicture(person.Look, person.Light)))];
 
     /// <summary>The index of the picture with this name; -1 if there is none.</summary>
     public int GetImageIndex(string name) => Array.FindIndex(FBProfileImages, picture => picture.Name == name);
 
-    private static readonly (PortraitLook Look, string Light)[] People =
+    private static readonly (PortraitLook Look, string Light)[] PicturedPeople =
     [
         (new() { Staff = true, Female = true, Head = 2, SkinTone = 1, Hair = 4, HairColour = 4 }, "F2B46B C4524A"),
         (new() { Staff = true, Head = 1, SkinTone = 2, Hair = 2, HairColour = 2, Beard = 2 }, "8FC7E8 3F6FA8"),
@@ -31,7 +31,7 @@ public sealed class ProfileImagesAsset
         return new(128, 128, (canvas, box, _) =>
         {
             canvas.Save();
-            using (var roundedBox = new SKRoundRect(box, Theme.Corner)) canvas.ClipRoundRect(roundedBox, antialias: true);
+            using (var roundedBox = new SKRoundRect(box, Theme.CornerRadius)) canvas.ClipRoundRect(roundedBox, antialias: true);
             using var skyPaint = new SKPaint { Shader = Shapes.Down(box, colours[0], colours[1]) };
             canvas.DrawRect(box, skyPaint);
             PortraitArt.DrawHead(canvas, look, box);

@@ -3,9 +3,9 @@ using SkiaSharp;
 /// <summary>A soft shadow. The blurred picture is made once for each kind of shadow, and then stretched to the size of the box.</summary>
 public sealed class Shadow
 {
-    public static readonly Shadow Panel = new(10, 14, .44f, Theme.PanelCorner);
-    public static readonly Shadow Dialog = new(24, 30, .75f, Theme.PanelCorner);
-    public static readonly Shadow RaisedControl = new(2, 3, .4f, Theme.Corner);
+    public static readonly Shadow Panel = new(10, 14, .44f, Theme.PanelCornerRadius);
+    public static readonly Shadow Dialog = new(24, 30, .75f, Theme.PanelCornerRadius);
+    public static readonly Shadow RaisedControl = new(2, 3, .4f, Theme.CornerRadius);
 
     private readonly float _offsetY;
     private readonly int _blurWidth;

@@ -19,16 +19,16 @@ public sealed class SurfaceGraphic : OpaqueGraphic
             case Surface.Dialog:
             case Surface.Tile:
                 (kind == Surface.Dialog ? Shadow.Dialog : Shadow.Panel).Draw(canvas, rect);
-                canvas.Fill(rect, Theme.Dark2.Alpha(kind == Surface.Dialog ? 1 : .94f), Theme.PanelCorner);
+                canvas.Fill(rect, Theme.Dark2.Alpha(kind == Surface.Dialog ? 1 : .94f), Theme.PanelCornerRadius);
                 var upperHalf = new SKRect(rect.Left, rect.Top, rect.Right, rect.MidY);
                 canvas.Save();
                 canvas.ClipRect(upperHalf);
-                canvas.Fill(rect, Shapes.Down(upperHalf, Theme.PanelTopTint.Alpha(.6f), Theme.PanelTopTint.Alpha(0)), Theme.PanelCorner);
+                canvas.Fill(rect, Shapes.Down(upperHalf, Theme.PanelTopTint.Alpha(.6f), Theme.PanelTopTint.Alpha(0)), Theme.PanelCornerRadius);
                 canvas.Restore();
                 DrawEdgeLight(canvas, rect);
                 break;
-            case Surface.Well: canvas.Fill(rect, Theme.SunkenBackground, Theme.Corner); break;
-            case Surface.Row: canvas.Fill(rect, Theme.Dark2.Alpha(.94f), Theme.Corner); break;
+            case Surface.Well: canvas.Fill(rect, Theme.SunkenBackground, Theme.CornerRadius); break;
+            case Surface.Row: canvas.Fill(rect, Theme.Dark2.Alpha(.94f), Theme.CornerRadius); break;
         }
     }
 
@@ -37,7 +37,7 @@ public sealed class SurfaceGraphic : OpaqueGraphic
     {
         var edge = new SKRect(rect.Left + 8, rect.Top, rect.Right - 8, rect.Top + 1);
         if (edge.Width > 0)
-            canvas.Fill(edge, Shapes.HorizontalGradient(edge, [Theme.PanelEdgeLight.Alpha(.6f), Theme.PanelEdgeLight.Alpha(.13f), Theme.PanelEdgeLight.Alpha(0)], [0, .55f, 1]));
+            canvas.Fill(edge, Shapes.HorizontalGradient(edge, [Theme.PanelEdgeHighlight.Alpha(.6f), Theme.PanelEdgeHighlight.Alpha(.13f), Theme.PanelEdgeHighlight.Alpha(0)], [0, .55f, 1]));
     }
 }
 
@@ -47,7 +47,7 @@ public sealed class LineGraphic : Graphic
     public LineGraphic() => CatchesTouches = false;
 
     protected override void Draw(SKCanvas canvas, SKRect rect) =>
-        canvas.Fill(rect.Width > rect.Height ? new SKRect(0, rect.MidY - .5f, rect.Width, rect.MidY + .5f) : new SKRect(rect.MidX - .5f, 0, rect.MidX + .5f, rect.Height), Theme.Line);
+        canvas.Fill(rect.Width > rect.Height ? new SKRect(0, rect.MidY - .5f, rect.Width, rect.MidY + .5f) : new SKRect(rect.MidX - .5f, 0, rect.MidX + .5f, rect.Height), Theme.LineColour);
 }
 
 /// <summary>The evening sky behind a screen.</summary>
@@ -85,16 +85,16 @@ public sealed class PanelSkyGraphic : CachedGraphic
         canvas.Save();
         if (Head || CornerRadius > 0)
         {
-            var radius = CornerRadius > 0 ? CornerRadius : Theme.PanelCorner;
+            var radius = CornerRadius > 0 ? CornerRadius : Theme.PanelCornerRadius;
             using var shape = new SKRoundRect(Head ? new SKRect(box.Left, box.Top, box.Right, box.Bottom + radius) : box, radius);
             canvas.ClipRoundRect(shape, antialias: true);
         }
         switch (Kind)
         {
             case PanelSkyKind.Quality: SkyArt.Field(canvas, box, Theme.Quality(Quality), SunX, SunY, Quality == 5); break;
-            case PanelSkyKind.Dusk: SkyArt.DrawDusk(canvas, box, .8f, SunX, SunY); break;
+            case PanelSkyKind.Dusk: SkyArt.DrawPanelSky(canvas, box, .8f, SunX, SunY); break;
             case PanelSkyKind.Reward:
-                SkyArt.DrawDusk(canvas, box, .7f, SunX, SunY);
+                SkyArt.DrawPanelSky(canvas, box, .7f, SunX, SunY);
                 SkyArt.DrawRays(canvas, box, new(box.MidX, box.Top + box.Height * .42f), Theme.Bone.Alpha(.1f), 17, .5f);
                 break;
             case PanelSkyKind.Team: canvas.Fill(box, Shapes.Down(box, Theme.Mix(Team, Theme.Dark0, .42f), Team)); break;

@@ -77,9 +77,9 @@ public sealed class AssistantDialogBox : UIDialogBox
 
         void Fill(Node group, UIAssistantItem[] rows, UIAssistant.Item first, UIAssistant.Item end)
         {
-            var isEmpty = SetupTodoItems(todo_list, previous_list, first, end, rows);
-            group.SetActive(!isEmpty);
-            empty &= isEmpty;
+            var isGroupEmpty = SetupTodoItems(todo_list, previous_list, first, end, rows);
+            group.SetActive(!isGroupEmpty);
+            empty &= isGroupEmpty;
         }
     }
 
@@ -112,7 +112,7 @@ public sealed class AssistantDialogBox : UIDialogBox
 /// <summary>A highlight behind the icon of a task that is still open.</summary>
 public sealed class WarningBackground : Graphic
 {
-    protected override void Draw(SkiaSharp.SKCanvas canvas, SkiaSharp.SKRect rect) => canvas.Fill(rect, Color, Theme.Corner);
+    protected override void Draw(SkiaSharp.SKCanvas canvas, SkiaSharp.SKRect rect) => canvas.Fill(rect, Color, Theme.CornerRadius);
 }
 
 /// <summary>One task in the to-do list, with a button to the page where it is done.</summary>

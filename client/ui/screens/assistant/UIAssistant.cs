@@ -35,7 +35,7 @@ public sealed class UIAssistant : UIElement
 
     private readonly bool[] mToDoList = new bool[(int)Count], mPreviousList = new bool[(int)Count];
     private readonly string?[] mDriverIDs = new string?[Team.CAR_COUNT];
-    private bool mShowNewInList, mHasRefreshed;
+    private bool mShowNewInList, mHasRefreshedTasks;
     private float mSecondsUntilRefresh;
     private Node mToDoLabel = null!;
 
@@ -65,7 +65,7 @@ public sealed class UIAssistant : UIElement
 
     protected override void OnActivate()
     {
-        mShowNewInList = mHasRefreshed;
+        mShowNewInList = mHasRefreshedTasks;
         mSecondsUntilRefresh = 0;
         // Look for open tasks at once. The player may just have done the one that the button names, such as renewing a contract.
         OnFrame();
@@ -76,7 +76,7 @@ public sealed class UIAssistant : UIElement
         if ((mSecondsUntilRefresh -= Clock.RealDelta) > 0 || !GameUIFacade.Current.IsPlaying || Game.instance.player.playerChampionshipData.data == null) return;
         mSecondsUntilRefresh = Pause;
         Refresh();
-        mHasRefreshed = true;
+        mHasRefreshedTasks = true;
     }
 
     public void OpenAssistant()

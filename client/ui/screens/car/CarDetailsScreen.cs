@@ -119,7 +119,7 @@ public sealed class UICarPartHolder : UIElement
         GameUtility.SetActive([part.swapButton.Node, part.buildButton.Node], !isStandardPart);
         specPartObject.SetActive(isStandardPart);
         var (now, best) = (car_part.performance, Math.Max(1, car_part.maxPerformance));
-        part.factValues[0].Color = CarPartUtility.GetWearColour(now, best);
+        part.statValues[0].Color = CarPartUtility.GetWearColour(now, best);
     }
 
     public void Reveal() => _animator.Play("SeriesItemReveal");

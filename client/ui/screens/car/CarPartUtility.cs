@@ -36,7 +36,7 @@ public static class CarPartUtility
         : IsFinished(PartType.Suspension) ? PartType.Suspension : PartType.Count;
 
     /// <summary>Whether a part is finished but not fitted yet.</summary>
-    public static bool IsFinished(PartType part) => Game.instance.partsManager.GetBuildingPart(part) is { } buildingPart && PartsManager.GetBuildTimeRemaining(buildingPart) <= TimeSpan.Zero;
+    public static bool IsFinished(PartType part) => Game.instance.partsManager.GetBuildingPart(part) is { } partBeingBuilt && PartsManager.GetBuildTimeRemaining(partBeingBuilt) <= TimeSpan.Zero;
 
     /// <summary>The index of the car that would benefit most from a new part.</summary>
     public static int FindWeakerCar(PartType part) =>

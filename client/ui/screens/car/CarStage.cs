@@ -46,7 +46,7 @@ public class CarStage : CarRenderWidget
     }
 
     /// <summary>Shows the car in front of the factory. On other pages, the scenery behind the car depends on the player's tier.</summary>
-    public void OpenAtFactory(LiveryPropertiesEntry? livery)
+    public void OpenInFrontOfFactory(LiveryPropertiesEntry? livery)
     {
         Open(livery);
         Cars.carDisplay?.SetBackdrop((int)FrontendCarDisplay.BackdropType.HQ);

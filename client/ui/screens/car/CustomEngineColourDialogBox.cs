@@ -63,8 +63,8 @@ public class CustomEngineColourDialogBox : UIDialogBox
     private void Mark()
     {
         foreach (var swatch in colours) swatch.SetChosen(swatch.Colour == (detailsToggle.On ? mColour2 : mColour1));
-        var look = EngineLooks.GetLook(new CustomEngine { Colour1 = mColour1, Colour2 = mColour2 });
-        preview.Show(Machine.Engine, look.First, look.Second, look.ShapeNumber);
+        var engineLook = EngineLooks.GetLook(new CustomEngine { Colour1 = mColour1, Colour2 = mColour2 });
+        preview.Show(Machine.Engine, engineLook.First, engineLook.Second, engineLook.ShapeNumber);
     }
 
     public override void OnContinueButton()

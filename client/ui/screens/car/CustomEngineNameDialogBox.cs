@@ -33,7 +33,7 @@ public class CustomEngineNameDialogBox : UIDialogBox
     public void Show()
     {
         Open();
-        if (Engines.customEngine is { } engine && EngineLooks.GetLook(engine) is var look) customEngine.Show(Machine.Engine, look.First, look.Second, look.ShapeNumber);
+        if (Engines.customEngine is { } engine && EngineLooks.GetLook(engine) is var engineLook) customEngine.Show(Machine.Engine, engineLook.First, engineLook.Second, engineLook.ShapeNumber);
         nameInputField.Text = Engines.customEngine?.Name ?? "";
         CheckName(nameInputField.Text);
     }

@@ -32,8 +32,8 @@ public class CustomEngineUpgradeFinishedDialogBox : UIDialogBox
     public bool Show()
     {
         if (Engines.customEngine is not { Data.Building: { } finishedResearch } engine || Engines.GetBonus(finishedResearch.Col, finishedResearch.Idx) is not { } bonus) return false;
-        var look = EngineLooks.GetLook(engine);
-        picture.Show(Machine.Engine, look.First, look.Second, look.ShapeNumber);
+        var engineLook = EngineLooks.GetLook(engine);
+        picture.Show(Machine.Engine, engineLook.First, engineLook.Second, engineLook.ShapeNumber);
         engineName.Text = engine.Name;
         engineMark.SetLocalisedText(Texts.EngineMark, engine.Mark);
         var bonusNameAndIcon = CustomEngineBonuses.GetNameAndIcon(bonus);

@@ -14,8 +14,8 @@ public sealed class CustomEngineColourWidget : UIElement
         _swatch.CatchesTouches = false;
         _swatch.Painter = (canvas, rect) =>
         {
-            canvas.Fill(rect.Inset(4, 4), CustomEngineManager.GetColour(Colour), Theme.Corner);
-            if (_isChosen) canvas.Outline(rect.Inset(1, 1), Theme.Bone, 2, Theme.Corner + 2);
+            canvas.Fill(rect.Inset(4, 4), CustomEngineManager.GetColour(Colour), Theme.CornerRadius);
+            if (_isChosen) canvas.Outline(rect.Inset(1, 1), Theme.Bone, 2, Theme.CornerRadius + 2);
         };
     }
 

@@ -30,7 +30,7 @@ public class EngineInfoDialogBox : UIDialogBox
     public void Show(EngineInventoryItem engine)
     {
         engineCard.Setup(engine, "", true, () => { });
-        engineCard.ShowOnlyCard();
+        engineCard.ShowCardWithoutButtons();
         Ui.Fill(engineModeSlots, EngineLooks.GetModes(engine.data, engine), (slot, mode) => slot.Setup(mode.Mode, mode.IsOpen));
         Open();
     }

@@ -7,7 +7,7 @@ public readonly record struct EngineLook(SKColor First, SKColor Second, int Shap
 /// <summary>The look and the card of each engine. The team's own engine has the colours that the player has chosen.</summary>
 public static class EngineLooks
 {
-    private const int OwnEngineShape = 7, OwnEngineQuality = 5;
+    private const int CustomEngineShapeNumber = 7, CustomEngineQuality = 5;
 
     public static EngineLook GetLook(EngineBalanceData engine)
     {
@@ -17,16 +17,16 @@ public static class EngineLooks
     }
 
     public static EngineLook GetLook(EngineInventoryItem engine) => GetLook(engine.data);
-    public static EngineLook GetLook(CustomEngine engine) => new(CustomEngineManager.GetColour(engine.Colour1), CustomEngineManager.GetColour(engine.Colour2), OwnEngineShape, OwnEngineQuality);
+    public static EngineLook GetLook(CustomEngine engine) => new(CustomEngineManager.GetColour(engine.Colour1), CustomEngineManager.GetColour(engine.Colour2), CustomEngineShapeNumber, CustomEngineQuality);
 
     /// <summary>
     /// The stats, traits and modes of an engine. Those of the team's own
     /// engine depend on its research, so they aren't in its balance data.
     /// </summary>
-    public static EngineBalanceData GetCurrentEngineData(EngineBalanceData engine) => engine.IsCustom ? Game.instance.customEngineManager.ToEngineCard(engine) : engine;
+    public static EngineBalanceData GetCurrentEngineData(EngineBalanceData engine) => engine.IsCustom ? Game.instance.customEngineManager.CreateCustomEngineCard(engine) : engine;
 
     /// <summary>An engine's reliability and fuel efficiency for its card, each with the highest value that it can reach.</summary>
-    public static CardFact[] CreateCardFacts(int reliability, int maxReliability, int fuel, int maxFuelEfficiency) =>
+    public static CardStatLine[] CreateCardFacts(int reliability, int maxReliability, int fuel, int maxFuelEfficiency) =>
         [new("spanner", Texts.Reliability, $"{reliability}/{maxReliability}%", LevelColours.GetLevelColour(reliability / 100f)), new("fuel", Texts.FuelEfficiency, $"{fuel}/{maxFuelEfficiency}%", LevelColours.GetLevelColour(fuel / 100f))];
 
     /// <summary>
@@ -69,12 +69,12 @@ public static class EngineLooks
     /// <param name="modes">The modes that the engine raced with; null to show all its modes.</param>
     public static void Show(this UIEngineInfoWidget card, EngineBalanceData engine, EngineInventoryItem? owned, CustomEngine? own = null, (EngineMode Mode, bool IsOpen)[]? modes = null)
     {
-        var currentData = GetCurrentEngineData(engine);
+        var currentEngineData = GetCurrentEngineData(engine);
         if (own != null) modes = [.. CustomEngineRules.GetCarEngineModes(own.Data, 0).Zip(CustomEngineRules.GetCarEngineModes(own.Data, 1)).SelectMany(static modePair => new[] { ((EngineMode)modePair.First, true), ((EngineMode)modePair.Second, true) })];
-        card.Setup(owned == null ? Localisation.Localise(engine.Name) : GetName(owned), $"{(Nationality.Country)engine.NC}", owned?.performance ?? currentData.TopSpeedBase, currentData.TopSpeedMax, GetLook(engine),
-            CreateCardFacts(owned?.reliability ?? currentData.ReliabilityBase, currentData.ReliabilityMax, owned?.fuelEfficiency ?? currentData.FuelEfficiencyBase, currentData.FuelEfficiencyMax),
+        card.Setup(owned == null ? Localisation.Localise(engine.Name) : GetName(owned), $"{(Nationality.Country)engine.NC}", owned?.performance ?? currentEngineData.TopSpeedBase, currentEngineData.TopSpeedMax, GetLook(engine),
+            CreateCardFacts(owned?.reliability ?? currentEngineData.ReliabilityBase, currentEngineData.ReliabilityMax, owned?.fuelEfficiency ?? currentEngineData.FuelEfficiencyBase, currentEngineData.FuelEfficiencyMax),
             GetTraits(engine, owned), modes ?? GetModes(engine, owned), owned is { isCustomEngine: false, isAtMaxLevel: true }, GetMakerLogo(engine), engine.IsCustom ? Localisation.Format(Texts.EngineMark, own?.Mark ?? 1) : "");
-        foreach (var (place, slot) in card.modes.Index()) slot.car.Text = own == null ? "" : $"{place % Team.CAR_COUNT + 1}";
+        foreach (var (place, slot) in card.engineModeSlots.Index()) slot.car.Text = own == null ? "" : $"{place % Team.CAR_COUNT + 1}";
     }
 
     public static string GetName(EngineInventoryItem engine) =>

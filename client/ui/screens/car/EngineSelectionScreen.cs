@@ -24,7 +24,7 @@ public class EngineSelectionScreen : UIScreen
         page.MainButton(out researchButton, Texts.ResearchPage);
     });
 
-    public static void OpenAtEngine(EngineBalanceData? engine) => UIManager.instance.ChangeScreen(UIScreenType.EngineSelectionScreen, () =>
+    public static void OpenAndScrollToEngine(EngineBalanceData? engine) => UIManager.instance.ChangeScreen(UIScreenType.EngineSelectionScreen, () =>
     {
         if (UIManager.instance.GetScreen<EngineSelectionScreen>() is { } screen) screen.mEngineTarget = engine;
     });
@@ -39,14 +39,14 @@ public class EngineSelectionScreen : UIScreen
     public override void OnEnter()
     {
         base.OnEnter();
-        if (mEngineTarget != null) Run(ScrollToTarget());
+        if (mEngineTarget != null) Run(ScrollToTargetEngine());
         // Show the result of an upgrade that was bought on the previous page, because the backend may have replied before this
         // page opened.
         UpgradeEngine.ShowUpgradeResultUI();
     }
 
     /// <summary>Scrolls to the wanted engine at the end of the frame, because the row of engines isn't laid out before that.</summary>
-    private IEnumerator<Wait> ScrollToTarget()
+    private IEnumerator<Wait> ScrollToTargetEngine()
     {
         yield return Wait.EndOfFrame;
         var visibleCards = engines.FindAll(card => card.Node.IsSwitchedOn);

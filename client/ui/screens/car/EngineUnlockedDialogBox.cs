@@ -46,7 +46,7 @@ public class EngineUnlockedDialogBox : UIDialogBox
         gotoEngineScreenButton.SetActive(mIndex > 1 && mIndex == mUnlockedEngines.Count);
         if (Game.instance.inventoryManager.GetEngineCard(engine.ID) is { } owned) upgradeEngineWidget.Setup(owned, "", true, () => { });
         else upgradeEngineWidget.Setup(engine);
-        upgradeEngineWidget.ShowOnlyCard();
+        upgradeEngineWidget.ShowCardWithoutButtons();
     }
 
     public override void OnContinueButton()
@@ -65,7 +65,7 @@ public class EngineUnlockedDialogBox : UIDialogBox
 
     private void OnGotoEngineScreen()
     {
-        EngineSelectionScreen.OpenAtEngine(mUnlockedEngines[mIndex - 1]);
+        EngineSelectionScreen.OpenAndScrollToEngine(mUnlockedEngines[mIndex - 1]);
         Hide();
     }
 }

@@ -50,7 +50,7 @@ public class EngineUpgradeDialogBox : UIDialogBox
         var kind = (UpgradeEngine.UpgradeType)upgrade.UpgradeType;
         mEngine = engine;
         upgradeEngineWidget.Setup(engine, "", true, () => { });
-        upgradeEngineWidget.ShowOnlyCard();
+        upgradeEngineWidget.ShowCardWithoutButtons();
         engineUpgradedHeader.SetLocalisedText(kind == UpgradeEngine.UpgradeType.Trait ? Texts.EngineTraitUpgrade : Texts.EngineUpgrade);
         titleText.SetLocalisedText(Texts.UpgradeFinished);
         var (stat, gain) = kind switch

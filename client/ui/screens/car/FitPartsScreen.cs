@@ -23,7 +23,7 @@ public class FitPartsScreen : UIScreen
     private PartType mPartType = PartType.Count;
     private Part? mPart;
     private int mDriverToReturnTo;
-    private bool mSwapped, mHasSentRequest;
+    private bool mSwapped, mHasSentPartRequest;
     private NewPartState mNewPartState;
     private (Part New, int Car, PartDependentStats Before, int Best)? mLastFitting;
 
@@ -83,8 +83,8 @@ public class FitPartsScreen : UIScreen
             car.toggle.Changed.Add(_ => Refresh());
         cars[0].toggle.Group = cars[1].toggle.Group = Node.Add<ToggleGroup>();
         cars[0].toggle.Group!.CanAllBeOff = true;
-        fitButton.Clicked.Add(ConfirmChoice);
-        swapPartsButton.Clicked.Add(ExchangeParts);
+        fitButton.Clicked.Add(ConfirmFittingOrSwap);
+        swapPartsButton.Clicked.Add(SwapPartsBetweenCars);
         recycleButton.Clicked.Add(() => GenericConfirmationDialogBox.Confirm(Texts.RecyclePartTitle, Texts.RecyclePartInfo, Texts.Recycle, RecycleNewPart));
     }
 
@@ -96,7 +96,7 @@ public class FitPartsScreen : UIScreen
         navBarSettings = new() { showContinueButton = false, showBackButton = mState == State.SwapPart };
         base.OnEnter();
         dontAddToBackStack = true;
-        (mLastFitting, mHasSentRequest) = (null, false);
+        (mLastFitting, mHasSentPartRequest) = (null, false);
         Parts.OnPartDataUpdated += OnPartsUpdated;
         foreach (var car in cars) car.toggle.SetWithoutEvent(false);
     }
@@ -155,7 +155,7 @@ public class FitPartsScreen : UIScreen
             : mNewPartState switch { NewPartState.FittedToA => Texts.FitToCar1, NewPartState.FittedToB => Texts.FitToCar2, _ => Texts.ChooseCar });
     }
 
-    private void ExchangeParts()
+    private void SwapPartsBetweenCars()
     {
         mSwapped = !mSwapped;
         Parts.carParts.SwapParts((int)mPartType);
@@ -163,27 +163,27 @@ public class FitPartsScreen : UIScreen
         foreach (var car in cars) car.animator.Play("Swap");
     }
 
-    private void ConfirmChoice()
+    private void ConfirmFittingOrSwap()
     {
         if (mState == State.SwapPart)
         {
-            var (type, areSwapped) = (mPartType, mSwapped);
+            var (type, arePartsSwapped) = (mPartType, mSwapped);
             mSwapped = false;
-            if (areSwapped) Parts.SwapCarParts(type);
-            OpenCarDetailsScreen(areSwapped);
+            if (arePartsSwapped) Parts.SwapCarParts(type);
+            OpenCarDetailsScreen(arePartsSwapped);
             return;
         }
         mDriverToReturnTo = mNewPartState == NewPartState.FittedToB ? 1 : 0;
         if (mPart is not { } part) return;
         Parts.carParts.ClearPreviewParts();
         mLastFitting = (part, mDriverToReturnTo, PartDependentStats.FromCar(mDriverToReturnTo), CarPartUtility.GetBestCarPerformance());
-        mHasSentRequest = true;
+        mHasSentPartRequest = true;
         Parts.FitNewPart(part, mDriverToReturnTo, mSwapped);
     }
 
     private void RecycleNewPart()
     {
-        mHasSentRequest = true;
+        mHasSentPartRequest = true;
         Parts.RecycleNewPart(mPart, mSwapped);
     }
 
@@ -206,7 +206,7 @@ public class FitPartsScreen : UIScreen
 
     private void OnPartsUpdated()
     {
-        if (!mHasSentRequest)
+        if (!mHasSentPartRequest)
         {
             // If the player has exchanged the parts on this page, exchange them again, because the reply to an earlier request
             // has put them back.
@@ -227,7 +227,7 @@ public class FitPartsScreen : UIScreen
 
     public void OpenCarDetailsScreen() => OpenCarDetailsScreen(false);
 
-    private void OpenCarDetailsScreen(bool hasFittedPart) => CarDetailsScreen.OpenWithSwappedPart(mDriverToReturnTo, hasFittedPart ? mPartType : PartType.Count);
+    private void OpenCarDetailsScreen(bool hasChangedParts) => CarDetailsScreen.OpenWithSwappedPart(mDriverToReturnTo, hasChangedParts ? mPartType : PartType.Count);
 
     public override void OnLateUpdate()
     {
@@ -265,7 +265,7 @@ public sealed class UIFitPartsDriverAndCar : UIElement
     /// <summary>Plays the animation "Swap", in which the car's part moves over from the other car.</summary>
     public Animator animator;
     private Icon _partIcon = null!;
-    private float _otherCarOffset;
+    private float _swapAnimationStartX;
 
     protected override void Layout(Ui ui) => ui.Choice(out toggle, ChoiceFace.ControlKind.Picture, card =>
     {
@@ -280,7 +280,7 @@ public sealed class UIFitPartsDriverAndCar : UIElement
                 oldPartRow.TextLine(out oldPartName).Grow();
                 oldPartRow.Name(out oldStats, "", TextColour.Soft);
             }, 12).Height(52).GetNode(out var fittedPartRow);
-            animator = fittedPartRow.Add<Animator>().Add("Swap", Motion.FromFrames(10, Ease.OutCubic, (node, t) => (node.Rect.Opacity, node.Rect.Shift) = (t, new(_otherCarOffset * (1 - t), 0))));
+            animator = fittedPartRow.Add<Animator>().Add("Swap", Motion.FromFrames(10, Ease.OutCubic, (node, t) => (node.Rect.Opacity, node.Rect.Shift) = (t, new(_swapAnimationStartX * (1 - t), 0))));
         }).Fill(24, 218, 24, 6);
     }).Fill();
 
@@ -288,7 +288,7 @@ public sealed class UIFitPartsDriverAndCar : UIElement
     /// <param name="previousStats">The car's stats without that part.</param>
     public void Setup(int car, PartType type, Part? next, PartDependentStats previousStats)
     {
-        _otherCarOffset = car == 0 ? 200 : -200;
+        _swapAnimationStartX = car == 0 ? 200 : -200;
         carAndDriver.Setup(car, car == 0 ? SideCamera.Angles.RivalB : SideCamera.Angles.RivalA);
         if (Game.instance.partsManager.carParts.GetPart(car, type) is not { } fittedPart) return;
         _partIcon.Name = CarPartUtility.IconOf(type);

@@ -53,7 +53,7 @@ public class FixPartsScreen : UIScreen
             Parts.carParts.ClearEngineerImprovedPart();
             Refresh();
         });
-        foreach (var driver in drivers) driver.OnRepairChanged = Refresh;
+        foreach (var driver in drivers) driver.OnRepairChoiceChanged = Refresh;
     }
 
     /// <summary>Cancels a repair that the player has chosen but not confirmed.</summary>

@@ -125,7 +125,7 @@ public class GarageScreen : UIScreen
         base.OnEnter();
         panel.SetActive(true);
         Cars.SortVehiclesByOwnership();
-        stage.OpenAtFactory(Cars.GetLivery(PlayerLiveryId));
+        stage.OpenInFrontOfFactory(Cars.GetLivery(PlayerLiveryId));
         stage.ShowBadgeInGarage(Game.instance.player.playerChampionshipData.currentChampionship?.GetLogoSprite());
         Run(SelectDefaultCar());
     }
@@ -194,12 +194,12 @@ public class GarageScreen : UIScreen
             // If the championship doesn't allow the car with which the player raced, choose another one.
             ?? vehicleWidgets.Find(widget => widget.Node.IsSwitchedOn && widget.State == States.Open) ?? vehicleWidgets[0];
         // Scroll to the car for which the page was opened, but don't select it: the car with which the player races stays selected.
-        var widgetToShow = vehicleWidgets.Find(widget => widget.Node.IsSwitchedOn && widget.GetVehicleData().id == mPreselectVehicleID) ?? first;
+        var widgetToScrollTo = vehicleWidgets.Find(widget => widget.Node.IsSwitchedOn && widget.GetVehicleData().id == mPreselectVehicleID) ?? first;
         mPreselectVehicleID = null;
         // If the toggle is on already, switching it on raises no event, so select the car directly.
         if (first.toggle.On) first.OnSelect(true);
         else first.toggle.On = true;
-        vehicleRect.Show(widgetToShow.Node, (vehicleRect.Node.Rect.Width - widgetToShow.Node.Rect.Width) / 2);
+        vehicleRect.Show(widgetToScrollTo.Node, (vehicleRect.Node.Rect.Width - widgetToScrollTo.Node.Rect.Width) / 2);
 
         // Load one picture per frame, so that the page opens without a delay.
         foreach (var widget in vehicleWidgets.Where(widget => widget.Node.IsSwitchedOn).ToList())
@@ -234,7 +234,7 @@ public class GarageScreen : UIScreen
         // While the player joins a championship, hides this button for cars that he owns, because he chooses those with "Continue".
         var isJoiningChampionship = mMode == Mode.SeriesSelect;
         // Beginners can't buy anything until they have finished their first races.
-        var isBeginner = Game.instance.tutorialManager.tutorialFirstCoreLoop;
+        var isInFirstTutorialLessons = Game.instance.tutorialManager.tutorialFirstCoreLoop;
         useButton.SetActive(state != States.Buy && widget.livery?.ID != PlayerLiveryId && !(isJoiningChampionship && state == States.Open));
         useButton.Label.SetLocalisedText(state switch
         {
@@ -244,7 +244,7 @@ public class GarageScreen : UIScreen
             _ => Texts.NotAllowedHere,
         });
         // While the player joins a championship, the button can't take him to the shop. It can only open a dialog with an offer.
-        useButton.Interactable = state is States.Open or States.Collect || state == States.AvailableInStore && !isBeginner && (!isJoiningChampionship || widget.BundleOffer != null);
+        useButton.Interactable = state is States.Open or States.Collect || state == States.AvailableInStore && !isInFirstTutorialLessons && (!isJoiningChampionship || widget.BundleOffer != null);
         // Disable "Continue" if the player can't use the car that the page shows, because he would race with
         // another one. But let him continue if he can't use any car at all.
         if (isJoiningChampionship) continueButtonInteractable = state == States.Open || !vehicleWidgets.Exists(other => other.Node.IsSwitchedOn && other.State == States.Open);
@@ -255,7 +255,7 @@ public class GarageScreen : UIScreen
         {
             var isInQueue = Game.instance.raceQueueManager.isInQueue;
             buyButton.Setup(new() { title = Texts.BuyCar, itemName = vehicle.nameCVNID, tokens = widget.Cost }, widget.OnCanBuy, true);
-            buyButton.SetInteractable(!isBeginner && !isInQueue);
+            buyButton.SetInteractable(!isInFirstTutorialLessons && !isInQueue);
             if (isInQueue) priceInfo.SetLocalisedText(Texts.ShopClosedInQueue);
             else priceInfo.SetLocalisedText(Texts.FreeAtCareerPoints, vehicle.racePoints, Game.instance.playerRank.points);
         }
@@ -347,7 +347,7 @@ public class GarageVehicleWidget : UIElement
             card.Name(out vehicleNameLbl).AlongBottom(22, 11, 12, 8);
             card.Row(row =>
             {
-                row.Icon(out mStateIcon, "lock", 14);
+                row.Icon(out mLockOrGiftIcon, "lock", 14);
                 row.Small(out statusText, "", TextColour.Bone).Grow();
             }, 8).AlongTop(18, 10, 12, 8).GetNode(out lockedObject);
             card.Row(row =>
@@ -378,7 +378,7 @@ public class GarageVehicleWidget : UIElement
         return Cost < 1 ? States.Collect : States.Buy;
     }
 
-    private Icon mStateIcon = null!;
+    private Icon mLockOrGiftIcon = null!;
 
     /// <summary>Shows on the card whether the player can use the car. A car that he can collect for free doesn't look locked.</summary>
     public void SetState(States inState)
@@ -386,7 +386,7 @@ public class GarageVehicleWidget : UIElement
         State = inState;
         var open = inState is States.Open or States.Collect;
         lockedObject.SetActive(inState != States.Open);
-        mStateIcon.Name = inState == States.Collect ? "gift" : "lock";
+        mLockOrGiftIcon.Name = inState == States.Collect ? "gift" : "lock";
         statusText.Text = inState switch
         {
             States.Buy => $"{UIConstants.TOKEN_ICON} {Cost}",

@@ -7,7 +7,7 @@ public class InstantResearchDialogBox : UIDialogBox
     public Label instantResearchTokensText, purchaseUnavailable;
     public StoreScreenCurrencyItem[] instantResearch;
     public UIEngineSelectionWidget customEngine;
-    private Node mPanelNode = null!, mContentRow = null!, mPackRow = null!;
+    private Node mPanelNode = null!, mContentRow = null!, mTokenPackRow = null!;
 
     protected override void Layout(Ui ui) => ui.WideDialog(Width + UIEngineSelectionWidget.Width + Theme.WideGap, 0, dialog =>
     {
@@ -26,7 +26,7 @@ public class InstantResearchDialogBox : UIDialogBox
                     head.Space(40);
                 }, 16).Height(44);
                 shopColumn.Body(Texts.ResearchTokensInfo);
-                shopColumn.Row(packsRow => instantResearch = packsRow.AddMany<StoreScreenCurrencyItem>(PackCount), Theme.WideGap).Height(208).GetNode(out mPackRow);
+                shopColumn.Row(packsRow => instantResearch = packsRow.AddMany<StoreScreenCurrencyItem>(PackCount), Theme.WideGap).Height(208).GetNode(out mTokenPackRow);
                 shopColumn.Body(out purchaseUnavailable);
             }, 12).Width(Width - 2 * Theme.Margin).Height(Height);
         }, 24, Align.Start).GetNode(out mContentRow);
@@ -50,7 +50,7 @@ public class InstantResearchDialogBox : UIDialogBox
         mPanelNode.Rect.Width = own == null ? Width : Width + UIEngineSelectionWidget.Width + 24;
         if (own == null) return;
         customEngine.Setup(own, "", true, () => { });
-        customEngine.ShowOnlyCard();
+        customEngine.ShowCardWithoutButtons();
     }
 
     private void Fill()
@@ -61,13 +61,13 @@ public class InstantResearchDialogBox : UIDialogBox
         var hasPacks = false;
         for (var i = 0; i < instantResearch.Length; i++)
         {
-            var canBuy = i < packs.Count && tokenCount + (packs[i].bundle?.IR ?? 0) <= max;
-            hasPacks |= canBuy;
-            instantResearch[i].SetActive(canBuy);
-            if (canBuy) instantResearch[i].Setup(packs[i], i, Hide);
+            var canBuyPack = i < packs.Count && tokenCount + (packs[i].bundle?.IR ?? 0) <= max;
+            hasPacks |= canBuyPack;
+            instantResearch[i].SetActive(canBuyPack);
+            if (canBuyPack) instantResearch[i].Setup(packs[i], i, Hide);
         }
         instantResearchTokensText.Text = EngineLooks.ResearchTokensText;
-        mPackRow.SetActive(hasPacks);
+        mTokenPackRow.SetActive(hasPacks);
         purchaseUnavailable.SetActive(!hasPacks);
         purchaseUnavailable.SetLocalisedText(Texts.ResearchTokensFull, max);
     }

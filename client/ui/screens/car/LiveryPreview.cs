@@ -28,7 +28,7 @@ public sealed class LiveryPreview : UIElement
     public void Prepare(UIScreen page)
     {
         stage.Prepare(page);
-        lightBand.OnMiddleReached = () => stage.Show(lightBand.Livery);
+        lightBand.OnCarCovered = () => stage.Show(lightBand.Livery);
     }
 
     /// <summary>Whether the images of a livery are ready. Otherwise, the game would freeze for a moment when the livery is shown.</summary>
@@ -36,7 +36,7 @@ public sealed class LiveryPreview : UIElement
 
     public void Open(LiveryPropertiesEntry livery)
     {
-        stage.OpenAtFactory(livery);
+        stage.OpenInFrontOfFactory(livery);
         Name(livery);
     }
 
@@ -70,7 +70,7 @@ public sealed class LiveryPreview : UIElement
     /// <summary>
     /// Puts a livery on its car. If the player races with another car, the livery is stored until he races with this car.
     /// </summary>
-    public static void UseLivery(LiveryPropertiesEntry livery, Action onDone)
+    public static void UseLivery(LiveryPropertiesEntry livery, Action onLiverySelected)
     {
         if (!InventoryManager.IsLiveryOwned(livery.ID)) return;
         var carRenderManager = CarRenderManager.instance;
@@ -79,7 +79,7 @@ public sealed class LiveryPreview : UIElement
             Game.instance.userDataManager.SetLiveryID(livery.ID);
             carRenderManager.EquipLivery(livery.ID, null);
         }
-        carRenderManager.SetLiverySelection(livery.ID, _ => onDone());
+        carRenderManager.SetLiverySelection(livery.ID, _ => onLiverySelected());
     }
 }
 
@@ -94,13 +94,13 @@ public sealed class LightBand : Graphic
     public LiveryPropertiesEntry? Livery { get; private set; }
 
     /// <summary>Called when the band of light covers the middle of the picture. The car's livery has to change then.</summary>
-    public Action OnMiddleReached { get; set; } = () => { };
+    public Action OnCarCovered { get; set; } = () => { };
 
     public void Run(LiveryPropertiesEntry livery)
     {
         (Livery, _progress) = (livery, CarStage.IsLive ? 1 : 0);
         // If the car is shown in 3D, change its livery at once. The 3D scene then shows its own band of light.
-        if (CarStage.IsLive) OnMiddleReached();
+        if (CarStage.IsLive) OnCarCovered();
     }
 
     protected override void OnFrame()
@@ -108,7 +108,7 @@ public sealed class LightBand : Graphic
         if (_progress >= 1) return;
         var previousProgress = _progress;
         _progress = Math.Min(1, _progress + Clock.CappedDelta / Seconds);
-        if (previousProgress < .5f && _progress >= .5f) OnMiddleReached();
+        if (previousProgress < .5f && _progress >= .5f) OnCarCovered();
         Repaint();
     }
 
@@ -116,9 +116,9 @@ public sealed class LightBand : Graphic
     {
         if (_progress >= 1) return;
         var x = Ease.InOutQuad(_progress) * (rect.Width + Width * 2) - Width;
-        var slant = rect.Height * Theme.Slant / 2;
+        var slant = rect.Height * Theme.SlantPerHeight / 2;
         using var bandShape = Shapes.Polygon((x - Width / 2 + slant, 0, 0), (x + Width / 2 + slant, 0, 0), (x + Width / 2 - slant, rect.Height, 0), (x - Width / 2 - slant, rect.Height, 0));
-        canvas.Fill(bandShape, SKShader.CreateLinearGradient(new(x - Width / 2, rect.MidY), new(x + Width / 2, rect.MidY + Width * Theme.Slant),
+        canvas.Fill(bandShape, SKShader.CreateLinearGradient(new(x - Width / 2, rect.MidY), new(x + Width / 2, rect.MidY + Width * Theme.SlantPerHeight),
             [Theme.SunCore.Alpha(0), Theme.SunCore.Alpha(.2f), Theme.Bone.Alpha(.85f), Theme.SunCore.Alpha(.2f), Theme.SunCore.Alpha(0)], [0, .3f, .5f, .7f, 1], SKShaderTileMode.Clamp));
     }
 }

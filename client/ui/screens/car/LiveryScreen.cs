@@ -33,7 +33,7 @@ public class LiveryScreen : UIScreen
     private bool isPreview => mMode == Mode.Preview || mSelectedVehicleData is { } vehicle && !InventoryManager.IsVehicleOwned(vehicle.id);
 
     /// <summary>The text key that says where a livery comes from.</summary>
-    public static string GetSourceTextKey(LiveryPropertiesEntry livery) =>
+    public static string GetLiverySourceTextKey(LiveryPropertiesEntry livery) =>
         Cars.GetVehicle(livery.VehicleID)?.defaultLiveryID == livery.ID ? Texts.ComesWithCar
         : StoreOffers.GetTodaysLiveries().Contains(livery) ? Texts.TodayInShop
         : StoreOffers.FindBundleWithLivery(livery.ID) is { } bundle ? bundle.CVN_ID
@@ -102,7 +102,7 @@ public class LiveryScreen : UIScreen
     /// Remembers which car the page shows, so that the player sees the same car when he comes back, even if he has opened this page
     /// from the shop for another car in the meantime.
     /// </summary>
-    public override Action CreateRestoreAction()
+    public override Action CreateRestoreViewAction()
     {
         // Even if the page only shows the liveries of a prize or a bundle now, show all liveries when the player comes back.
         var subject = (mSelectedVehicleData, mMode);
@@ -125,7 +125,7 @@ public class LiveryScreen : UIScreen
     {
         if (InventoryManager.IsVehicleOwned(vehicle.id)) vehicle.SortLiveriesByOwnership();
         else vehicle.SortLiveriesByAlwaysShow();
-        return vehicle.allVehicleLiveries.FindAll(livery => mPreviewLiveries?.Contains(livery.ID) ?? IsListed(livery, vehicle));
+        return vehicle.allVehicleLiveries.FindAll(livery => mPreviewLiveries?.Contains(livery.ID) ?? ShouldListLivery(livery, vehicle));
     }
 
     public override void Refresh()
@@ -176,7 +176,7 @@ public class LiveryScreen : UIScreen
     }
 
     /// <summary>Whether the page lists a livery. The remote configuration can hide those that the player doesn't own.</summary>
-    private static bool IsListed(LiveryPropertiesEntry livery, VehicleData vehicle) => InventoryManager.IsLiveryOwned(livery.ID)
+    private static bool ShouldListLivery(LiveryPropertiesEntry livery, VehicleData vehicle) => InventoryManager.IsLiveryOwned(livery.ID)
         || !livery.OnlyShowIfOwned && (livery.AlwaysShow || livery.ID == vehicle.defaultLiveryID || Game.instance.titleDataManager.liveryStore?.settings.showLockedItems != false);
 
     /// <summary>Opens the shop's page or dialog that sells the livery, if the livery is on sale now.</summary>
@@ -202,7 +202,7 @@ public class LiveryScreen : UIScreen
         purchaseObject.SetActive(!owned);
         new PlacedElement(purchaseObject).BottomRight(24, applyObject.IsSwitchedOn ? 80 : 16, 236, 70);
         new PlacedElement(selectionScrollRect.Node).AlongBottom(148, 16, 24, applyObject.IsSwitchedOn || purchaseObject.IsSwitchedOn ? 276 : 0);
-        source.SetLocalisedText(GetSourceTextKey(livery));
+        source.SetLocalisedText(GetLiverySourceTextKey(livery));
         openShopButton.Interactable = navBarSettings.showStoreButton && (StoreOffers.GetTodaysLiveries().Contains(livery) || StoreOffers.FindBundleWithLivery(livery.ID) is { } bundle && StoreOffers.IsAvailable(bundle));
         mLiverySourceLabel.SetActive(openShopButton.Interactable);
     }

@@ -20,7 +20,7 @@ public class LiveryVariantWidget : BaseLiveryWidget
         carRender.Setup(inLiveryData);
         nameText.SetLocalisedText(inLiveryData.NameCVNID);
         nameText.Color = isOwned ? Theme.Bone : Theme.Bone2;
-        source.SetLocalisedText(isInUse && isOwned ? Texts.OnYourCar : isOwned ? Texts.OwnedAlready : LiveryScreen.GetSourceTextKey(inLiveryData));
+        source.SetLocalisedText(isInUse && isOwned ? Texts.OnYourCar : isOwned ? Texts.OwnedAlready : LiveryScreen.GetLiverySourceTextKey(inLiveryData));
         price.Text = !isOwned && StoreOffers.GetTodaysLiveries().Contains(inLiveryData) ? LiveryStoreWidget.GetPriceText(inLiveryData) : "";
         toggle.SetWithoutEvent(isChosen);
         toggle.VisualState.FinishTransitions();

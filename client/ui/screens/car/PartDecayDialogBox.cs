@@ -70,7 +70,7 @@ public sealed class UIRepairChoice : UIElement
 {
     public Button button;
     public Icon statIcon;
-    public Label statName, loss, value, gain;
+    public Label statName, loss, value, repairGainLabel;
 
     protected override void Layout(Ui ui) => ui.ClickableBox(out button, press => press.Column(column =>
     {
@@ -84,7 +84,7 @@ public sealed class UIRepairChoice : UIElement
         column.Row(valueRow =>
         {
             valueRow.Title(out value).Grow();
-            valueRow.Text(out gain, "", TextStyles.Title, TextColour.Good, Align.End);
+            valueRow.Text(out repairGainLabel, "", TextStyles.Title, TextColour.Good, Align.End);
         }, 8).Height(44);
     }, 2, Align.Centre).Fill(18, 8, 18, 8), ButtonKind.Normal).Fill();
 
@@ -92,7 +92,7 @@ public sealed class UIRepairChoice : UIElement
     {
         statIcon.Name = icon;
         statName.SetLocalisedText(name);
-        (value.Text, gain.Text) = (now, repairGain > 0 ? $"+{repairGain}{unit}" : "");
+        (value.Text, repairGainLabel.Text) = (now, repairGain > 0 ? $"+{repairGain}{unit}" : "");
         loss.Text = damage != 0 ? $"-{Math.Abs(damage)}{unit}" : "";
         button.Interactable = repairGain > 0;
     }

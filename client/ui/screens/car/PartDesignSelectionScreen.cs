@@ -36,7 +36,7 @@ public class PartDesignSelectionScreen : UIScreen
             tab.Text(out toggleInfo[(int)part].timeRemaining, "", TextStyles.NameSmall, alignment: Align.Centre).IgnoreLayout().AlongBottom(20, -24);
         }
         partToBuild = page.Ui.Node.Add<UIBuildPartWidget>();
-        partToBuild.OnChanged = UpdateTabIcons;
+        partToBuild.OnDepartmentChanged = UpdateTabIcons;
         partToBuild.LayoutPage(page);
     });
 
@@ -102,7 +102,7 @@ public class UIBuildPartWidget : Component
     public Node newObject, specPartObject, buildingObject, completeObject, contractLockedObjects, freeStaffRow, upgradeObject, lockedByTierObject;
     public UIMainPurchaseButton buildButton;
     public UIRushButton rushButton;
-    public Button upgradeButton, fitButton, buildChoiceButton;
+    public Button upgradeButton, fitButton, buildSpeedButton;
     public Badge canAffordUpgradeObjects;
     public UIEngineer leadEngineer;
 
@@ -120,7 +120,7 @@ public class UIBuildPartWidget : Component
     /// <summary>The part that the department would build now, with all bonuses of the factory.</summary>
     private Part NextPart => PartsRules.CreatePart(Game.instance.titleDataManager.careerContent, mPartType, Level, Game.instance.headquarters.bonuses);
 
-    public void LayoutPage(SubjectPage page)
+    public void LayoutPage(SingleItemPage page)
     {
         page.Subject(subject => subject.Column(carColumn =>
         {
@@ -235,9 +235,9 @@ public class UIBuildPartWidget : Component
         page.Add(out rushButton).BottomRight(24, 16, 300, 56);
         rushButton.MinSecondsToRush = 0;
         page.Add(out buildButton).BottomRight(24, 16, 340, 56);
-        page.Ui.IconButton(out buildChoiceButton, "stopwatch", 56).BottomRight(380, 16, 56, 56);
+        page.Ui.IconButton(out buildSpeedButton, "stopwatch", 56).BottomRight(380, 16, 56, 56);
         fitButton.Clicked.AddPermanent(() => FitPartsScreen.OpenWithBuiltPart(mPartType));
-        buildChoiceButton.Clicked.AddPermanent(ShowBuildChoice);
+        buildSpeedButton.Clicked.AddPermanent(OpenBuildSpeedDialog);
         upgradeButton.Clicked.AddPermanent(LevelUp);
     }
 
@@ -261,7 +261,7 @@ public class UIBuildPartWidget : Component
         currentLevel.SetActive(open);
         mRivalsRow.SetActive(open);
         ShowEngineer();
-        OnChanged();
+        OnDepartmentChanged();
     }
 
     /// <summary>Shows the part's stats, and how much better or worse each car would be with it.</summary>
@@ -281,7 +281,7 @@ public class UIBuildPartWidget : Component
     /// <summary>Shows the standard part, which all cars have until its department opens.</summary>
     private void ShowStandardPart()
     {
-        foreach (var hidden in new[] { newObject, buildingObject, completeObject, fitButton.Node, rushButton.Node, buildButton.Node, buildChoiceButton.Node, mGainRows, mNextLevelRow, upgradeObject, departmentNote.Node })
+        foreach (var hidden in new[] { newObject, buildingObject, completeObject, fitButton.Node, rushButton.Node, buildButton.Node, buildSpeedButton.Node, mGainRows, mNextLevelRow, upgradeObject, departmentNote.Node })
             hidden.SetActive(false);
         lockedByTierObject.SetActive(true);
         // Show the lowest class of the tier, because that is where a promoted player begins.
@@ -297,7 +297,7 @@ public class UIBuildPartWidget : Component
 
     private void ShowBuildState()
     {
-        var left = mBuildingPart is { } buildingPart ? PartsManager.GetBuildTimeRemaining(buildingPart) : TimeSpan.Zero;
+        var left = mBuildingPart is { } partInProgress ? PartsManager.GetBuildTimeRemaining(partInProgress) : TimeSpan.Zero;
         var (isBuilding, done) = (mBuildingPart != null && left > TimeSpan.Zero, mBuildingPart != null && left <= TimeSpan.Zero);
         newObject.SetActive(mBuildingPart == null);
         buildingObject.SetActive(isBuilding);
@@ -305,7 +305,7 @@ public class UIBuildPartWidget : Component
         fitButton.SetActive(done);
         rushButton.SetActive(isBuilding);
         buildButton.SetActive(mBuildingPart == null);
-        buildChoiceButton.SetActive(mBuildingPart == null && !GameUIFacade.Current.AreControlsLockedByTutorial);
+        buildSpeedButton.SetActive(mBuildingPart == null && !GameUIFacade.Current.AreControlsLockedByTutorial);
         if (isBuilding)
         {
             staffAllocated.Text = $"{UIConstants.STAFF_BUSY_ICON} {mBuildingPart!.StaffAllocated}";
@@ -324,12 +324,12 @@ public class UIBuildPartWidget : Component
         // If the next part would be no better, say so. The player can still build it, for the materials that he gets by recycling
         // it.
         buildHint.SetActive(IsNextPartNoImprovement);
-        buildButton.SetMainStyle(!ShouldUpgradeDepartmentFirst);
+        buildButton.SetIsMainButton(!ShouldUpgradeDepartmentFirst);
         buildTime.Text = GameUtility.FormatTimeSpan(TimeSpan.FromMinutes(row.BuildTime));
         GameUtility.SetOptionalTextIntValue(staffNeeded, staff, UIConstants.STAFF_ICON);
         buildButton.Setup(new() { title = Texts.BuildPart, money = Parts.GetPartBuildCost(mPartType, row.BuildCost), staff = staff }, BuildPart, true);
         buildButton.SetInteractable(Game.instance.headquarters.engineerManager.engineer is { contractRaces: > 0 });
-        buildChoiceButton.Interactable = buildButton.button.Interactable;
+        buildSpeedButton.Interactable = buildButton.button.Interactable;
     }
 
     /// <summary>Whether the part that the department builds next would improve neither of the two cars.</summary>
@@ -393,7 +393,7 @@ public class UIBuildPartWidget : Component
     }
 
     /// <summary>Called when the state of a department may have changed.</summary>
-    public Action OnChanged { get; set; } = () => { };
+    public Action OnDepartmentChanged { get; set; } = () => { };
 
     public void BuildPart() => BuildPart(static () => { });
 
@@ -402,13 +402,13 @@ public class UIBuildPartWidget : Component
         var type = mPartType;
         Parts.BuildPart(type, () =>
         {
-            if (!Game.instance.tutorialManager.tutorialFirstCoreLoop) TeamNews.ShowPartPost(SourceEnum.Source.PartBuilding, type, TeamNews.AskToAllowNotifications);
+            if (!Game.instance.tutorialManager.tutorialFirstCoreLoop) TeamNews.ShowPartTweet(SourceEnum.Source.PartBuilding, type, TeamNews.AskToAllowNotifications);
             then();
         });
     }
 
     /// <summary>Lets the player choose whether to build the part in half the time for additional tokens.</summary>
-    private void ShowBuildChoice()
+    private void OpenBuildSpeedDialog()
     {
         if (Parts.balanceData?.GetPartBalanceData(mPartType, Level) is not { } row) return;
         UIManager.instance.dialogBoxManager.GetDialog<BuildPartsChoiceDialog>()?.Show(mPartType, Level, Parts.GetPartBuildCost(mPartType, row.BuildCost),
@@ -450,8 +450,8 @@ public class UIBuildPartWidget : Component
     protected override void OnFrame()
     {
         if (mNeedsRefresh && !rushButton.IsShowingSavedTime) RefreshPart();
-        if (mBuildingPart is not { } buildingPart || !buildingObject.IsSwitchedOn) return;
-        var left = PartsManager.GetBuildTimeRemaining(buildingPart);
+        if (mBuildingPart is not { } partBeingBuilt || !buildingObject.IsSwitchedOn) return;
+        var left = PartsManager.GetBuildTimeRemaining(partBeingBuilt);
         if (left > TimeSpan.Zero) ShowTimeLeft(left);
         else Setup(mPartType);
     }

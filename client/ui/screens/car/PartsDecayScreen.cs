@@ -13,7 +13,7 @@ public class PartsDecayScreen : FixPartsScreen
     protected override void Layout(Ui ui)
     {
         base.Layout(ui);
-        foreach (var car in drivers) car.ShouldLockOtherRepairs = true;
+        foreach (var car in drivers) car.IsOnlyOneRepairAllowed = true;
         ui.Column(introColumn =>
         {
             introColumn.Space();

@@ -4,7 +4,7 @@ using SkiaSharp;
 /// <summary>The team's own engine of this week, beside the research tree that improves it. Every day, another column of the tree opens.</summary>
 public class PowertrainDevelopmentScreen : UIScreen
 {
-    private const int NodesPerColumn = 10;
+    private const int MaxStepsPerColumn = 10;
     private const float Margin = 24, PanelHeight = 246;
 
     public ResearchTree tree;
@@ -43,7 +43,7 @@ public class PowertrainDevelopmentScreen : UIScreen
         customEngineIntroductionTutorial.ShowIfUnread();
     }
 
-    private static int Id(int column, int index) => column * NodesPerColumn + index;
+    private static int Id(int column, int index) => column * MaxStepsPerColumn + index;
 
     public override void Refresh()
     {
@@ -62,13 +62,13 @@ public class PowertrainDevelopmentScreen : UIScreen
         for (var column = 0; column < data.Cols.Length; column++)
             for (var index = 0; index < data.Cols[column].Length; index++)
             {
-                var previousStep = engine.Data.Completed.Find(done => done.Col == column - 1);
+                var previousColumnStep = engine.Data.Completed.Find(done => done.Col == column - 1);
                 var bonus = Engines.GetBonus(column, index) ?? new();
                 var (name, icon, _) = CustomEngineBonuses.GetNameAndIcon(bonus);
 
                 // Show only the number, because there is no room for a name. The icon says which stat is improved.
                 if ((bonus.Perf ?? bonus.Rel ?? bonus.FE) is { } gain) name = $"+{gain}";
-                steps.Add(new(Id(column, index), column, data.Cols[column][index].SlotId, column == 0 ? -1 : Id(column - 1, previousStep?.Idx ?? index), icon, name, ResearchTree.GetResearchState(Engines.GetUpgradeState(column, index))));
+                steps.Add(new(Id(column, index), column, data.Cols[column][index].SlotId, column == 0 ? -1 : Id(column - 1, previousColumnStep?.Idx ?? index), icon, name, ResearchTree.GetResearchState(Engines.GetUpgradeState(column, index))));
             }
         var open = CustomEngineRules.GetOpenColumnCount(data, mCurrentDay);
         tree.Setup(steps, [.. data.Cols.Select((_, column) => (GetDayText(column), column < open))]);
@@ -91,7 +91,7 @@ public class PowertrainDevelopmentScreen : UIScreen
         mSelected = id;
         upgradeDialog.SetActive(id >= 0);
         new PlacedElement(tree.Node).AlongRight(800, Margin, 88, id < 0 ? Margin : Margin + PanelHeight + Theme.WideGap);
-        if (id >= 0) upgradeDialog.Show(id / NodesPerColumn, id % NodesPerColumn);
+        if (id >= 0) upgradeDialog.Show(id / MaxStepsPerColumn, id % MaxStepsPerColumn);
     }
 
     public override void OnUpdate()
@@ -105,7 +105,7 @@ public class PowertrainDevelopmentScreen : UIScreen
         var next = TitleDataManager.GetNextDailyTickTime() - Services.Current.Clock.UtcNow;
         if (!next.HasSecondChanged(ref mLastSecond)) return;
         var open = mCurrentDay + CustomEngineRules.InitialOpenColumnCount;
-        tree.ShowNote(open, open < (Engines.GetCurrentTechTree()?.Cols.Length ?? 0) ? GameUtility.FormatTimeSpan(next) : "");
+        tree.ShowColumnNote(open, open < (Engines.GetCurrentTechTree()?.Cols.Length ?? 0) ? GameUtility.FormatTimeSpan(next) : "");
         if (Engines.GetBuildingTimeLeft() is not { } left || engine.Data.Building is not { } runningResearch || Engines.GetBonus(runningResearch.Col, runningResearch.Idx) is not { } bonus) return;
         if (upgradeDialog.isRushAnimationPlaying) return;
         if (left < TimeSpan.Zero) left = TimeSpan.Zero;
@@ -142,7 +142,7 @@ public sealed class UICustomEngine : UIElement
     public Node newCycleObject, countdownObject;
     public UICustomEngineResearch research;
     private BackgroundSun _sun = null!;
-    private UITextCountdown _weekCountdown = null!;
+    private UITextCountdown _engineExpiryCountdown = null!;
 
     protected override void Layout(Ui ui)
     {
@@ -159,7 +159,7 @@ public sealed class UICustomEngine : UIElement
             {
                 week.Small(Texts.EngineWeekLeft, TextColour.Bone);
                 week.Icon("clock", 14);
-                week.Text(out countdownText, "", TextStyles.NameSmall).With(out _weekCountdown);
+                week.Text(out countdownText, "", TextStyles.NameSmall).With(out _engineExpiryCountdown);
             }, 6, Align.End).GetNode(out countdownObject);
         }).BottomLeft(24, 184, 400, 23);
         ui.Text(out engineName, "", TextStyles.Title with { Size = 60, LineHeight = 60 }).BottomLeft(24, 124, 400, 60).ShrinkToFit(36);
@@ -181,8 +181,8 @@ public sealed class UICustomEngine : UIElement
 
     protected override void OnCreate()
     {
-        editNameButton.Clicked.AddPermanent(UICustomEngineButtons.EditName);
-        editColourButton.Clicked.AddPermanent(UICustomEngineButtons.EditColours);
+        editNameButton.Clicked.AddPermanent(UICustomEngineButtons.OpenEngineNameDialog);
+        editColourButton.Clicked.AddPermanent(UICustomEngineButtons.OpenEngineColourDialog);
         modesButton.Clicked.AddPermanent(() =>
         {
             if (Game.instance.inventoryManager.Engines.Find(card => card.isCustomEngine) is { } card) EngineUpgradeScreen.OpenWithEngine(card, inOpenAtModes: true);
@@ -195,9 +195,9 @@ public sealed class UICustomEngine : UIElement
 
     public void Setup(CustomEngine engine)
     {
-        var look = EngineLooks.GetLook(engine);
-        stage.Show(Machine.Engine, look.First, look.Second, look.ShapeNumber);
-        _sun.Colours = new(Theme.Mix(look.First, SKColors.White, .3f), Theme.Mix(look.First, Theme.Dark0, .25f), Theme.Mix(look.First, Theme.Dark0, .7f), look.First);
+        var engineLook = EngineLooks.GetLook(engine);
+        stage.Show(Machine.Engine, engineLook.First, engineLook.Second, engineLook.ShapeNumber);
+        _sun.Colours = new(Theme.Mix(engineLook.First, SKColors.White, .3f), Theme.Mix(engineLook.First, Theme.Dark0, .25f), Theme.Mix(engineLook.First, Theme.Dark0, .7f), engineLook.First);
         engineName.Text = engine.Name;
         engineMark.SetLocalisedText(Texts.EngineMark, engine.Mark);
         var engines = Game.instance.customEngineManager;
@@ -208,7 +208,7 @@ public sealed class UICustomEngine : UIElement
         // Make room above a new engine for the panel with the button to begin work on it.
         new PlacedElement(stage.Node).Fill(-36, isNew ? 76 : 24, -36, 230);
         countdownObject.SetActive(!isNew);
-        _weekCountdown.Set(CustomEngineManager.GetEngineExpiryTime(), UITextCountdown.TextUpdateRate.Seconds);
+        _engineExpiryCountdown.Set(CustomEngineManager.GetEngineExpiryTime(), UITextCountdown.TextUpdateRate.Seconds);
     }
 }
 
@@ -235,7 +235,7 @@ public sealed class UICustomEngineUpgrade : UIElement
     {
         ui.Node.Add<SurfaceGraphic>();
         ui.Put("Tile", out _tile).At(24, 24, 112, 112);
-        _tile.Painter = (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Mix(_engineColour, SKColors.White, .08f), Theme.Mix(_engineColour, Theme.Dark0, .22f)), Theme.PanelCorner);
+        _tile.Painter = (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Mix(_engineColour, SKColors.White, .08f), Theme.Mix(_engineColour, Theme.Dark0, .22f)), Theme.PanelCornerRadius);
         ui.Icon(out icon, "", 60).At(24, 24, 112, 112);
         ui.Column(textColumn =>
         {

@@ -41,11 +41,11 @@ public sealed class UIAllEnginesWidget : UIElement
     }
 
     /// <summary>The entry of an engine; the first one if the engine is null or isn't in the row.</summary>
-    private UICarosselEngineEntry FindEntry(EngineBalanceData? engine) => engineEntries.Find(one => one.Data?.ID == engine?.ID) ?? engineEntries[0];
+    private UICarosselEngineEntry FindEngineEntry(EngineBalanceData? engine) => engineEntries.Find(one => one.Data?.ID == engine?.ID) ?? engineEntries[0];
 
     public void SelectEngine(EngineBalanceData? engine)
     {
-        var entry = FindEntry(engine);
+        var entry = FindEngineEntry(engine);
         entry.toggle.SetWithoutEvent(true);
         OnEngineSelected(entry);
     }
@@ -56,7 +56,7 @@ public sealed class UIAllEnginesWidget : UIElement
     private IEnumerator<Wait> ScrollToEngine(EngineBalanceData? engine)
     {
         yield return Wait.EndOfFrame;
-        scrollRect.Show(FindEntry(engine).Node);
+        scrollRect.Show(FindEngineEntry(engine).Node);
     }
 
     private void OnEngineSelected(UICarosselEngineEntry entry)
@@ -94,8 +94,8 @@ public sealed class UICarosselEngineEntry : UIElement
     public void Setup(EngineBalanceData data, EngineInventoryItem? owned, bool isBeingUpgraded, bool canSelectUnowned)
     {
         (Data, Owned) = (data, owned);
-        var look = EngineLooks.GetLook(data);
-        picture.Show(Machine.Engine, look.First, look.Second, look.ShapeNumber);
+        var engineLook = EngineLooks.GetLook(data);
+        picture.Show(Machine.Engine, engineLook.First, engineLook.Second, engineLook.ShapeNumber);
         engineName.Text = owned == null ? Localisation.Localise(data.Name) : EngineLooks.GetName(owned);
         state.Name = isBeingUpgraded ? "spanner" : owned != null ? "check" : InventoryManager.IsUnlocked(data) ? "gift" : "lock";
         toggle.Interactable = owned != null || canSelectUnowned;

@@ -12,10 +12,10 @@ public sealed class UICarAndDriver : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Put("Light", out _background).Fill();
-        ui.Box(frame => frame.Add(out car).Fill()).Clipped(Theme.PanelCorner);
+        ui.Box(frame => frame.Add(out car).Fill()).Clipped(Theme.PanelCornerRadius);
         ui.Box(who =>
         {
-            who.Text(out carNumber, "", TextStyles.Title with { Size = 34, Slant = Theme.Slant }).At(20, 10, 40, 40);
+            who.Text(out carNumber, "", TextStyles.Title with { Size = 34, Slant = Theme.SlantPerHeight }).At(20, 10, 40, 40);
             who.Name(out driverName).At(50, 19, 220, 22);
         }).AlongTop(52);
         ui.Put("Head", out head).Right(0, 0, 76, 66);
@@ -35,7 +35,7 @@ public sealed class UICarAndDriver : UIElement
         carNumber.Text = $"{inCar + 1}";
         if (team.GetCar(inCar).driver is not { } driver) return;
         var data = DriverCardFactory.CreateCardData(driver);
-        (driverName.Text, head.Look, head.Quality, head.Corner) = (data.Last, data.Portrait, data.Quality, Theme.PanelCorner);
+        (driverName.Text, head.Look, head.Quality, head.Corner) = (data.Last, data.Portrait, data.Quality, Theme.PanelCornerRadius);
     }
 
     /// <summary>Draws the car again if its size has changed, or if the other car is shown.</summary>
@@ -62,7 +62,7 @@ public sealed class CarAndDriverBackground : CachedGraphic
     {
         // Darken the colour if necessary, because names and tabs on it have to be readable.
         var light = Livery.Primary.DarkenForLightText();
-        using var roundedRect = new SKRoundRect(new SKRect(0, 0, box.Width, box.Height + 8), Theme.PanelCorner);
+        using var roundedRect = new SKRoundRect(new SKRect(0, 0, box.Width, box.Height + 8), Theme.PanelCornerRadius);
         canvas.Save();
         canvas.ClipRoundRect(roundedRect, antialias: true);
         canvas.Fill(box, Shapes.Down(box, Theme.Mix(light, Theme.FromHex("191B2E"), .8f), Theme.Mix(light, Theme.FromHex("3A2438"), .6f)));

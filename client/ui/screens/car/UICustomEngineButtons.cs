@@ -9,9 +9,9 @@ public sealed class UICustomEngineButtons : UIElement
     public Button editNameButton, editColourButton, newCycleButton;
     public UICustomEngineResearch research;
     public Label countdownText;
-    private Node _editButtons = null!, _weekCountdownRow = null!;
-    private bool _isSpreadOverCard;
-    private UITextCountdown _weekCountdown = null!;
+    private Node _editButtons = null!, _engineExpiryRow = null!;
+    private bool _isLaidOutOverCard;
+    private UITextCountdown _engineExpiryCountdown = null!;
 
     private static CustomEngineManager Engines => Game.instance.customEngineManager;
 
@@ -26,8 +26,8 @@ public sealed class UICustomEngineButtons : UIElement
         ui.Row(week =>
         {
             week.Icon("clock", 16, TextColour.Soft);
-            week.Text(out countdownText, "", TextStyles.NameSmall).Grow().ShrinkToFit(11).With(out _weekCountdown);
-        }, 6).At(2 * Button + 18, 21, 120, 19).GetNode(out _weekCountdownRow);
+            week.Text(out countdownText, "", TextStyles.NameSmall).Grow().ShrinkToFit(11).With(out _engineExpiryCountdown);
+        }, 6).At(2 * Button + 18, 21, 120, 19).GetNode(out _engineExpiryRow);
         ui.MainButton(out newCycleButton, Texts.StartNewEngine, "").Fill(2 * Button + 14);
     }
 
@@ -37,9 +37,9 @@ public sealed class UICustomEngineButtons : UIElement
     /// </summary>
     public void LayoutOverCard()
     {
-        _isSpreadOverCard = true;
+        _isLaidOutOverCard = true;
         new PlacedElement(research.Node).At(18, 69, 76, 19);
-        new PlacedElement(_weekCountdownRow).At(98, 69, 80, 19);
+        new PlacedElement(_engineExpiryRow).At(98, 69, 80, 19);
         new PlacedElement(newCycleButton.Node).BottomRight(0, 6, Width, Height);
     }
 
@@ -51,13 +51,13 @@ public sealed class UICustomEngineButtons : UIElement
 
     protected override void OnCreate()
     {
-        editNameButton.Clicked.AddPermanent(EditName);
-        editColourButton.Clicked.AddPermanent(EditColours);
+        editNameButton.Clicked.AddPermanent(OpenEngineNameDialog);
+        editColourButton.Clicked.AddPermanent(OpenEngineColourDialog);
         newCycleButton.Clicked.AddPermanent(() => Engines.MarkEngineAsSeen());
     }
 
-    public static void EditName() => UIManager.instance.dialogBoxManager.GetDialog<CustomEngineNameDialogBox>()?.Show();
-    public static void EditColours() => UIManager.instance.dialogBoxManager.GetDialog<CustomEngineColourDialogBox>()?.Show();
+    public static void OpenEngineNameDialog() => UIManager.instance.dialogBoxManager.GetDialog<CustomEngineNameDialogBox>()?.Show();
+    public static void OpenEngineColourDialog() => UIManager.instance.dialogBoxManager.GetDialog<CustomEngineColourDialogBox>()?.Show();
 
     /// <param name="engine">Null for an engine that isn't the team's own.</param>
     public void Setup(CustomEngine? engine)
@@ -66,13 +66,13 @@ public sealed class UICustomEngineButtons : UIElement
         if (engine == null) return;
         var isNew = CustomEngineRules.IsNewEngine(engine.Data);
         newCycleButton.SetActive(isNew);
-        _weekCountdownRow.SetActive(!isNew);
-        research.SetActive(!isNew || _isSpreadOverCard);
+        _engineExpiryRow.SetActive(!isNew);
+        research.SetActive(!isNew || _isLaidOutOverCard);
         research.Setup(engine);
         // Put the buttons at the top if the player hasn't begun work on the new engine yet, because the card then shows no drivers there.
-        if (_isSpreadOverCard && isNew) new PlacedElement(_editButtons).Right(10, 10, 2 * Button + 6, Button);
-        else if (_isSpreadOverCard) new PlacedElement(_editButtons).BottomRight(0, 8, 2 * Button + 6, Button);
-        _weekCountdown.Set(CustomEngineManager.GetEngineExpiryTime(), UITextCountdown.TextUpdateRate.Seconds);
+        if (_isLaidOutOverCard && isNew) new PlacedElement(_editButtons).Right(10, 10, 2 * Button + 6, Button);
+        else if (_isLaidOutOverCard) new PlacedElement(_editButtons).BottomRight(0, 8, 2 * Button + 6, Button);
+        _engineExpiryCountdown.Set(CustomEngineManager.GetEngineExpiryTime(), UITextCountdown.TextUpdateRate.Seconds);
     }
 }
 
@@ -82,20 +82,20 @@ public sealed class UICustomEngineButtons : UIElement
 /// </summary>
 public sealed class UICustomEngineResearch : UIElement
 {
-    public Icon stateIcon;
+    public Icon researchStateIcon;
     public Label buildingTime;
     private UITextCountdown _countdown = null!;
 
     protected override void Layout(Ui ui) => ui.Row(row =>
     {
-        row.Icon(out stateIcon, "research", 16);
+        row.Icon(out researchStateIcon, "research", 16);
         row.Text(out buildingTime, "", TextStyles.NameSmall).Grow().ShrinkToFit(11).With(out _countdown);
     }, 6).Fill();
 
     public void Setup(CustomEngine engine)
     {
         var hasMoreResearch = Game.instance.customEngineManager.HasAvailableUpgrades();
-        (stateIcon.Name, stateIcon.Color) = engine.Data.Building != null ? ("research", Theme.Good) : hasMoreResearch ? ("research", Theme.Amber) : ("check", Theme.Good);
+        (researchStateIcon.Name, researchStateIcon.Color) = engine.Data.Building != null ? ("research", Theme.Good) : hasMoreResearch ? ("research", Theme.Amber) : ("check", Theme.Good);
         _countdown.Enabled = engine.Data.Building != null;
         if (engine.Data.Building is { } research) _countdown.Set(ServerTime.GetCorrectedLocalTimeOffset(research.EndTime), UITextCountdown.TextUpdateRate.Seconds);
         else buildingTime.SetLocalisedText(hasMoreResearch ? Texts.ResearchPage : Texts.ProjectDone);

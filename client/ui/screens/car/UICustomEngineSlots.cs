@@ -4,7 +4,7 @@ public sealed class UICustomEngineSlots : UIElement
     public const int Traits = 2;
 
     public UICustomEngineSlot[] traits;
-    public UICustomEngineCarModes[] modes;
+    public UICustomEngineCarModes[] modesByCar;
     private Node _traitsNode = null!, _modesNode = null!, _noModesNote = null!;
 
     private static CustomEngineManager Engines => Game.instance.customEngineManager;
@@ -15,8 +15,8 @@ public sealed class UICustomEngineSlots : UIElement
         foreach (var slot in traits) new PlacedElement(slot.Node).Height(140);
         ui.Column(panel =>
         {
-            panel.Row(carsRow => modes = carsRow.AddMany<UICustomEngineCarModes>(Team.CAR_COUNT), 16, stretch: true).Grow();
-            foreach (var car in modes) new PlacedElement(car.Node).Grow();
+            panel.Row(carsRow => modesByCar = carsRow.AddMany<UICustomEngineCarModes>(Team.CAR_COUNT), 16, stretch: true).Grow();
+            foreach (var car in modesByCar) new PlacedElement(car.Node).Grow();
             panel.TextLine(Texts.ResearchFindsModes).GetNode(out _noModesNote);
         }, 12).Pad(20, 12, 20, 12).Fill().On(Surface.Panel).GetNode(out _modesNode);
     }
@@ -41,8 +41,8 @@ public sealed class UICustomEngineSlots : UIElement
     {
         _traitsNode.SetActive(false);
         _modesNode.SetActive(true);
-        for (var car = 0; car < modes.Length; car++) modes[car].Setup(car);
-        _noModesNote.SetActive(!Array.Exists(modes, static car => car.CanSwapAnyMode));
+        for (var car = 0; car < modesByCar.Length; car++) modesByCar[car].Setup(car);
+        _noModesNote.SetActive(!Array.Exists(modesByCar, static car => car.CanSwapAnyMode));
     }
 
     internal static void OpenSwapDialog(int slot, int car, CustomEngineSwapDialogBox.Mode mode) => UIManager.instance.dialogBoxManager.GetDialog<CustomEngineSwapDialogBox>()?.Show(slot, car, mode);
@@ -85,15 +85,15 @@ public sealed class UICustomEngineSlot : UIElement
         removeButton.Clicked.AddPermanent(() => _onRemove?.Invoke());
     }
 
-    public void Setup(string iconName, string name, string descriptionKey, SkiaSharp.SKColor colour, string buttonText, Action? swap, Action? remove)
+    public void Setup(string iconName, string name, string descriptionKey, SkiaSharp.SKColor colour, string buttonText, Action? onSwap, Action? onRemove)
     {
-        (icon.Name, icon.Color, _onSwap, _onRemove) = (iconName, colour, swap, remove);
+        (icon.Name, icon.Color, _onSwap, _onRemove) = (iconName, colour, onSwap, onRemove);
         title.SetLocalisedText(name);
         if (descriptionKey.Length > 0) description.SetLocalisedText(descriptionKey);
         else description.Text = "";
-        swapButton.Interactable = swap != null;
+        swapButton.Interactable = onSwap != null;
         swapButton.Label.SetLocalisedText(buttonText);
-        removeButton.SetActive(remove != null);
+        removeButton.SetActive(onRemove != null);
     }
 }
 
@@ -189,9 +189,9 @@ public sealed class UICustomEngineMode : UIElement
 
     protected override void OnCreate() => swapButton.Clicked.AddPermanent(() => _onSwap());
 
-    public void Setup(EngineMode mode, bool canSwap, Action swap)
+    public void Setup(EngineMode mode, bool canSwap, Action onSwap)
     {
-        _onSwap = swap;
+        _onSwap = onSwap;
         UIEngineModeIcon.SetupIconLarge(icon, mode);
         title.SetLocalisedText(SimLocalisation.GetEningeModeID(mode));
         title.Color = icon.Color;

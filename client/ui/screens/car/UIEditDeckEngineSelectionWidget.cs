@@ -35,7 +35,7 @@ public sealed class UIEditDeckEngineSelectionWidget : UIElement
     {
         mInventory = Game.instance.inventoryManager.Engines;
         if (mInventory.Count == 0) return;
-        mSelectedIndex = Math.Max(0, mInventory.IndexOf(inCarIndex == mCarIndex && engine is { } shownEngine && mInventory.Contains(shownEngine) ? shownEngine : inDefaultEngine));
+        mSelectedIndex = Math.Max(0, mInventory.IndexOf(inCarIndex == mCarIndex && engine is { } previousEngine && mInventory.Contains(previousEngine) ? previousEngine : inDefaultEngine));
         mCarIndex = inCarIndex;
         foreach (var part in new[] { leftArrow.Node, rightArrow.Node, pips.Node }) part.SetActive(mInventory.Count > 1);
         pips.Count = mInventory.Count;
@@ -56,8 +56,8 @@ public sealed class UIEditDeckEngineSelectionWidget : UIElement
     {
         var shownEngine = mInventory[mSelectedIndex];
         engine = shownEngine;
-        var look = EngineLooks.GetLook(shownEngine);
-        picture.Show(Machine.Engine, look.First, look.Second, look.ShapeNumber);
+        var engineLook = EngineLooks.GetLook(shownEngine);
+        picture.Show(Machine.Engine, engineLook.First, engineLook.Second, engineLook.ShapeNumber);
         var isFitted = Game.instance.player.team.GetCar(mCarIndex).engine == shownEngine;
         engineTitle.SetLocalisedText(isFitted ? Texts.EngineFitted : Texts.OrdersEngine);
         engineTitle.Color = isFitted ? Theme.Good : Theme.Bone2;

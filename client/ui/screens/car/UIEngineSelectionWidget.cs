@@ -40,7 +40,7 @@ public sealed class UIEngineSelectionWidget : UIElement
     public void FitHeight(ScrollView scrollView) => Node.Rect.Height = Math.Clamp(scrollView.Node.Rect.Height, Min, Max);
 
     /// <summary>Shows only the card, without buttons. Call after <c>Setup</c>.</summary>
-    public void ShowOnlyCard()
+    public void ShowCardWithoutButtons()
     {
         engineInfoWidget.Node.Rect.Fill();
         GameUtility.SetActive([upgradeButton, infoButton], false);

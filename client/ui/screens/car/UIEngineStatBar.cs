@@ -8,7 +8,7 @@ public sealed class UIEngineStatBar : UICarStatBar
 
     public Bar maxValueSlider;
     private readonly AnimatedFloat mMaxStatLerp = new();
-    private float mScaleMin, mScaleMax;
+    private float mBarMinValue, mBarMaxValue;
     private string mUnit = "";
 
     /// <summary>Whether the stat can't be improved any further.</summary>
@@ -30,22 +30,22 @@ public sealed class UIEngineStatBar : UICarStatBar
     /// <param name="owned">Null for an engine that the team doesn't have.</param>
     public void Setup(EngineBalanceData engine, EngineInventoryItem? owned, EngineStats stat)
     {
-        var currentData = EngineLooks.GetCurrentEngineData(engine);
+        var currentEngineData = EngineLooks.GetCurrentEngineData(engine);
         var (name, iconName, value, max) = stat switch
         {
-            EngineStats.TopSpeed => (Texts.Performance, "speed", owned?.performance ?? currentData.TopSpeedBase, currentData.TopSpeedMax),
-            EngineStats.Reliability => (Texts.Reliability, "spanner", owned?.reliability ?? currentData.ReliabilityBase, currentData.ReliabilityMax),
-            _ => (Texts.FuelEfficiency, "fuel", owned?.fuelEfficiency ?? currentData.FuelEfficiencyBase, currentData.FuelEfficiencyMax),
+            EngineStats.TopSpeed => (Texts.Performance, "speed", owned?.performance ?? currentEngineData.TopSpeedBase, currentEngineData.TopSpeedMax),
+            EngineStats.Reliability => (Texts.Reliability, "spanner", owned?.reliability ?? currentEngineData.ReliabilityBase, currentEngineData.ReliabilityMax),
+            _ => (Texts.FuelEfficiency, "fuel", owned?.fuelEfficiency ?? currentEngineData.FuelEfficiencyBase, currentEngineData.FuelEfficiencyMax),
         };
         SetTitleAndIcon(name, iconName);
         IsAtMaximum = value >= max;
         // An engine that a team has built itself is far better than all others, and few teams have one. So the bar's scale only
         // includes it if the bar shows this engine, or if the player is in the top tier.
         var field = Game.instance.balanceDataManager.GetAllEngineBalanceData().Where(one => !one.Removed && (!one.IsCustom || engine.IsCustom || Game.instance.playerRank.IsInEndGame())).Select(EngineLooks.GetCurrentEngineData).ToArray();
-        (mScaleMin, mScaleMax) = stat == EngineStats.TopSpeed ? (field.Min(one => one.TopSpeedBase) - 10, field.Max(one => one.TopSpeedMax)) : (0, 100);
+        (mBarMinValue, mBarMaxValue) = stat == EngineStats.TopSpeed ? (field.Min(one => one.TopSpeedBase) - 10, field.Max(one => one.TopSpeedMax)) : (0, 100);
         mUnit = GetUnit(stat);
         mMaxStatLerp.SetValue(max, instantSet ? AnimatedFloat.Animation.DontAnimate : AnimatedFloat.Animation.Animate, 0, Seconds, EasingUtility.Easing.Linear);
-        Setup(value, mScaleMin, mScaleMax);
+        Setup(value, mBarMinValue, mBarMaxValue);
         var topSpeedLimit = Game.instance.playerRank.IsInEndGame() ? TopSpeedMaxOfTopTier : TopSpeedMax;
         Colour(LevelColours.GetLevelColour(stat == EngineStats.TopSpeed ? (value - TopSpeedMin) / (float)(topSpeedLimit - TopSpeedMin) : value / 100f));
         // Make room for the final text, so that nothing beside it moves while the numbers grow.
@@ -56,7 +56,7 @@ public sealed class UIEngineStatBar : UICarStatBar
 
     private void ShowAnimatedValues()
     {
-        maxValueSlider.Value = (mMaxStatLerp.value - mScaleMin) / (mScaleMax - mScaleMin);
+        maxValueSlider.Value = (mMaxStatLerp.value - mBarMinValue) / (mBarMaxValue - mBarMinValue);
         ShowValue(shownValue, mMaxStatLerp.value);
     }
 

@@ -8,7 +8,7 @@ public class UIEngineTrait : UIElement
 
     private const float fixedIconAlpha = .4f;
 
-    public Icon traitIcon, stateIcon;
+    public Icon traitIcon, unlockStateIcon;
     public Label traitName, traitDescription;
     public UIPurchaseButton upgradeButton;
     private Graphic _strikeThrough = null!;
@@ -25,7 +25,7 @@ public class UIEngineTrait : UIElement
                 texts.Name(out traitName);
                 texts.Small(out traitDescription);
             }, -2).Grow();
-            row.Icon(out stateIcon, "check", 24, TextColour.Good);
+            row.Icon(out unlockStateIcon, "check", 24, TextColour.Good);
         }, 12).Height(48);
         new Ui(traitDescription.Node).Put("Strike", out _strikeThrough).Fill();
         _strikeThrough.CatchesTouches = false;
@@ -34,8 +34,8 @@ public class UIEngineTrait : UIElement
         upgradeButton.showDevItemsOutOf = false;
     }
 
-    public static LockedState GetState(BaseTrait trait, bool isUpgraded) =>
-        isUpgraded ? trait.isPositiveTrait ? LockedState.Fitted : LockedState.Fixed : trait.isPositiveTrait ? LockedState.Locked : LockedState.ActiveDefect;
+    public static LockedState GetState(BaseTrait trait, bool isTraitUpgraded) =>
+        isTraitUpgraded ? trait.isPositiveTrait ? LockedState.Fitted : LockedState.Fixed : trait.isPositiveTrait ? LockedState.Locked : LockedState.ActiveDefect;
 
     /// <summary>A defect is red until it is repaired, and pale from then on.</summary>
     public static SkiaSharp.SKColor GetColour(LockedState state) => state switch { LockedState.ActiveDefect => Theme.Bad, LockedState.Fixed => Theme.Bone.Alpha(fixedIconAlpha), _ => Theme.Bone };
@@ -50,8 +50,8 @@ public class UIEngineTrait : UIElement
         traitDescription.Color = state == LockedState.ActiveDefect ? Theme.Bad : Theme.Bone2;
         (traitIcon.Name, traitIcon.Color) = (trait.iconName, GetColour(state));
         _strikeThrough.SetActive(state == LockedState.Fixed);
-        stateIcon.SetActive(state != LockedState.ActiveDefect);
-        (stateIcon.Name, stateIcon.Color) = done ? ("check", Theme.Good) : ("lock", Theme.Bone2);
+        unlockStateIcon.SetActive(state != LockedState.ActiveDefect);
+        (unlockStateIcon.Name, unlockStateIcon.Color) = done ? ("check", Theme.Good) : ("lock", Theme.Bone2);
         upgradeButton.SetActive(open && !done);
         if (!open || done) return;
         upgradeButton.Setup(new Transaction { title = Texts.UnlockTrait, itemName = trait.name, developmentItems = Game.instance.titleDataManager.careerContent.GetTraitUpgradeMaterials(trait.traitID) }, () =>

@@ -3,13 +3,13 @@ using Career;
 /// <summary>The state of a part on its department's tab: being built, finished, below the department's level, or worn.</summary>
 public sealed class UIPartToggleInfo : UIElement
 {
-    public Icon stateIcon;
+    public Icon partStateIcon;
     /// <summary>The time until the part is finished. It is shown below the tab, because the tab has no room for it.</summary>
     public Label timeRemaining;
     private PartType partType;
     private BuildingPart? mBuildingPart;
 
-    protected override void Layout(Ui ui) => ui.Icon(out stateIcon, "", 14).Fill();
+    protected override void Layout(Ui ui) => ui.Icon(out partStateIcon, "", 14).Fill();
 
     public void Setup(PartType type)
     {
@@ -24,18 +24,18 @@ public sealed class UIPartToggleInfo : UIElement
             : fittedParts.Any(part => part.level < parts.GetBuilderData(type)?.Level) ? ("upgrade", Theme.Good)
             : fittedParts.Any(IsWorn) ? ("spanner", Theme.Bad) : ("", Theme.Bone2);
         SetActive(iconName.Length > 0);
-        stateIcon.Name = iconName;
+        partStateIcon.Name = iconName;
         timeRemaining.SetActive(iconName == "clock");
-        Node.GetAbove<ChoiceFace>()?.AddTintedGraphic(stateIcon, colour, Ui.GetColourOnLightBackground(colour));
+        Node.GetAbove<ChoiceFace>()?.AddTintedGraphic(partStateIcon, colour, Ui.GetColourOnLightBackground(colour));
     }
 
-    private static bool IsWorn(Part part) => Game.instance.partsManager.balanceData?.GetPartBalanceData(part.partType, part.level) is { } newPartStats
-        && (CarPartUtility.GetWearColour(part.performance, newPartStats.Perf) == Theme.Bad || CarPartUtility.GetWearColour(part.reliability, newPartStats.Rel) == Theme.Bad);
+    private static bool IsWorn(Part part) => Game.instance.partsManager.balanceData?.GetPartBalanceData(part.partType, part.level) is { } statsWhenNew
+        && (CarPartUtility.GetWearColour(part.performance, statsWhenNew.Perf) == Theme.Bad || CarPartUtility.GetWearColour(part.reliability, statsWhenNew.Rel) == Theme.Bad);
 
     protected override void OnFrame()
     {
-        if (stateIcon.Name != "clock" || mBuildingPart is not { } buildingPart) return;
-        var left = PartsManager.GetBuildTimeRemaining(buildingPart);
+        if (partStateIcon.Name != "clock" || mBuildingPart is not { } partBeingBuilt) return;
+        var left = PartsManager.GetBuildTimeRemaining(partBeingBuilt);
         if (left <= TimeSpan.Zero) Setup(partType);
         else GameUtility.FormatTimeSpan(left, timeRemaining);
     }

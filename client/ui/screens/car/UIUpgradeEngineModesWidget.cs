@@ -168,9 +168,9 @@ public sealed class UIEngineModeSlotEntry : UIElement
     }
 
     /// <param name="isChosenForCar">Whether the mode is chosen for car 1 and for car 2.</param>
-    public void Setup(EngineInventoryItem engine, int slot, int modeIndex, EngineMode mode, bool[] isChosenForCar, Action<int, int, int> onChoose)
+    public void Setup(EngineInventoryItem engine, int slot, int modeIndex, EngineMode mode, bool[] isChosenForCar, Action<int, int, int> onModeChosen)
     {
-        _onChoose = car => onChoose(car, slot, modeIndex);
+        _onChoose = car => onModeChosen(car, slot, modeIndex);
         var open = modeIndex == 0 || engine.IsEngineModeSlotUnlocked(slot, modeIndex);
         UIEngineModeIcon.SetupIconLarge(engineModeIcon, mode);
         _tile.Colour = engineModeIcon.Color;
@@ -185,15 +185,15 @@ public sealed class UIEngineModeSlotEntry : UIElement
         engineInfo.SetActive(open);
         // Until all modes of the slot are unlocked, the player can't choose between them.
         var modeCount = engine.allEngineModes[slot].Ids.Length;
-        var canSwitch = modeCount > 1 && Enumerable.Range(1, modeCount - 1).All(other => engine.IsEngineModeSlotUnlocked(slot, other));
+        var canChooseMode = modeCount > 1 && Enumerable.Range(1, modeCount - 1).All(other => engine.IsEngineModeSlotUnlocked(slot, other));
         for (var car = 0; car < toggleCars.Length; car++)
         {
             // Only a car that has this engine can use the engine's modes.
-            toggleCars[car].SetActive(canSwitch && hasEngineByCar[car]);
+            toggleCars[car].SetActive(canChooseMode && hasEngineByCar[car]);
             toggleCars[car].SetWithoutEvent(isChosenForCar[car]);
             if (Game.instance.player.team.GetCar(car).driver is not { } driver) continue;
             var data = DriverCardFactory.CreateCardData(driver);
-            (_driverPortraits[car].Look, _driverPortraits[car].Team, _driverPortraits[car].Color) = (data.Portrait, Theme.Quality(data.Quality).Mid, SKColors.White.Alpha(isChosenForCar[car] ? 1 : .22f));
+            (_driverPortraits[car].Look, _driverPortraits[car].Team, _driverPortraits[car].Color) = (data.Portrait, Theme.Quality(data.Quality).Medium, SKColors.White.Alpha(isChosenForCar[car] ? 1 : .22f));
         }
         var mapping = Game.instance.headquarters.bonuses.GetBonus(FrontendBonuses.Type.Engine_Modes) > 0;
         hqLocked.SetActive(!open && !mapping);
@@ -248,7 +248,7 @@ internal sealed class ModeTile : Graphic
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {
         var colourStrength = Used ? .2f : Open ? .1f : .03f;
-        canvas.Fill(rect, Shapes.Down(rect, Theme.Mix(Theme.Dark3Top, Colour, colourStrength), Theme.Mix(Theme.Dark3Bottom, Colour, colourStrength * .4f)), Theme.PanelCorner);
+        canvas.Fill(rect, Shapes.Down(rect, Theme.Mix(Theme.Dark3Top, Colour, colourStrength), Theme.Mix(Theme.Dark3Bottom, Colour, colourStrength * .4f)), Theme.PanelCornerRadius);
         if (Used) canvas.Fill(Shapes.At(rect.Left + 8, rect.Top, rect.Width - 16, 2), Colour);
     }
 }

@@ -9,10 +9,10 @@ public sealed class WornPartsDriverWidget : UIElement
     public UIPromisedBestCar promisedBestCar;
     public UIWornPart[] parts;
 
-    public Action OnRepairChanged { get; set; } = () => { };
+    public Action OnRepairChoiceChanged { get; set; } = () => { };
 
     /// <summary>Whether a chosen repair blocks all others until the player resets it.</summary>
-    public bool ShouldLockOtherRepairs { get; set; }
+    public bool IsOnlyOneRepairAllowed { get; set; }
 
     protected override void Layout(Ui ui)
     {
@@ -37,7 +37,7 @@ public sealed class WornPartsDriverWidget : UIElement
         promisedBestCar.Setup(Game.instance.player.team, car);
         var carParts = Game.instance.partsManager.carParts;
         for (var i = 0; i < parts.Length; i++)
-            if (carParts.GetPart(car, i) is { } part) parts[i].Setup(part, car, ShouldLockOtherRepairs && carParts.HasImprovedPart(), OnRepairChanged);
+            if (carParts.GetPart(car, i) is { } part) parts[i].Setup(part, car, IsOnlyOneRepairAllowed && carParts.HasImprovedPart(), OnRepairChoiceChanged);
     }
 }
 
@@ -50,7 +50,7 @@ public sealed class UIWornPart : UIElement
     public Button improvePartButton;
     private Part? mPart;
     private int mDriverIndex;
-    private Action mOnChanged = () => { };
+    private Action mOnRepairChoiceChanged = () => { };
     private CanvasGroup _canvasGroup = null!;
 
     protected override void Layout(Ui ui)
@@ -65,12 +65,12 @@ public sealed class UIWornPart : UIElement
 
     protected override void OnCreate() => improvePartButton.Clicked.AddPermanent(() =>
     {
-        if (mPart != null) UIManager.instance.dialogBoxManager.GetDialog<PartDecayDialogBox>()?.Show(mPart, mDriverIndex, mOnChanged);
+        if (mPart != null) UIManager.instance.dialogBoxManager.GetDialog<PartDecayDialogBox>()?.Show(mPart, mDriverIndex, mOnRepairChoiceChanged);
     });
 
-    public void Setup(Part part, int car, bool locked, Action onChanged)
+    public void Setup(Part part, int car, bool locked, Action onRepairChoiceChanged)
     {
-        (mPart, mDriverIndex, mOnChanged) = (part, car, onChanged);
+        (mPart, mDriverIndex, mOnRepairChoiceChanged) = (part, car, onRepairChoiceChanged);
         Node.SetActive(!CarPartUtility.IsStandardPart(part));
         improvePartButton.Interactable = !locked && (UIWornStat.GetRepairGain(part, CarStat.Performance) > 0 || UIWornStat.GetRepairGain(part, CarStat.Reliability) > 0);
         var isWorn = part.performanceDamage != 0 || part.reliabilityDamage != 0;
@@ -80,8 +80,8 @@ public sealed class UIWornPart : UIElement
         partName.Text = isNewPartReady ? Localisation.Pair(Localisation.Localise(CarPartUtility.NameOf(part.partType)), Localisation.Localise(Texts.NewPartReady)) : Localisation.Localise(CarPartUtility.NameOf(part.partType));
         partName.Color = isNewPartReady ? Theme.Good : isWorn ? Theme.Bone : Theme.Bone3;
         picture.image.Color = SKColors.White.Alpha(isWorn ? 1 : .5f);
-        performance.Setup("speed", part, CarStat.Performance, part.performanceDamage, locked, onChanged);
-        reliability.Setup("spanner", part, CarStat.Reliability, part.reliabilityDamage, locked, onChanged);
+        performance.Setup("speed", part, CarStat.Performance, part.performanceDamage, locked, onRepairChoiceChanged);
+        reliability.Setup("spanner", part, CarStat.Reliability, part.reliabilityDamage, locked, onRepairChoiceChanged);
     }
 
     /// <summary>Fades the part in. It can't be pressed while it is invisible.</summary>
@@ -100,7 +100,7 @@ public sealed class UIWornStat : UIElement
     public Label value, change;
     private Part? _part;
     private CarStat _stat;
-    private Action _onChanged = () => { };
+    private Action _onRepairChoiceChanged = () => { };
 
     protected override void Layout(Ui ui) => ui.Choice(out toggle, ChoiceFace.ControlKind.Option, option => option.Row(row =>
     {
@@ -114,22 +114,22 @@ public sealed class UIWornStat : UIElement
         if (_part == null) return;
         // Pressing the chosen stat again doesn't undo the choice.
         if (on) Game.instance.partsManager.carParts.SetEngineerImprovedPart(_part, _stat);
-        _onChanged();
+        _onRepairChoiceChanged();
     });
 
-    public void Setup(string iconName, Part part, CarStat stat, int wear, bool locked, Action onChanged)
+    public void Setup(string iconName, Part part, CarStat stat, int wear, bool locked, Action onRepairChoiceChanged)
     {
-        (_part, _stat, _onChanged) = (part, stat, onChanged);
+        (_part, _stat, _onRepairChoiceChanged) = (part, stat, onRepairChoiceChanged);
         var isChosen = part.engineerImprovedStat == stat;
         toggle.SetWithoutEvent(isChosen);
         icon.Name = iconName;
         value.Text = stat == CarStat.Performance ? $"{part.performance}" : $"{part.reliability}%";
-        var gain = GetRepairGain(part, stat);
+        var repairGain = GetRepairGain(part, stat);
 
         // Any stat below its maximum can be chosen, whether or not the last race has worn it.
-        toggle.Interactable = gain > 0 && (isChosen || !locked);
+        toggle.Interactable = repairGain > 0 && (isChosen || !locked);
         var unit = stat == CarStat.Reliability ? "%" : "";
-        change.Text = isChosen ? $"+{gain}{unit}" : wear != 0 ? $"-{Math.Abs(wear)}{unit}" : "";
+        change.Text = isChosen ? $"+{repairGain}{unit}" : wear != 0 ? $"-{Math.Abs(wear)}{unit}" : "";
         change.Color = isChosen ? Theme.GoodTextOnLight : Theme.Bad;
     }
 

@@ -302,12 +302,12 @@ public sealed class RoomCodeGraphic : Graphic
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {
         const int count = CreateLobbyScreen.RoomCodeLength, gap = 6, middleGap = 10;
-        canvas.Fill(rect, Theme.Dark2, Theme.Corner);
+        canvas.Fill(rect, Theme.Dark2, Theme.CornerRadius);
         var width = (rect.Width - gap * (count - 1) - middleGap) / count;
         for (var i = 0; i < count; i++)
         {
             var cell = Shapes.At(i * (width + gap) + (i < count / 2 ? 0 : middleGap), 0, width, rect.Height);
-            canvas.Fill(cell, Theme.Dark0.Alpha(.7f), Theme.Corner);
+            canvas.Fill(cell, Theme.Dark0.Alpha(.7f), Theme.CornerRadius);
             var next = i == Text.Length;
             canvas.Fill(new SKRect(cell.Left + 8, cell.Bottom - 9, cell.Right - 8, cell.Bottom - 6), next ? Theme.Amber : Theme.Bone.Alpha(i < Text.Length ? .5f : .2f));
             if (i < Text.Length) Lettering.DrawCentred(canvas, Text[i].ToString(), cell.MidX, cell.MidY - 3, 800, 40, Theme.Bone);

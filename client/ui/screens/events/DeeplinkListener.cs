@@ -91,11 +91,11 @@ public sealed class DeeplinkListener : Component
 
     public void ProcessDeeplink()
     {
-        var link = Read(mSavedDeeplink);
+        var linkValues = Read(mSavedDeeplink);
         mSavedDeeplink = "";
         // If a link is typed into a terminal without quotes, the terminal cuts it off at the first "&". The rest still
         // contains the room's code.
-        if (link.GetValueOrDefault(RoomCodeKey) is { Length: > 0 } code) JoinGroup(code, link.GetValueOrDefault(VersionKey, PlayFabUtils.GetClientFullVersion()));
+        if (linkValues.GetValueOrDefault(RoomCodeKey) is { Length: > 0 } code) JoinGroup(code, linkValues.GetValueOrDefault(VersionKey, PlayFabUtils.GetClientFullVersion()));
     }
 
     public static void JoinGroup(string roomCode, string gameVersion)

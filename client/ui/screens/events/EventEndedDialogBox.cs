@@ -19,7 +19,7 @@ public class EventEndedDialogBox : UIDialogBox
         (showFinanceTopBar, updateFinanceTopBar) = (true, false);
         dialog.Picture(head =>
         {
-            head.Put("Rays", out mBackground).Fill().Clipped(Theme.PanelCorner);
+            head.Put("Rays", out mBackground).Fill().Clipped(Theme.PanelCornerRadius);
             head.Put("Trophy", out mTrophy).AlongTop(110, 24);
         }, 158);
         dialog.Content.Space(118);
@@ -101,14 +101,14 @@ public class EventEndedDialogBox : UIDialogBox
             EventManager.CollectRewards(granted =>
             {
                 if (granted == null) Hide();
-                else Payout.Apply(granted).FlyToBalances(rewards[0].Node.Parent!, () => ShowCosmetics(granted));
+                else Payout.Apply(granted).FlyToWallet(rewards[0].Node.Parent!, () => ShowCosmetics(granted));
             });
             return;
         }
         Tournament.CollectTournamentEndAwards(payout =>
         {
             if (payout == null) Hide();
-            else payout.FlyToBalances(rewards[0].Node.Parent!, Hide);
+            else payout.FlyToWallet(rewards[0].Node.Parent!, Hide);
         });
     }
 

@@ -3,7 +3,7 @@ public class FriendsLobbyPlayerStatusDialogBox : UIDialogBox
 {
     public enum EventType { JoinLobby, LeftLobby }
 
-    private const float DurationSeconds = 3;
+    private const float DisplaySeconds = 3;
 
     public Label title;
     public Node playerJoinedIcon, playerLeftIcon;
@@ -45,6 +45,6 @@ public class FriendsLobbyPlayerStatusDialogBox : UIDialogBox
     protected override void OnFrame()
     {
         base.OnFrame();
-        if ((_secondsShown += Clock.RealDelta) >= DurationSeconds) Hide();
+        if ((_secondsShown += Clock.RealDelta) >= DisplaySeconds) Hide();
     }
 }

@@ -185,16 +185,16 @@ public class GMAOverviewScreen : UIScreen
     private void SetupPublicVote()
     {
         for (var i = 0; i < voteOptions.Length; i++) voteOptions[i].Setup(i);
-        ShowVoteCounted(mGmaManager.CurrentStratVoted != null);
+        SetVoteCounted(mGmaManager.CurrentStratVoted != null);
         // If the player hasn't voted this week, hides the message that his vote has been counted.
         if (mGmaManager.CurrentStratVoted == null) voteCountedPopupObject.SetActive(false);
         ShowVoteState(mGmaManager.GetCurrentVoteState(BanType.Public));
     }
 
-    private void ShowVoteCounted(bool isCounted)
+    private void SetVoteCounted(bool isVoteCounted)
     {
-        voteCountedObject.SetActive(isCounted);
-        hideOnVoteCountedObject.SetActive(!isCounted);
+        voteCountedObject.SetActive(isVoteCounted);
+        hideOnVoteCountedObject.SetActive(!isVoteCounted);
     }
 
     /// <summary>Requests the vote counts again, because a new week has a new vote.</summary>
@@ -206,7 +206,7 @@ public class GMAOverviewScreen : UIScreen
 
     private void ShowVoteState(VoteState state)
     {
-        if (state == VoteState.PostVoting) ShowVoteCounted(true);
+        if (state == VoteState.PostVoting) SetVoteCounted(true);
         if (state switch { VoteState.PostVoting => Texts.VoteCounted, VoteState.InVoting => Texts.VoteOpen, VoteState.PreVoting => Texts.VoteSoon, _ => null } is { } header)
             countdownVoteHeaderText.SetLocalisedText(header);
         foreach (var option in voteOptions) option.Refresh();
@@ -220,7 +220,7 @@ public class GMAOverviewScreen : UIScreen
         // his option.
         if (a + b > 0) ShowVoteCounts(a + (option == 0 ? 1 : 0), b + (option == 1 ? 1 : 0), true);
         voteCountedPopupObject.SetActive(true);
-        ShowVoteCounted(true);
+        SetVoteCounted(true);
         // Loads the vote counts again, because other players have voted, too.
         mHadPlayerVotedBeforeFetch = true;
         mGmaManager.FetchData(GmaManager.FetchType.VoteCounts);

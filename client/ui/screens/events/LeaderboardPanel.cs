@@ -3,7 +3,7 @@
 public sealed record LeaderboardTableEntry(int Position, string Team, LogoLook Logo, long Value, bool IsPlayer = false, bool IsEqual = false, int Races = 0)
 {
     /// <summary>Whether the team is too far down to be listed, so that its row is only shown below the list.</summary>
-    public bool IsBelowList { get; init; }
+    public bool IsShownBelowList { get; init; }
 
     /// <summary>The ID of the player whose card opens when the row is pressed.</summary>
     public string PlayerId { get; init; } = "";
@@ -18,7 +18,7 @@ public class LeaderboardPanel : UIElement
     public LeaderboardList entries;
     public LeaderboardEntry player;
 
-    public static Func<LeaderboardType, IReadOnlyList<LeaderboardTableEntry>> GetRows { get => Services.Source(field); set => Services.ReplaceDataSource(value); } = type => Game.instance.leaderboards.GetRows(type);
+    public static Func<LeaderboardType, IReadOnlyList<LeaderboardTableEntry>> GetLeaderboardRows { get => Services.Source(field); set => Services.ReplaceDataSource(value); } = type => Game.instance.leaderboards.GetRows(type);
 
     private bool mIsOffline;
 
@@ -40,15 +40,15 @@ public class LeaderboardPanel : UIElement
 
     public void Setup(LeaderboardType type)
     {
-        var rows = GetRows(type);
+        var rows = GetLeaderboardRows(type);
         // The player's row is repeated below the list, unless he is alone on the board.
-        var ownRow = rows is [{ IsBelowList: false }] ? null : rows.FirstOrDefault(row => row.IsPlayer);
+        var ownRow = rows is [{ IsShownBelowList: false }] ? null : rows.FirstOrDefault(row => row.IsPlayer);
         entries.Best = player.Best = rows.Count > 0 ? rows[0].Value : 0;
         player.SetActive(ownRow != null);
         if (ownRow != null) player.Setup(ownRow, type);
         entries.Node.Rect.Fill(0, 0, 0, ownRow != null ? 64 : 0);
         entries.Type = type;
-        entries.SetItems([.. rows.Where(static row => !row.IsBelowList)]);
+        entries.SetItems([.. rows.Where(static row => !row.IsShownBelowList)]);
     }
 }
 
@@ -84,7 +84,7 @@ public class LeaderboardEntry : UIElement
     private Medal _medal = null!;
     private Icon _wreath = null!;
     private TeamColourBand _scoreColourBand = null!;
-    protected Node _teamTexts = null!;
+    protected Node _nameAndMottoRow = null!;
 
     /// <summary>The leader's score. The band behind each row shows the team's score as a share of it.</summary>
     public long Best { get; set; }
@@ -103,7 +103,7 @@ public class LeaderboardEntry : UIElement
             {
                 team.Name(out teamName);
                 team.Small(out motto).Grow();
-            }, 16).GetNode(out _teamTexts);
+            }, 16).GetNode(out _nameAndMottoRow);
             row.Value(out teamScore).Right(16, 0, 200, 48);
             row.Row(today =>
             {
@@ -149,7 +149,7 @@ public class LeaderboardEntry : UIElement
         else teamScore.Text = type is LeaderboardType.Event or LeaderboardType.HallOfFame ? $"{row.Value:N0}" : GameUtility.Cash(row.Value);
         races.SetActive(_isTournament && row.Races > 0);
         for (var i = 0; i < races_completed.Length; i++) races_completed[i].SetActive(i < row.Races);
-        _teamTexts.Rect.Fill(128, 0, races.IsSwitchedOn ? 196 : teamScore.PreferredWidth + 32);
+        _nameAndMottoRow.Rect.Fill(128, 0, races.IsSwitchedOn ? 196 : teamScore.PreferredWidth + 32);
         isPlayerContainer.SetWithoutEvent(row.IsPlayer);
         isPlayerContainer.VisualState.FinishTransitions();
     }
@@ -172,7 +172,7 @@ public class NarrowLeaderboardEntry : LeaderboardEntry
         base.Setup(row, type);
         motto.SetActive(false);
         races.SetActive(false);
-        _teamTexts.Rect.Fill(124, 4, 8, 22);
+        _nameAndMottoRow.Rect.Fill(124, 4, 8, 22);
     }
 }
 
@@ -185,9 +185,9 @@ public sealed class TeamColourBand : Graphic
 
     protected override void Draw(SkiaSharp.SKCanvas canvas, SkiaSharp.SKRect rect)
     {
-        var (end, slantWidth) = (rect.Width * Math.Clamp(ScoreShare, 0, 1), rect.Height * Theme.Slant);
+        var (end, slantWidth) = (rect.Width * Math.Clamp(ScoreShare, 0, 1), rect.Height * Theme.SlantPerHeight);
         canvas.Save();
-        using (var corners = new SkiaSharp.SKRoundRect(rect, Theme.Corner)) canvas.ClipRoundRect(corners, antialias: true);
+        using (var corners = new SkiaSharp.SKRoundRect(rect, Theme.CornerRadius)) canvas.ClipRoundRect(corners, antialias: true);
         using var band = Shapes.Polygon((0, 0, 0), (end, 0, 0), (end - slantWidth, rect.Height, 0), (0, rect.Height, 0));
         canvas.Fill(band, Shapes.HorizontalGradient(new(0, 0, Math.Max(1, end), 1), [Color.Alpha(.52f), Color.Alpha(.24f), Color.Alpha(.16f)], [0, .3f, 1]));
         canvas.Restore();

@@ -118,7 +118,7 @@ public class LeaderboardPlayerDialogBox : UIDialogBox
     private void Fill(LeaderboardPlayerInfo info)
     {
         var isPlayer = mPlayfabId == MultiplayerClient.instance.data.mPlayfabPlayerID;
-        var card = isPlayer ? CosmeticLooks.GetPlayersCard() : CosmeticLooks.GetCard(mPlayfabId, mName, info.Cosmetics) with { ProfilePictureUrl = mAvatarURL, Membership = info.VIPStatus };
+        var card = isPlayer ? CosmeticLooks.GetPlayersCard() : CosmeticLooks.GetTeamCard(mPlayfabId, mName, info.Cosmetics) with { ProfilePictureUrl = mAvatarURL, Membership = info.VIPStatus };
         profileWidget.Setup(card);
         carRender.Setup(CarRenderManager.instance.GetLivery(info.LiveryID) ?? CarRenderManager.instance.GetLivery(LiveryPropertiesEntry.DefaultLiveryID));
         foreach (var (label, count) in new[] { (winCount, info.Wins), (raceCount, info.Races), (podiumsValue, info.Podiums) })

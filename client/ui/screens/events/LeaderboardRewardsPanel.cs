@@ -5,7 +5,7 @@ public class LeaderboardLastSeasonWinner : UIElement
 {
     public CarViewImage carRender;
     public UIPlayerProfileCard profileWidget;
-    public Label cashAmount, boardName;
+    public Label cashAmount, leaderboardName;
     public Button button;
     private LeaderboardTableEntry? _winnerRow;
 
@@ -23,10 +23,10 @@ public class LeaderboardLastSeasonWinner : UIElement
         ui.ClickableBox(out button, _ => { }).Fill().GetNode(out var press);
         ui = new(press);
         ui.Put<PanelSkyGraphic>("Sky", out var sky).Fill();
-        (sky.Kind, sky.CornerRadius, sky.FadeHeight, sky.SunX) = (PanelSkyKind.Reward, Theme.PanelCorner, 90, .62f);
+        (sky.Kind, sky.CornerRadius, sky.FadeHeight, sky.SunX) = (PanelSkyKind.Reward, Theme.PanelCornerRadius, 90, .62f);
         ui.TextLine(Texts.LastWeeksWinner, TextColour.Bone).At(20, 14, 200, 23);
-        ui.Small(out boardName).Right(20, 36, 200, 18);
-        boardName.Horizontal = Align.End;
+        ui.Small(out leaderboardName).Right(20, 36, 200, 18);
+        leaderboardName.Horizontal = Align.End;
         ui.Value(out cashAmount).Right(20, 14, 160, 23);
         ui.Add(out carRender).Fill(56, 16, 56, 80);
         carRender.presetAngle = SideCamera.Angles.RivalB;
@@ -43,7 +43,7 @@ public class LeaderboardLastSeasonWinner : UIElement
     {
         var winner = FindLastWinner(board);
         Node.SetActive(winner != null);
-        boardName.SetLocalisedText(Leaderboards.GetName(board));
+        leaderboardName.SetLocalisedText(Leaderboards.GetName(board));
         _winnerRow = winner?.Row;
         if (winner is not { } last) return;
         profileWidget.Setup(last.Row.Card);

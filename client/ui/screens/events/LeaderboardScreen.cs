@@ -46,8 +46,8 @@ public class LeaderboardScreen : UIScreen
         page.Tab(out hallOfFameToggle, Texts.HallOfFame);
         togglesObject = leagueToggle.Node.Parent!;
         page.Ui.Box(headers => LeaderboardEntry.LayoutHeaders(headers, out mScoreHeader), "Heads").AlongTop(32, 132, 24, Beside).GetNode(out mHeaders);
-        page.Rows(out leaderboards).Fill(24, 168, Beside, 24).With(out animator);
-        page.Rows(out hofLeaderboard).Fill(24, 168, Beside, 24);
+        page.RowList(out leaderboards).Fill(24, 168, Beside, 24).With(out animator);
+        page.RowList(out hofLeaderboard).Fill(24, 168, Beside, 24);
         page.Ui.IconButton(out infoButton, "info", 40).Right(Beside, 84, 40, 40);
         page.Ui.Add(out seasonWinner).AlongRight(408, 24, 88, 418);
         page.Ui.Add(out rewards).BottomRight(24, 24, 408, 378);
@@ -66,7 +66,7 @@ public class LeaderboardScreen : UIScreen
         base.OnStart();
         animator.Add(animatorPostRaceParameter, Motions.SlideIn);
         calculatingRewardsPanel.OnSeasonRewardRefreshed = OnSeasonRewardRefreshed;
-        leaderboards.OnReconnected = hofLeaderboard.OnReconnected = FetchBoard;
+        leaderboards.OnReconnected = hofLeaderboard.OnReconnected = FetchLeaderboard;
         leagueToggle.Changed.Add(on => Switch(on, LeaderboardType.League));
         globalToggle.Changed.Add(on => Switch(on, LeaderboardType.Global));
         hallOfFameToggle.Changed.Add(on => Switch(on, LeaderboardType.HallOfFame));
@@ -90,10 +90,10 @@ public class LeaderboardScreen : UIScreen
         togglesObject.SetActive(!isEventLeaderboard);
         infoButton.SetActive(!isEventLeaderboard);
         animator.SetBool(animatorPostRaceParameter, !isInFrontend);
-        FetchBoard();
+        FetchLeaderboard();
     }
 
-    private void FetchBoard()
+    private void FetchLeaderboard()
     {
         if (mPreviousLeaderboard == LeaderboardType.Event) Game.instance.eventManager.TryRefreshLeaderboardsAsync(null, IsAfterRace);
         else Game.instance.leaderboards.GetLeaderboardsAsync(static _ => { });
@@ -123,7 +123,7 @@ public class LeaderboardScreen : UIScreen
 
     private void OnSeasonRewardRefreshed()
     {
-        if (UIManager.instance.currentScreen == this) FetchBoard();
+        if (UIManager.instance.currentScreen == this) FetchLeaderboard();
     }
 
     private void Switch(bool on, LeaderboardType type)
@@ -160,10 +160,10 @@ public class LeaderboardScreen : UIScreen
 
     public void SetupLeague(LeaderboardType type)
     {
-        var (isHallOfFame, isCalculating) = (type == LeaderboardType.HallOfFame, mState == State.Calculating);
-        leaderboards.SetActive(!isHallOfFame && !isCalculating);
-        noFriendsLabel.SetActive(!isCalculating && type == LeaderboardType.Friends && LeaderboardPanel.GetRows(type).All(static row => row.IsPlayer));
-        hofLeaderboard.SetActive(isHallOfFame && !isCalculating);
+        var (isHallOfFame, areResultsBeingCalculated) = (type == LeaderboardType.HallOfFame, mState == State.Calculating);
+        leaderboards.SetActive(!isHallOfFame && !areResultsBeingCalculated);
+        noFriendsLabel.SetActive(!areResultsBeingCalculated && type == LeaderboardType.Friends && LeaderboardPanel.GetLeaderboardRows(type).All(static row => row.IsPlayer));
+        hofLeaderboard.SetActive(isHallOfFame && !areResultsBeingCalculated);
         HofInfo.SetActive(isHallOfFame);
         mScoreHeader.SetLocalisedText(isHallOfFame ? Texts.CareerPoints : type == LeaderboardType.Event ? Texts.PointsHead : Texts.WonThisWeek);
         MainInfo.SetActive(!isHallOfFame);
@@ -174,7 +174,7 @@ public class LeaderboardScreen : UIScreen
         if (LeaderboardLastSeasonWinner.FindLastWinner(type) == null) new PlacedElement(rewards.Node).Right(24, 88, 408, rewards.ContentHeight);
         else new PlacedElement(rewards.Node).BottomRight(24, 402 - rewards.ContentHeight, 408, rewards.ContentHeight);
         seasonWinner.Setup(type);
-        if (isCalculating) seasonWinner.SetActive(false);
+        if (areResultsBeingCalculated) seasonWinner.SetActive(false);
         mPreviousLeaderboard = type;
     }
 }
@@ -200,7 +200,7 @@ public sealed class SeasonRewardsCalculatingPanel : UIElement
     }, 12).Fill();
 
     protected override void OnActivate() =>
-        countdown.Set(ServerTime.GetCorrectedLocalTimeOffset(Career.Calendar.LeaderboardPrizeTime(Career.Calendar.LeaderboardWeek(ServerTime.GetCurrentServerTime()) - 1)), UITextCountdown.TextUpdateRate.Seconds);
+        countdown.Set(ServerTime.GetCorrectedLocalTimeOffset(Career.Calendar.GetLeaderboardPrizeTime(Career.Calendar.GetLeaderboardWeekIndex(ServerTime.GetCurrentServerTime()) - 1)), UITextCountdown.TextUpdateRate.Seconds);
 
     protected override void OnFrame()
     {

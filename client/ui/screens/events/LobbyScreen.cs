@@ -151,7 +151,7 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
         if (App.IsActive() && mLobbyManager == null || Lobby() is not { } lobby) return;
         lobbyCode.Text = lobby.RoomCode;
         var players = lobby.Slots.Where(lobbySlot => lobbySlot.State is LobbySlotState.Player or LobbySlotState.Disconnected or LobbySlotState.Reserved).ToArray();
-        var host = players.Any(lobbySlot => lobbySlot is { IsOwn: true, IsHost: true });
+        var host = players.Any(lobbySlot => lobbySlot is { IsPlayersSlot: true, IsHost: true });
         raceDetails.Setup(lobby, host);
         members.Setup(lobby, host);
         readyMemberCount.Setup(players.Count(static lobbySlot => lobbySlot is { Ready: true, State: LobbySlotState.Player }), players.Length);
@@ -161,7 +161,7 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
         readyObject.SetActive(!host);
         friendsOnly.SetWithoutEvent(lobby.FriendsOnly);
         fillWithBotsToggle.SetWithoutEvent(!lobby.FriendsOnly);
-        readyToggle.SetWithoutEvent(players.Any(lobbySlot => lobbySlot is { IsOwn: true, Ready: true }));
+        readyToggle.SetWithoutEvent(players.Any(lobbySlot => lobbySlot is { IsPlayersSlot: true, Ready: true }));
         homeButtonInteractable = backButtonInteractable = host || !readyToggle.On;
         var unreadyPlayers = players.Where(lobbySlot => !lobbySlot.Ready && lobbySlot.State != LobbySlotState.Disconnected).ToArray();
         raceButton.Interactable = unreadyPlayers.Length == 0;
@@ -172,7 +172,7 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
     /// <summary>Says which team the room waits for or, if there are several, how many. The host sees this on his button to start the race.</summary>
     private static void ShowUnreadyPlayers(Label label, LobbySlot[] unreadyPlayers)
     {
-        if (unreadyPlayers is [{ IsOwn: true }]) label.SetLocalisedText(Texts.WaitingForYou);
+        if (unreadyPlayers is [{ IsPlayersSlot: true }]) label.SetLocalisedText(Texts.WaitingForYou);
         else if (unreadyPlayers is [var last]) label.Text = Localisation.Format(Texts.WaitingForTeam, last.Name);
         else label.SetLocalisedText(unreadyPlayers.Length > 0 ? Texts.WaitingForTeams : Texts.StartTheRace, unreadyPlayers.Length);
     }

@@ -4,7 +4,7 @@ public enum LobbySlotState { Bot, Player, Disconnected, Reserved, Invited, Empty
 
 /// <summary>One of the ten slots of a room, each of which can hold a team.</summary>
 /// <param name="ChatMessage">The chat message that is shown above this slot; empty if there is none.</param>
-public sealed record LobbySlot(LobbySlotState State, string Name = "", LogoLook Logo = default, bool Ready = false, bool IsHost = false, bool IsOwn = false, string ChatMessage = "", string Id = "")
+public sealed record LobbySlot(LobbySlotState State, string Name = "", LogoLook Logo = default, bool Ready = false, bool IsHost = false, bool IsPlayersSlot = false, string ChatMessage = "", string Id = "")
 {
     /// <summary>The address of the player's profile picture; empty if he has none.</summary>
     public string ProfilePictureUrl { get; init; } = "";
@@ -40,11 +40,11 @@ public sealed record LobbyView(string RoomCode, Circuit? Circuit, string Layout,
         return [.. slots.Select(slot =>
         {
             if (!slot.isPlayer) return pendingInvitations.TryDequeue(out var sentInvitation) ? CreateInvitedSlot(sentInvitation.data) : new(friendsOnly ? LobbySlotState.Empty : LobbySlotState.Bot);
-            var (name, isOwn) = (GameUtility.TeamName(slot.playerData?.DisplayName), slot.playfabID == own);
+            var (name, isPlayersSlot) = (GameUtility.TeamName(slot.playerData?.DisplayName), slot.playfabID == own);
             return new(slot.status switch
             {
                 GroupSlotStatus.PlayerDisconnected => LobbySlotState.Disconnected, GroupSlotStatus.PlayerReserved => LobbySlotState.Reserved, _ => LobbySlotState.Player,
-            }, name, isOwn ? UICharacterPortraitBody.GetPlayersLogo() : GetLogo(slot, name, slots, usedColours), slot.isReady && slot.status != GroupSlotStatus.PlayerReserved, slot.isHost, isOwn, Id: slot.playfabID)
+            }, name, isPlayersSlot ? UICharacterPortraitBody.GetPlayersLogo() : GetLogo(slot, name, slots, usedColours), slot.isReady && slot.status != GroupSlotStatus.PlayerReserved, slot.isHost, isPlayersSlot, Id: slot.playfabID)
             {
                 ProfilePictureUrl = slot.playerData?.AvatarUrl ?? "", Membership = slot.membership,
             };

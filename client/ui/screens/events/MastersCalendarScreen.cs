@@ -53,14 +53,14 @@ public class MastersCalendarScreen : UIScreen
             if (day < Tournament.TournamentLength) dayEntries[day].Setup(Tournament.DayIndex, day);
         }
         points.SetLocalisedText(Texts.PointsTotal, Tournament.PlayerPoints);
-        position.Text = Tournament.PlaceText;
+        position.Text = Tournament.PlayerBracketText;
     }
 }
 
 /// <summary>A day of the tournament's calendar, drawn like a grid slot. Today's is wider and has the button to enter the race.</summary>
 public class UITournamentDay : UIElement
 {
-    private const float TodaysSlotWidth = 396;
+    private const float TodayWidth = 396;
 
     public Node pastDayNode, todayNode, futureDayNode, automaticEntrySwitch, automaticEntryLabel;
     public Label dayText, trackName, todaysTrackName, nextRaceTimer, timerText, racesRemaining, timeUntilDayLabel;
@@ -72,7 +72,7 @@ public class UITournamentDay : UIElement
     private Node mSlot = null!;
     private Circuit? mCircuit;
     private bool mUpdate;
-    private int mDay, mLastSecondRaceTimer;
+    private int mDayIndex, mLastSecondRaceTimer;
 
     private static TournamentManager Tournament => Game.instance.tournamentManager;
     private static RaceQueueManager Queue => Game.instance.raceQueueManager;
@@ -124,7 +124,7 @@ public class UITournamentDay : UIElement
 
     public void Setup(int currentDay, int entryDay)
     {
-        (mDay, mUpdate, mLastSecondRaceTimer, mCircuit) = (entryDay, entryDay == currentDay, -1, Tournament.GetCircuit(entryDay));
+        (mDayIndex, mUpdate, mLastSecondRaceTimer, mCircuit) = (entryDay, entryDay == currentDay, -1, Tournament.GetCircuit(entryDay));
         todayNode.SetActive(mUpdate);
         mSlot.SetActive(!mUpdate);
         pastDayNode.SetActive(entryDay < currentDay);
@@ -135,7 +135,7 @@ public class UITournamentDay : UIElement
         // Today's slot has buttons and results in its lower part. There, a click must not open the details of the circuit.
         new PlacedElement(detailsButton.Node).Fill(0, 0, 0, mUpdate ? 300 : 0);
         var place = Node.GetOrAdd<LayoutElement>();
-        (place.PreferredWidth, place.FlexibleWidth) = mUpdate ? (TodaysSlotWidth, 0) : (120, 1);
+        (place.PreferredWidth, place.FlexibleWidth) = mUpdate ? (TodayWidth, 0) : (120, 1);
 
         dayText.SetLocalisedText(Texts.DayNumber, entryDay + 1);
         var races = Tournament.GetResults(entryDay);
@@ -160,7 +160,7 @@ public class UITournamentDay : UIElement
         if (mCircuit == null) return;
         if (!mUpdate)
         {
-            if (futureDayNode.IsSwitchedOn) GameUtility.FormatTimeSpan(Tournament.TimeTillNextTick + TimeSpan.FromDays(mDay - Tournament.DayIndex - 1), timeUntilDayLabel);
+            if (futureDayNode.IsSwitchedOn) GameUtility.FormatTimeSpan(Tournament.TimeTillNextTick + TimeSpan.FromDays(mDayIndex - Tournament.DayIndex - 1), timeUntilDayLabel);
             return;
         }
         var (left, day) = (Queue.GetMastersTournamentCountdownSeconds(), Tournament.TimeTillNextTick);
@@ -169,7 +169,7 @@ public class UITournamentDay : UIElement
         // After the last start of the day, shows the time until the next day.
         var open = MastersEventScreen.IsQueued || Tournament.HasRaceLeftToday;
         timerText.SetLocalisedText(MastersEventScreen.IsQueued ? Texts.YouStartIn : open ? Texts.NextStartIn : Tournament.DayEndCountdownText);
-        if (MastersEventScreen.IsQueued) nextRaceTimer.Text = RaceClock.Text(left);
+        if (MastersEventScreen.IsQueued) nextRaceTimer.Text = RaceStartTexts.Text(left);
         else GameUtility.FormatTimeSpan(open ? left : day, nextRaceTimer);
         racesRemaining.SetActive(Tournament.RaceAvailable);
         if (Tournament.RacesRemaining is >= 0 and var starts) racesRemaining.SetLocalisedText(starts switch { 0 => Texts.TournamentNoRacesLeft, 1 => Texts.TournamentOneRaceLeft, _ => Texts.TournamentRacesLeft }, starts);
@@ -182,7 +182,7 @@ public class UITournamentDay : UIElement
     }
 
     /// <summary>When the player has paid to enter, he goes on to the tournament's page, and can't go back to this one.</summary>
-    private static void OnRaceButton() => MastersEventScreen.EnterQueue(static () =>
+    private static void OnRaceButton() => MastersEventScreen.EnterRaceQueue(static () =>
     {
         var ui = UIManager.instance;
         ui.ClearBackStack();

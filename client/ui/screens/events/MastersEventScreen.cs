@@ -135,7 +135,7 @@ public class MastersEventScreen : UIScreen
     private void ShowStanding()
     {
         points.Text = $"{Tournament.PlayerPoints}";
-        position.Text = Tournament.PlaceText;
+        position.Text = Tournament.PlayerBracketText;
     }
 
     private void ShowPrize()
@@ -147,10 +147,10 @@ public class MastersEventScreen : UIScreen
         tournamentTokens.Text += priceText;
         carRender.Setup(livery);
         prizeName.SetLocalisedText(livery?.NameCVNID ?? "");
-        if (livery != null && Preferences.GetText(PreferenceKeys.LastLiveryId) != $"{livery.ID}")
+        if (livery != null && Preferences.GetText(PreferenceKeys.LastSeenTournamentLiveryId) != $"{livery.ID}")
         {
             mNewPrizeLiveryID = livery.ID;
-            Preferences.SetText(PreferenceKeys.LastLiveryId, $"{livery.ID}");
+            Preferences.SetText(PreferenceKeys.LastSeenTournamentLiveryId, $"{livery.ID}");
             Preferences.Save();
         }
         saleBanner.SetActive(livery != null && livery.ID == mNewPrizeLiveryID);
@@ -171,7 +171,7 @@ public class MastersEventScreen : UIScreen
         if (!left.HasSecondChanged(ref mLastSecondDayTimer)) return;
         timerText.SetLocalisedText(IsQueued ? Texts.YouStartIn : starts ? Texts.NextStartIn : Tournament.DayEndCountdownText);
         UpdateRaceButton(raceButton);
-        if (IsQueued) timer.Text = RaceClock.Text(left);
+        if (IsQueued) timer.Text = RaceStartTexts.Text(left);
         else GameUtility.FormatTimeSpan(left, timer);
     }
 
@@ -182,19 +182,19 @@ public class MastersEventScreen : UIScreen
 
     private void OnRaceButton()
     {
-        if (UIHomeScreenRaceButton.IsTeamReady()) EnterQueue(Refresh);
+        if (UIHomeScreenRaceButton.IsTeamReady()) EnterRaceQueue(Refresh);
     }
 
     public static void UpdateRaceButton(Button button)
     {
         var label = button.Label;
-        button.Interactable = RaceClock.ShowEntryState(label, GameModes.Tournament);
+        button.Interactable = RaceStartTexts.ShowRaceEntryState(label, GameModes.Tournament);
         // If the player waits for a race of the tournament, the label must not say that he waits for another race.
         if (IsQueued) label.SetLocalisedText(Texts.EnterRace);
     }
 
     /// <param name="onEntered">Called when the player has paid and waits for the next start.</param>
-    public static void EnterQueue(Action onEntered)
+    public static void EnterRaceQueue(Action onEntered)
     {
         if (!RaceEventsScreen.HasCompleteTeam()) return;
         Queue.PayForRace(GameModes.Tournament, () =>
@@ -249,7 +249,7 @@ public sealed class GridSlot : Graphic
 
     protected override void Draw(SkiaSharp.SKCanvas canvas, SkiaSharp.SKRect rect)
     {
-        if (IsTaken) canvas.Fill(rect, Theme.Dark2.Alpha(.82f), Theme.Corner);
+        if (IsTaken) canvas.Fill(rect, Theme.Dark2.Alpha(.82f), Theme.CornerRadius);
         canvas.DrawGridSlotMarking(rect, Theme.Bone.Alpha(IsTaken ? 1 : .55f));
     }
 }

@@ -28,7 +28,7 @@ public class MastersLeaderboardScreen : UIScreen
         page.Tab(out friendsToggle, Texts.BoardFriends);
         page.Tab(out hallOfFameToggle, Texts.HallOfFame);
         page.Ui.Box(headers => LeaderboardEntry.LayoutHeaders(headers, out mScoreHeader), "Heads").AlongTop(32, 132, 24, Beside);
-        page.Rows(out leaderboards).Fill(24, 168, Beside, 24);
+        page.RowList(out leaderboards).Fill(24, 168, Beside, 24);
         page.Ui.Text(out noFriendsLabel, Texts.TournamentNoFriends, TextStyles.Text, TextColour.Soft).AlongTop(60, 232, 40, Beside + 24).Hidden();
         noFriendsLabel.Wrap = true;
         page.Ui.Column(side =>
@@ -55,7 +55,7 @@ public class MastersLeaderboardScreen : UIScreen
     public override void OnStart()
     {
         base.OnStart();
-        leaderboards.OnReconnected = FetchBoard;
+        leaderboards.OnReconnected = FetchLeaderboard;
         prizesButton.Clicked.Add(() => UIManager.instance.dialogBoxManager.GetDialog<MastersPrizesDialogBox>()?.Show());
         globalToggle.Changed.Add(on => Switch(on, LeaderboardType.Masters));
         friendsToggle.Changed.Add(on =>
@@ -73,10 +73,10 @@ public class MastersLeaderboardScreen : UIScreen
 
         mPreviousLeaderboard = LeaderboardType.Masters;
         globalToggle.SetWithoutEvent(true);
-        FetchBoard();
+        FetchLeaderboard();
     }
 
-    private void FetchBoard()
+    private void FetchLeaderboard()
     {
         mFetchedLeaderboardDay = CurrentDayIndex;
         Game.instance.tournamentLeaderboards.GetLeaderboardsAsync(null);
@@ -90,7 +90,7 @@ public class MastersLeaderboardScreen : UIScreen
     public override void Refresh()
     {
         base.Refresh();
-        ShowBoard(mPreviousLeaderboard);
+        ShowLeaderboard(mPreviousLeaderboard);
     }
 
     private Toggle ToggleOf(LeaderboardType type) => type switch
@@ -104,16 +104,16 @@ public class MastersLeaderboardScreen : UIScreen
     {
         if (!on) return;
         leaderboards.entries.ScrollToTop();
-        ShowBoard(type);
+        ShowLeaderboard(type);
     }
 
-    private void ShowBoard(LeaderboardType type)
+    private void ShowLeaderboard(LeaderboardType type)
     {
         var isHallOfFame = type == LeaderboardType.HallOfFame;
         mPreviousLeaderboard = type;
         leaderboards.SetActive(!IsFetching);
         leaderboards.Setup(type);
-        noFriendsLabel.SetActive(type == LeaderboardType.MastersFriends && LeaderboardPanel.GetRows(type).All(static row => row.IsPlayer));
+        noFriendsLabel.SetActive(type == LeaderboardType.MastersFriends && LeaderboardPanel.GetLeaderboardRows(type).All(static row => row.IsPlayer));
         mScoreHeader.SetLocalisedText(isHallOfFame ? Texts.CareerPoints : Texts.PointsHead);
         brackets.Setup();
         rewards.SetActive(isHallOfFame);
@@ -133,7 +133,7 @@ public class MastersLeaderboardScreen : UIScreen
         base.OnUpdate();
         // Loads the leaderboards again when a new day begins, because the last races of the previous day were only
         // counted at its end.
-        if (mFetchedLeaderboardDay != CurrentDayIndex) FetchBoard();
+        if (mFetchedLeaderboardDay != CurrentDayIndex) FetchLeaderboard();
         GameUtility.FormatTimeSpan(Tournament.TournamentActive ? Tournament.GetTournamentEndCountdown() : Tournament.GetTournamentStartCountdown(), tournamentEndTime);
     }
 }

@@ -50,7 +50,7 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
                 trackDetails.Small(out trackInfo);
             }, 10).AlongTop(18, 140, 24, 24);
             circuitDetails = panel.Node.Add<UIHomeScreenCircuitDetails>();
-            panel.Row(factsRow => circuitDetails.LayoutWeatherAndTyres(factsRow, hasTyreNames: false), 24).AlongTop(64, 184, 24, 24).GetNode(out mWeatherAndTyresRow);
+            panel.Row(factsRow => circuitDetails.LayoutWeatherAndTyres(factsRow, shouldShowTyreNames: false), 24).AlongTop(64, 184, 24, 24).GetNode(out mWeatherAndTyresRow);
             panel.Column(rows =>
             {
                 trackLayoutToggles = LayoutOptions(rows, [Texts.LayoutA, Texts.LayoutB, Texts.LayoutC], out var layouts);
@@ -241,7 +241,7 @@ public class TrackSetupCircuitListAdapter : UIElement
             tile.toggle.Group = _grid.Node.Get<ToggleGroup>();
             tile.toggle.Changed.Add(on =>
             {
-                if (on) OnCircuitChosen?.Invoke(tile.Circuit, tile.IsMystery);
+                if (on) OnCircuitChosen?.Invoke(tile.Circuit, tile.IsMysteryCircuit);
             });
             _circuitTiles.Add(tile);
         }
@@ -250,7 +250,7 @@ public class TrackSetupCircuitListAdapter : UIElement
 
     public void Mark(int circuit, bool mystery)
     {
-        foreach (var tile in _circuitTiles) tile.toggle.SetWithoutEvent(mystery ? tile.IsMystery : !tile.IsMystery && tile.Circuit == circuit);
+        foreach (var tile in _circuitTiles) tile.toggle.SetWithoutEvent(mystery ? tile.IsMysteryCircuit : !tile.IsMysteryCircuit && tile.Circuit == circuit);
     }
 }
 
@@ -264,7 +264,7 @@ public class UICircuitData : UIElement
     private Icon _mysteryIcon = null!;
 
     public int Circuit { get; private set; }
-    public bool IsMystery { get; private set; }
+    public bool IsMysteryCircuit { get; private set; }
 
     protected override void Layout(Ui ui) => ui.Choice(out toggle, ChoiceFace.ControlKind.Card, card =>
     {
@@ -276,10 +276,10 @@ public class UICircuitData : UIElement
 
     public void Setup(CircuitDataListAdapter row)
     {
-        (Circuit, IsMystery) = (row.circuit, row.mysteryTrack);
-        outline.SetActive(!IsMystery);
-        _mysteryIcon.SetActive(IsMystery);
-        var place = IsMystery ? null : Game.instance.circuitManager.GetCircuitByLocationNameLayout(row.circuit, row.layout);
+        (Circuit, IsMysteryCircuit) = (row.circuit, row.mysteryTrack);
+        outline.SetActive(!IsMysteryCircuit);
+        _mysteryIcon.SetActive(IsMysteryCircuit);
+        var place = IsMysteryCircuit ? null : Game.instance.circuitManager.GetCircuitByLocationNameLayout(row.circuit, row.layout);
         flag.SetActive(place != null);
         if (place != null)
         {

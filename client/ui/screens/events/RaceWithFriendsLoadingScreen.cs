@@ -25,7 +25,7 @@ public class RaceWithFriendsLoadingScreen : UIScreen, IPWFJoinGroupHandler
         page.Ui.Text(out _, Texts.RaceWithFriends, TextStyles.Title, alignment: Align.Centre).Anchor(0, .5f, 1, .5f, 44, -30, 24, 24);
         page.Ui.Text(out errorLabel, "", TextStyles.Text, alignment: Align.Centre).Anchor(0, .5f, 1, .5f, 50, -84, 24, 24).Hidden();
         errorLabel.Wrap = true;
-        page.Progress(out mJoinStepLabel, out mProgressBar);
+        page.ProgressBar(out mJoinStepLabel, out mProgressBar);
     });
 
     public override void OnEnter()

@@ -2,7 +2,7 @@ using Career;
 using SkiaSharp;
 
 /// <summary>A team's standing after a race among friends.</summary>
-public sealed record TeamResult(string Name, LogoLook Logo, int Points, bool IsOwn, bool IsComputer, string Id = "")
+public sealed record TeamResult(string Name, LogoLook Logo, int Points, bool IsPlayersTeam, bool IsComputerTeam, string Id = "")
 {
     public string ProfilePictureUrl { get; init; } = "";
     public VIPStatus Membership { get; init; } = VIPStatus.NotVIP;
@@ -27,17 +27,17 @@ public static class FriendsRaceResults
         foreach (var team in Enumerable.Range(0, TeamManager.TEAM_COUNT).Select(game.teamManager.GetTeamByIndex).OfType<Team>())
         {
             if (TeamAppearance.IsHidden(team)) continue;
-            var cars = Array.FindAll(places, car => car.teamFrontend == team);
-            if (cars.Length == 0) continue;
+            var carResults = Array.FindAll(places, car => car.teamFrontend == team);
+            if (carResults.Length == 0) continue;
             var isBot = team is OpponentTeam { isBot: true };
-            var teamResult = new TeamResult(team.teamName, TeamAppearance.LogoOf(team), cars.Sum(car => points.GetPWFPointsForPosition(car.Place)), team.isPlayersTeam, isBot, team.GetPlayfabID())
+            var teamResult = new TeamResult(team.teamName, TeamAppearance.LogoOf(team), carResults.Sum(car => points.GetPWFPointsForPosition(car.Place)), team.isPlayersTeam, isBot, team.GetPlayfabID())
             {
                 ProfilePictureUrl = team.avatarURL, Membership = team.vipStatus,
-                Drivers = isBot || team.isPlayersTeam ? [] : [.. cars.Select(car => car.driverCard).OfType<DriverInventoryItem>().Select(driver => RaceFaces.GetPortrait(team, driver))],
+                Drivers = isBot || team.isPlayersTeam ? [] : [.. carResults.Select(car => car.driverCard).OfType<DriverInventoryItem>().Select(driver => RacePortraits.GetPortrait(team, driver))],
             };
-            teams.Add((teamResult, cars.Min(car => car.Place)));
+            teams.Add((teamResult, carResults.Min(car => car.Place)));
             if (!team.isPlayersTeam) continue;
-            foreach (var car in cars)
+            foreach (var car in carResults)
                 if (car.driverCard is { } driver)
                 {
                     var data = DriverCardFactory.CreateCardData(driver);
@@ -54,7 +54,7 @@ public class RaceWithFriendsResultsScreen : UIScreen
     public const int MaxTeams = 10;
 
     /// <summary>The rows share the height of the list. It is divided by at least eight, so that a few rows don't become too tall.</summary>
-    private const int MinRowCountForHeight = 8;
+    private const int MinReservedRows = 8;
 
     public UIRaceWithFriendsResultsDriver[] drivers;
     public UIRaceWithFriendsResultsTeam[] teams;
@@ -114,7 +114,7 @@ public class RaceWithFriendsResultsScreen : UIScreen
             teams[i].SetActive(i < results.Count);
             if (i >= results.Count) continue;
             teams[i].Setup(results[i], i + 1, max);
-            if (!results[i].IsOwn) continue;
+            if (!results[i].IsPlayersTeam) continue;
             playerPosition.Text = GameUtility.OrdinalString(i + 1);
             playerPoints.SetLocalisedText(Texts.PointsTotal, results[i].Points);
             (_teamName.Text, _logo.Look, _background.Team) = (results[i].Name, results[i].Logo, results[i].Logo);
@@ -122,8 +122,8 @@ public class RaceWithFriendsResultsScreen : UIScreen
             // varies from two to ten.
             _background.HasConfetti = 2 * i < results.Count;
         }
-        _emptySpace.FlexibleHeight = MinRowCountForHeight - results.Count;
-        _emptySpace.Node.SetActive(results.Count < MinRowCountForHeight);
+        _emptySpace.FlexibleHeight = MinReservedRows - results.Count;
+        _emptySpace.Node.SetActive(results.Count < MinReservedRows);
         Ui.Fill(drivers, own, (row, driver) => row.Setup(driver, _logo.Look.Primary));
     }
 }
@@ -165,24 +165,24 @@ public class UIRaceWithFriendsResultsTeam : UIElement
     private void PaintBackground(SKCanvas canvas, SKRect rect)
     {
         canvas.Save();
-        using (var corners = new SKRoundRect(rect, Theme.Corner)) canvas.ClipRoundRect(corners, antialias: true);
-        canvas.Fill(rect, mIsOwnTeam ? Theme.Mix(Theme.SelectedControlBottom, Theme.Dark2, .3f) : Theme.Dark2.Alpha(.94f));
+        using (var corners = new SKRoundRect(rect, Theme.CornerRadius)) canvas.ClipRoundRect(corners, antialias: true);
+        canvas.Fill(rect, mIsOwnTeam ? Theme.Mix(Theme.SelectedControlBottomColour, Theme.Dark2, .3f) : Theme.Dark2.Alpha(.94f));
         using var run = Shapes.SlantedBox(new SKRect(-20, 0, MinColourBandWidth + (rect.Width - MinColourBandWidth - 120) * mPointsShare, rect.Height), 0);
         var (leftDarkness, rightDarkness) = mIsComputerTeam ? (.74f, .84f) : (.2f, .42f);
-        canvas.Fill(run, mIsOwnTeam ? Shapes.Down(rect, Theme.SelectedControlTop, Theme.SelectedControlBottom) : Shapes.HorizontalGradient(rect, [Theme.Mix(mColour, Theme.Dark2, leftDarkness).DarkenForLightText(), Theme.Mix(mColour, Theme.Dark2, rightDarkness).DarkenForLightText()]));
+        canvas.Fill(run, mIsOwnTeam ? Shapes.Down(rect, Theme.SelectedControlTopColour, Theme.SelectedControlBottomColour) : Shapes.HorizontalGradient(rect, [Theme.Mix(mColour, Theme.Dark2, leftDarkness).DarkenForLightText(), Theme.Mix(mColour, Theme.Dark2, rightDarkness).DarkenForLightText()]));
         canvas.Restore();
     }
 
     public void Setup(TeamResult team, int place, int max)
     {
-        (mIsOwnTeam, mIsComputerTeam, mColour, mPointsShare) = (team.IsOwn, team.IsComputer, team.Logo.Primary, team.Points / (float)max);
+        (mIsOwnTeam, mIsComputerTeam, mColour, mPointsShare) = (team.IsPlayersTeam, team.IsComputerTeam, team.Logo.Primary, team.Points / (float)max);
         (position.Text, points.Text, teamName.Text, logo.badge.Look) = ($"{place}", $"{team.Points}", team.Name, team.Logo);
         logo.botImage.Color = team.Logo.Primary;
         logo.Setup(team.Id, team.ProfilePictureUrl, team.Membership);
-        position.Color = points.Color = teamName.Color = team.IsOwn ? Theme.TextOnLight : team.IsComputer ? Theme.Bone2 : Theme.Bone;
+        position.Color = points.Color = teamName.Color = team.IsPlayersTeam ? Theme.TextOnLight : team.IsComputerTeam ? Theme.Bone2 : Theme.Bone;
         Ui.Fill(drivers, team.Drivers, (head, driver) => (head.Look, head.Team) = (driver, team.Logo.Primary));
         (mPlayfabID, mProfilePictureUrl) = (team.Id, team.ProfilePictureUrl);
-        playerButton.SetActive(team is { Id.Length: > 0, IsComputer: false });
+        playerButton.SetActive(team is { Id.Length: > 0, IsComputerTeam: false });
         mBackground.Repaint();
     }
 }
@@ -199,7 +199,7 @@ public class UIRaceWithFriendsResultsDriver : UIElement
         ui.Node.Rect.Height = 92;
         ui.Node.Add<SurfaceGraphic>();
         ui.Put("Head", out portrait).AlongLeft(108);
-        portrait.Corner = Theme.PanelCorner;
+        portrait.Corner = Theme.PanelCornerRadius;
         ui.Flag(out flag, 22).At(124, 18, 22, 15.4f);
         ui.Small(out firstName).At(154, 17, 180, 18);
         ui.Heading(out lastName).At(124, 42, 220, 26).ShrinkToFit(16);

@@ -58,7 +58,7 @@ public class SeasonPassClaimDialogBox : UIDialogBox
     {
         if (result.response == ClaimResponse.Success)
         {
-            payout.FlyToBalances(reward.Node, Hide);
+            payout.FlyToWallet(reward.Node, Hide);
             return;
         }
         mIsClaiming = false;

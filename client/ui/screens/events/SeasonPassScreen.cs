@@ -17,7 +17,7 @@ public class SeasonPassScreen : UIScreen
     private Template<UISeasonPassLevelEntry> _levelTemplate = null!;
     private SunBackground _sunBackground = null!;
     private LiveryPropertiesEntry? _prizeLivery;
-    private int _lastShownSecond;
+    private int _lastCountdownSecond;
 
     private static SeasonPassManager Pass => Game.instance.seasonPassManager;
 
@@ -71,7 +71,7 @@ public class SeasonPassScreen : UIScreen
     public override void OnEnter()
     {
         base.OnEnter();
-        _lastShownSecond = int.MinValue;
+        _lastCountdownSecond = int.MinValue;
         if (!Pass.IsOpen)
         {
             UIManager.instance.ChangeScreen(UIScreenType.HomeScreen);
@@ -84,7 +84,7 @@ public class SeasonPassScreen : UIScreen
     {
         base.OnUpdate();
         var left = Pass.GetSeasonPassEndTimeSpan();
-        if (!left.HasSecondChanged(ref _lastShownSecond)) return;
+        if (!left.HasSecondChanged(ref _lastCountdownSecond)) return;
         // Refreshes the page if the player's membership has begun or ended while it was open.
         if (vip.IsSwitchedOn == Game.instance.vipManager.HasVIPToken()) Refresh();
         timer.SetActive(left > TimeSpan.Zero);
@@ -221,16 +221,16 @@ public sealed class SeasonPassRoad : Graphic
     {
         canvas.Fill(new SKRect(rect.Left, rect.MidY - 5, rect.Right, rect.MidY + 5), Theme.BarGroove);
         canvas.Fill(new SKRect(rect.Left, rect.MidY - 2, rect.Left + rect.Width * FilledShare, rect.MidY + 2), Theme.Bone);
-        var isReached = FilledShare >= 1;
+        var isLevelReached = FilledShare >= 1;
         var numberBox = Shapes.At(rect.MidX - 20, rect.MidY - 13, 40, 26);
         using var numberBackground = Shapes.SlantedBox(numberBox);
-        canvas.Fill(numberBackground, isReached ? Theme.Bone : Theme.Dark4);
+        canvas.Fill(numberBackground, isLevelReached ? Theme.Bone : Theme.Dark4);
         if (IsHighestReachedLevel)
         {
             using var frame = Shapes.SlantedBox(SKRect.Inflate(numberBox, 5, 5));
             canvas.Stroke(frame, Theme.Bone, 2);
         }
-        var colour = isReached ? Theme.TextOnLight : Theme.Bone2;
+        var colour = isLevelReached ? Theme.TextOnLight : Theme.Bone2;
         if (Level == 0) IconArt.Draw(canvas, "chequered", Shapes.At(numberBox.MidX - 9, numberBox.MidY - 9, 18, 18), colour);
         else Lettering.DrawCentred(canvas, Level.ToString(), numberBox.MidX, numberBox.MidY, 800, 18, colour);
     }
@@ -304,17 +304,17 @@ public sealed class SunBackground : CachedGraphic
         using var leafPaint = new SKPaint { IsAntialias = true };
         for (var i = 0; i < 70; i++)
         {
-            var (x, y, closeness) = (Next() * box.Width, Next(), Next());
+            var (x, y, sizeFactor) = (Next() * box.Width, Next(), Next());
             switch (Background.AirParticles)
             {
-                case SeasonPassBackground.Particles.Stars: canvas.DrawDisc(x, y * horizon * .8f, .7f + closeness * 1.1f, Background.Core.Alpha(.25f + .5f * Next())); break;
-                case SeasonPassBackground.Particles.Snow: canvas.DrawDisc(x, y * box.Height * .62f, 1.2f + closeness * closeness * 4, Background.Core.Alpha(.2f + .4f * Next())); break;
+                case SeasonPassBackground.Particles.Stars: canvas.DrawDisc(x, y * horizon * .8f, .7f + sizeFactor * 1.1f, Background.Core.Alpha(.25f + .5f * Next())); break;
+                case SeasonPassBackground.Particles.Snow: canvas.DrawDisc(x, y * box.Height * .62f, 1.2f + sizeFactor * sizeFactor * 4, Background.Core.Alpha(.2f + .4f * Next())); break;
                 case SeasonPassBackground.Particles.Leaves when i % 2 == 0:
-                    leafPaint.Color = Theme.Mix(Background.Core, Background.SunBottomColour, Next()).Alpha(.35f + .5f * closeness);
+                    leafPaint.Color = Theme.Mix(Background.Core, Background.SunBottomColour, Next()).Alpha(.35f + .5f * sizeFactor);
                     canvas.Save();
                     canvas.Translate(x, y * box.Height * .6f);
                     canvas.RotateDegrees(Next() * 360);
-                    canvas.DrawOval(0, 0, 4 + closeness * 6, 1.6f + closeness * 2.6f, leafPaint);
+                    canvas.DrawOval(0, 0, 4 + sizeFactor * 6, 1.6f + sizeFactor * 2.6f, leafPaint);
                     canvas.Restore();
                     break;
             }

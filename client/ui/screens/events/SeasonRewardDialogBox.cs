@@ -8,7 +8,7 @@ public class SeasonRewardDialogBox : UIDialogBox
     public LeaderboardLastSeasonWinner seasonWinner;
     public Label moneyTotal, tokensTotal;
 
-    private LeaderboardType mShownBoard;
+    private LeaderboardType mShownLeaderboardType;
 
     private static EndSeasonRewards SeasonRewards => Game.instance.endSeasonRewards;
 
@@ -38,9 +38,9 @@ public class SeasonRewardDialogBox : UIDialogBox
     protected override void OnCreate()
     {
         base.OnCreate();
-        leagueToggle.Changed.AddPermanent(on => ShowBoard(on, LeaderboardType.League));
-        globalToggle.Changed.AddPermanent(on => ShowBoard(on, LeaderboardType.Global));
-        friendsToggle.Changed.AddPermanent(on => ShowBoard(on, LeaderboardType.Friends));
+        leagueToggle.Changed.AddPermanent(on => ShowLeaderboard(on, LeaderboardType.League));
+        globalToggle.Changed.AddPermanent(on => ShowLeaderboard(on, LeaderboardType.Global));
+        friendsToggle.Changed.AddPermanent(on => ShowLeaderboard(on, LeaderboardType.Friends));
     }
 
     public bool Show()
@@ -56,7 +56,7 @@ public class SeasonRewardDialogBox : UIDialogBox
         continueButtonInteractable = true;
         foreach (var toggle in new[] { leagueToggle, globalToggle, friendsToggle }) toggle.SetWithoutEvent(toggle == leagueToggle);
         seasonWinner.SetActive(false);
-        ShowBoard(true, LeaderboardType.League);
+        ShowLeaderboard(true, LeaderboardType.League);
         Open();
         // Loads the leaderboards again, because they may still be last week's.
         Game.instance.leaderboards.GetLeaderboardsAsync(static _ => { }, force: true);
@@ -66,13 +66,13 @@ public class SeasonRewardDialogBox : UIDialogBox
     protected override void OnActivate()
     {
         base.OnActivate();
-        if (Game.IsActive()) Game.instance.leaderboards.Updated += ShowWinner;
+        if (Game.IsActive()) Game.instance.leaderboards.LeaderboardsUpdated += ShowWinner;
     }
 
     protected override void OnDeactivate()
     {
         base.OnDeactivate();
-        if (Game.IsActive()) Game.instance.leaderboards.Updated -= ShowWinner;
+        if (Game.IsActive()) Game.instance.leaderboards.LeaderboardsUpdated -= ShowWinner;
     }
 
     private void ShowTotalPrizes(int money, int tokens)
@@ -83,24 +83,24 @@ public class SeasonRewardDialogBox : UIDialogBox
         tokensTotal.Text = $"{UIConstants.TOKEN_ICON} {tokens:N0}";
     }
 
-    private void ShowBoard(bool on, LeaderboardType board)
+    private void ShowLeaderboard(bool on, LeaderboardType board)
     {
         if (!on) return;
-        mShownBoard = board;
+        mShownLeaderboardType = board;
         leagueObject.SetActive(board == LeaderboardType.League);
         globalObject.SetActive(board == LeaderboardType.Global);
         friendsObject.SetActive(board == LeaderboardType.Friends);
         ShowWinner();
     }
 
-    private void ShowWinner() => seasonWinner.Setup(mShownBoard);
+    private void ShowWinner() => seasonWinner.Setup(mShownLeaderboardType);
 
     public override void OnContinueButton()
     {
         continueButtonInteractable = false;
         // Keeps showing the winner of the player's old league, although collecting the prizes may move the player to
         // another league.
-        Game.instance.leaderboards.Updated -= ShowWinner;
+        Game.instance.leaderboards.LeaderboardsUpdated -= ShowWinner;
         SeasonRewards.CollectSeasonEndAwards(OnCollectedAwards);
     }
 
@@ -112,7 +112,7 @@ public class SeasonRewardDialogBox : UIDialogBox
             return;
         }
         if (granted.CurrenciesDelta is { } paid) ShowTotalPrizes(paid.MN ?? 0, paid.PT ?? 0);
-        payout.FlyToBalances((moneyTotal.Node.IsSwitchedOn ? moneyTotal : tokensTotal).Node, () => ShowCosmetics(granted), moneyTotal, tokensTotal);
+        payout.FlyToWallet((moneyTotal.Node.IsSwitchedOn ? moneyTotal : tokensTotal).Node, () => ShowCosmetics(granted), moneyTotal, tokensTotal);
     }
 
     /// <summary>Shows the cosmetic prizes of the season in a dialog of their own.</summary>

@@ -19,7 +19,7 @@ public sealed class TournamentWinnerScene : UIElement
     private List<Entry> mEntries = [];
     private int mIndex = -1;
 
-    public bool isDone { get; private set; }
+    public bool isClosed { get; private set; }
 
     public static string ImageFolder => Path.Combine(World.Current.Options.DataFolder!, FolderName);
 
@@ -70,7 +70,7 @@ public sealed class TournamentWinnerScene : UIElement
 
     private void Close()
     {
-        isDone = true;
+        isClosed = true;
         Node.Destroy();
     }
 

@@ -3,7 +3,7 @@ using Career;
 /// <summary>The button that opens the page of the current event. Shows the time until the event's next race or its end.</summary>
 public class UIEventRace : RaceKindCard
 {
-    private const int MaxFeatures = 4;
+    private const int MaxEventFeatures = 4;
 
     public Node runningEventNode, noEventNode, startTimeContainer, endTimeContainer;
     public Label endTime, startTime, description;
@@ -37,7 +37,7 @@ public class UIEventRace : RaceKindCard
         {
             descriptionColumn.Body(out description, "", TextColour.Bone);
             description.Style = TextStyles.Small;
-            featureEntries = descriptionColumn.AddMany<UIEventFeatureEntry>(MaxFeatures);
+            featureEntries = descriptionColumn.AddMany<UIEventFeatureEntry>(MaxEventFeatures);
         }, 0, Align.End).AlongBottom(160, 240, 24, 24);
         new PlacedElement(circuit.Node).Fill(72, 56, 72, 396);
     }

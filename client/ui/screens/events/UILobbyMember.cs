@@ -58,25 +58,25 @@ public class UILobbyMember : UIElement
 {
     public UITeamLogo teamLogo;
     public Label displayName, state;
-    public Icon stateIcon, connectionLostIcon, hostIcon;
+    public Icon slotStateIcon, connectionLostIcon, hostIcon;
     public Button infoButton, kickButton, inviteButton;
     public UILobbyMemberChat chat;
-    private Graphic _slot = null!;
+    private Graphic _slotBackground = null!;
     private Label _slotNumberLabel = null!;
     private Node _botIcon = null!;
     private LobbySlot _lobbySlot = new(LobbySlotState.Empty);
 
     protected override void Layout(Ui ui)
     {
-        ui.Put("Slot", out _slot).Fill();
-        _slot.Painter = PaintSlot;
+        ui.Put("Slot", out _slotBackground).Fill();
+        _slotBackground.Painter = PaintSlot;
         ui.ClickableBox(out infoButton, slot =>
         {
             slot.Add(out teamLogo).Fill(19, 42, 13, 70);
             slot.Text(out displayName, "", TextStyles.NameMedium, alignment: Align.Centre).AlongBottom(22, 42, 10, 4).ShrinkToFit(14);
             slot.Row(row =>
             {
-                row.Icon(out stateIcon, "", 16);
+                row.Icon(out slotStateIcon, "", 16);
                 row.Icon(out connectionLostIcon, "warning", 16, TextColour.Soft);
                 row.Small(out state);
             }, 6, Align.Centre).AlongBottom(18, 18, 10, 4);
@@ -123,7 +123,7 @@ public class UILobbyMember : UIElement
             var colour = _lobbySlot.Logo.Primary;
             canvas.Fill(slotRect, Shapes.Down(slotRect, Theme.Mix(colour, Theme.Dark1, .5f).Alpha(opacity), Theme.Mix(colour, Theme.Dark1, .86f).Alpha(opacity)));
         }
-        if (_lobbySlot.IsOwn) canvas.Fill(new SKRect(6, rect.Height - 67, rect.Width, rect.Height - 39), Theme.Bone);
+        if (_lobbySlot.IsPlayersSlot) canvas.Fill(new SKRect(6, rect.Height - 67, rect.Width, rect.Height - 39), Theme.Bone);
         canvas.DrawGridSlotMarking(rect, lineColour);
     }
 
@@ -131,7 +131,7 @@ public class UILobbyMember : UIElement
     public void Setup(LobbySlot lobbySlot, int index, bool canInvite, bool isHost)
     {
         _lobbySlot = lobbySlot;
-        _slot.Repaint();
+        _slotBackground.Repaint();
         var player = lobbySlot.State is LobbySlotState.Player or LobbySlotState.Disconnected or LobbySlotState.Reserved;
         _slotNumberLabel.Text = $"{index + 1}";
         displayName.Text = lobbySlot.Name;
@@ -139,15 +139,15 @@ public class UILobbyMember : UIElement
         teamLogo.badge.Look = lobbySlot.Logo;
         teamLogo.badge.Color = SKColors.White.Alpha(player ? 1 : .4f);
         teamLogo.Setup(lobbySlot.Id, lobbySlot.ProfilePictureUrl, lobbySlot.Membership);
-        displayName.Color = lobbySlot.IsOwn ? Theme.TextOnLight : player ? Theme.Bone : Theme.Bone3;
+        displayName.Color = lobbySlot.IsPlayersSlot ? Theme.TextOnLight : player ? Theme.Bone : Theme.Bone3;
         hostIcon.SetActive(lobbySlot.IsHost && lobbySlot.State != LobbySlotState.Reserved);
         infoButton.Interactable = lobbySlot.Id.Length > 0;
-        kickButton.SetActive(isHost && player && !lobbySlot.IsOwn);
+        kickButton.SetActive(isHost && player && !lobbySlot.IsPlayersSlot);
         inviteButton.SetActive(canInvite);
         // If the slot is reserved for an invited friend, the button to invite players is where his badge would be.
         new PlacedElement(inviteButton.Node).AlongBottom(44, lobbySlot.Name.Length > 0 ? 100 : 16, 16, 10);
         _botIcon.SetActive(lobbySlot.State == LobbySlotState.Bot);
-        (stateIcon.Name, var stateText) = lobbySlot switch
+        (slotStateIcon.Name, var slotStateText) = lobbySlot switch
         {
             { State: LobbySlotState.Disconnected } => (lobbySlot.Ready ? "check" : "clock", Texts.PlaceLineLost),
             { Ready: true } => ("check", Texts.PlaceReady),
@@ -157,11 +157,11 @@ public class UILobbyMember : UIElement
             { State: LobbySlotState.Bot } => ("", canInvite ? "" : Texts.PlaceComputer),
             _ => ("", ""),
         };
-        state.SetLocalisedText(stateText);
-        stateIcon.SetActive(stateIcon.Name.Length > 0);
+        state.SetLocalisedText(slotStateText);
+        slotStateIcon.SetActive(slotStateIcon.Name.Length > 0);
         connectionLostIcon.SetActive(lobbySlot.State == LobbySlotState.Disconnected);
-        stateIcon.Color = lobbySlot.Ready ? Theme.Good : player ? Theme.Bone2 : Theme.Bone3;
-        state.Color = connectionLostIcon.Node.IsSwitchedOn ? Theme.Bone2 : stateIcon.Color;
+        slotStateIcon.Color = lobbySlot.Ready ? Theme.Good : player ? Theme.Bone2 : Theme.Bone3;
+        state.Color = connectionLostIcon.Node.IsSwitchedOn ? Theme.Bone2 : slotStateIcon.Color;
         if (lobbySlot.ChatMessage.Length > 0) chat.OnChat(lobbySlot.ChatMessage);
     }
 }
@@ -184,8 +184,8 @@ public class UILobbyMemberChat : UIElement
         {
             Shadow.RaisedControl.Draw(canvas, rect);
             using var tail = Shapes.Polygon((rect.MidX - 4, rect.Bottom - 2, 0), (rect.MidX + 16, rect.Bottom - 2, 0), (rect.MidX, rect.Bottom + 12, 1));
-            canvas.Fill(tail, Theme.SelectedControlBottom);
-            canvas.Fill(rect, Shapes.Down(rect, Theme.SelectedControlTop, Theme.SelectedControlBottom), Theme.PanelCorner);
+            canvas.Fill(tail, Theme.SelectedControlBottomColour);
+            canvas.Fill(rect, Shapes.Down(rect, Theme.SelectedControlTopColour, Theme.SelectedControlBottomColour), Theme.PanelCornerRadius);
         };
         ui.Text(out text, "", TextStyles.NameSmall, TextColour.OnLightBackground, Align.Centre).Fill(6, 0, 6).ShrinkToFit(12);
     }

@@ -9,10 +9,10 @@ public class UIHomeScreenRaceButton : UIElement
     private const float FADE_IN_DURATION = .5f, LobbyFadeSeconds = 1.5f;
 
     public Button raceButton, viewLobby, leaveLobby;
-    [NotBuilt("The large entry leads out of every queue.")] public Button? cancelButton;
+    [IntentionallyNull("The large entry leads out of every queue.")] public Button? cancelButton;
     public GameModes raceMode = GameModes.Championship;
     public Node raceCountdownObject, lobbyContainer;
-    [NotBuilt("The large entry has the clock.")] public Label? raceCountdown;
+    [IntentionallyNull("The large entry has the clock.")] public Label? raceCountdown;
     public Label lobbyFriendsCounter;
     protected bool mIsInQueue, mIsInLooby;
     protected int mLastSecond = -1;
@@ -259,7 +259,7 @@ public class UIHomeScreenCareerButton : UIHomeScreenRaceButton
         if (!left.HasSecondChanged(ref mLastSecond)) return;
         // If the player has entered the race, shows the time as a clock with seconds, as on the calendar page.
         raceCountdown!.Style = mIsInQueue ? TextStyles.Clock : TextStyles.Title;
-        raceCountdown.Text = mIsInQueue ? RaceClock.Text(left) : GameUtility.FormatTimeSpan(left);
+        raceCountdown.Text = mIsInQueue ? RaceStartTexts.Text(left) : GameUtility.FormatTimeSpan(left);
         // Updates the number of friends in the room, because friends can join or leave at any time.
         ShowFriendCount();
         // If the team has joined or left the queue for a race, refreshes the whole page, because other races can be entered now.

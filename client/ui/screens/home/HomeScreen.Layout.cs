@@ -102,7 +102,7 @@ public partial class HomeScreen
     {
         rows.Box(races =>
         {
-            LayoutPageLink(races, out AllEventsButton, out _allEventsText, "flag", "6CB6FF", Texts.AllEvents).Fill();
+            LayoutPageLink(races, out AllEventsButton, out _allEventsButtonText, "flag", "6CB6FF", Texts.AllEvents).Fill();
             var buttonContent = new Ui(AllEventsButton.Node);
             buttonContent.Row(end => end.Icon("lock", 18, TextColour.Faint).GetNode(out AllEventsDevLock), 0, Align.End).Fill();
             AllEventsButton.Node.Find("Arrow")!.Add<HiddenWhileOtherIsShown>().Other = AllEventsDevLock;
@@ -124,12 +124,12 @@ public partial class HomeScreen
             TournamentRacesResultsCountdown = LayoutCheckMarks(new(TournamentRaceCountdown));
         }).Grow().GetNode(out _raceButtons);
         rows.Line().GetNode(out _racesSeparator);
-        LayoutPageLink(rows, out careerButton, out _careerText, "trophy", "F2C14E", Texts.CareerLadder).Grow();
+        LayoutPageLink(rows, out careerButton, out _careerButtonText, "trophy", "F2C14E", Texts.CareerLadder).Grow();
         rows.Line().GetNode(out _leaderboardSeparator);
-        LayoutPageLink(rows, out leaderboardButton, out _leaderboardText, "podium", "B48CFF", Texts.Leaderboard).Grow();
-        leaderboardPlaces = leaderboardButton.Node.Add<UIHomeScreenLeaderboardController>();
-        leaderboardPlaces.place = _leaderboardText;
-        LayoutPageLink(rows, out RaceWithFriendsButton, out _friendsText, "friends", "8FD66B", Texts.RaceWithFriends).Grow();
+        LayoutPageLink(rows, out leaderboardButton, out _leaderboardButtonText, "podium", "B48CFF", Texts.Leaderboard).Grow();
+        leaderboardController = leaderboardButton.Node.Add<UIHomeScreenLeaderboardController>();
+        leaderboardController.place = _leaderboardButtonText;
+        LayoutPageLink(rows, out RaceWithFriendsButton, out _raceWithFriendsButtonText, "friends", "8FD66B", Texts.RaceWithFriends).Grow();
         var friendsButtonUi = new Ui(RaceWithFriendsButton.Node);
         friendsButtonUi.Row(end => end.Icon("lock", 18, TextColour.Faint).GetNode(out RWFDevLock), 0, Align.End).Fill();
         RWFTierInfo = RWFDevLock;

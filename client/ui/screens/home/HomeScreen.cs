@@ -34,8 +34,8 @@ public partial class HomeScreen : UIScreen
     public CarPicture carImage;
     public Button playerButton, newsButton, eventLine;
     public Label headline, eventName;
-    public UIHomeScreenLeaderboardController leaderboardPlaces;
-    private Label _allEventsText = null!, _friendsText = null!, _careerText = null!, _leaderboardText = null!;
+    public UIHomeScreenLeaderboardController leaderboardController;
+    private Label _allEventsButtonText = null!, _raceWithFriendsButtonText = null!, _careerButtonText = null!, _leaderboardButtonText = null!;
     private Node _leaderboardSeparator = null!, _raceButtons = null!, _racesSeparator = null!;
 
     private bool _isCarIn3D;
@@ -82,7 +82,7 @@ public partial class HomeScreen : UIScreen
     private bool TryEnterHomeScreen()
     {
         ShowCar();
-        RequestWeeklyResults();
+        RequestSeasonResultsAndStandings();
         banner.Setup();
         Game.instance.newsManager.RefreshHeadline();
         ShowNewCarNotice();
@@ -109,11 +109,11 @@ public partial class HomeScreen : UIScreen
         if (!Game.instance.tutorialManager.tutorialFirstCoreLoop) SeasonPassWidget.Setup();
     }
 
-    private void RequestWeeklyResults()
+    private void RequestSeasonResultsAndStandings()
     {
         if (Game.instance.endSeasonRewards.isOutOfDate) Game.instance.endSeasonRewards.CheckForSeasonResults();
         CareerStatistics.Refresh(RefreshCareerWidgets);
-        leaderboardPlaces.OnEnter();
+        leaderboardController.OnEnter();
     }
 
     private void RefreshCareerWidgets()
@@ -127,10 +127,10 @@ public partial class HomeScreen : UIScreen
         base.OnUpdate();
         if (!Game.IsActive()) return;
         // If a week of the leaderboards ends while the player is on this page, requests the week's results.
-        if (Game.instance.endSeasonRewards.isOutOfDate) RequestWeeklyResults();
+        if (Game.instance.endSeasonRewards.isOutOfDate) RequestSeasonResultsAndStandings();
         Game.instance.popupNotificationQueue.Update();
         dailyRewardBadge.Waiting = Game.instance.dailyLoginManager.isReadyToClaim;
-        leaderboardPlaces.OnUpdate();
+        leaderboardController.OnUpdate();
         if (!offers.OnUpdate()) return;
         storeButton.Setup();
         ShowOffer();
@@ -254,8 +254,8 @@ public partial class HomeScreen : UIScreen
         GameUtility.SetOptionalTextIntValue(FriendsCounter, Game.instance.facebookFriendsManager.GetFriendsCount());
         FriendsCounter.SetActive(!availableRaces.IsNewcomer);
 
-        _friendsText.SetLocalisedText(availableRaces.IsNewcomer ? Texts.HomeOpensInTier : availableRaces.CanRaceWithFriends ? Texts.FriendsRow : Texts.InAnotherRace, AvailableRaces.RacesWithFriendsUnlockTier + 1);
-        _allEventsText.SetLocalisedText(availableRaces.IsNewcomer ? Texts.HomeOpensInTier : Texts.AllKindsOfRaces, AvailableRaces.RacesWithFriendsUnlockTier + 1);
+        _raceWithFriendsButtonText.SetLocalisedText(availableRaces.IsNewcomer ? Texts.HomeOpensInTier : availableRaces.CanRaceWithFriends ? Texts.FriendsRow : Texts.InAnotherRace, AvailableRaces.RacesWithFriendsUnlockTier + 1);
+        _allEventsButtonText.SetLocalisedText(availableRaces.IsNewcomer ? Texts.HomeOpensInTier : Texts.AllKindsOfRaces, AvailableRaces.RacesWithFriendsUnlockTier + 1);
         ShowEvent(availableRaces.IsNewcomer);
         ShowRaceKinds(availableRaces);
         ShowCareerProgress();
@@ -271,12 +271,12 @@ public partial class HomeScreen : UIScreen
 
     private void ShowCareerProgress()
     {
-        if (CareerProgress.wasPromoted || CareerProgress.wasTierPromoted) _careerText.SetLocalisedText(Texts.PromotedTitle);
+        if (CareerProgress.wasPromoted || CareerProgress.wasTierPromoted) _careerButtonText.SetLocalisedText(Texts.PromotedTitle);
         else if (CareerProgress.currentChampionship is not { } championship) return;
-        else if (championship.IsTutorialChampionship()) _careerText.SetLocalisedText(championship.Name);
-        else if (Game.instance.playerRank.PointsToNextRank is { } pointsToNextRank) _careerText.SetLocalisedText(Texts.PointsToPromotion, pointsToNextRank);
-        else if (Game.instance.playerRank.IsInEndGame()) _careerText.SetLocalisedText(Texts.EndGameTitle);
-        else _careerText.SetLocalisedText(Texts.PointsToPromotion, Math.Max(0, championship.PointsForPromotion - CareerProgress.GetTotalChampionshipPoints(championship)));
+        else if (championship.IsTutorialChampionship()) _careerButtonText.SetLocalisedText(championship.Name);
+        else if (Game.instance.playerRank.PointsToNextRank is { } pointsToNextRank) _careerButtonText.SetLocalisedText(Texts.PointsToPromotion, pointsToNextRank);
+        else if (Game.instance.playerRank.IsInEndGame()) _careerButtonText.SetLocalisedText(Texts.EndGameTitle);
+        else _careerButtonText.SetLocalisedText(Texts.PointsToPromotion, Math.Max(0, championship.PointsForPromotion - CareerProgress.GetTotalChampionshipPoints(championship)));
     }
 
     /// <summary>

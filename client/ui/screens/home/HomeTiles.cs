@@ -8,7 +8,7 @@ public class UIHomeScreenDrivers : Component
     public Tile tile;
     public UIDriver[] drivers = [];
     public Icon outOfContract, canUpgrade;
-    private (bool OutOfContract, int CanUpgrade) _shownState;
+    private (bool OutOfContract, int CanUpgrade) _shownDriverState;
 
     public void LayoutTile(Tile on)
     {
@@ -30,14 +30,14 @@ public class UIHomeScreenDrivers : Component
 
     public void Refresh()
     {
-        _shownState = State();
+        _shownDriverState = State();
         var team = Game.instance.player.team;
         for (var i = 0; i < drivers.Length; i++) drivers[i].Setup(team.GetCar(i).driver);
-        tile.Setup("", default, Texts.Drivers, _shownState is (false, > 0) ? Localisation.Format(Texts.UpgradesAvailable, _shownState.CanUpgrade)
+        tile.Setup("", default, Texts.Drivers, _shownDriverState is (false, > 0) ? Localisation.Format(Texts.UpgradesAvailable, _shownDriverState.CanUpgrade)
             : Localisation.Format(Texts.HomeContracts, team.driver1?.contractRaceCount ?? 0, team.driver2?.contractRaceCount ?? 0),
-            (_shownState.OutOfContract ? 1 : 0) + _shownState.CanUpgrade);
-        outOfContract.SetActive(_shownState.OutOfContract);
-        canUpgrade.SetActive(_shownState.CanUpgrade > 0);
+            (_shownDriverState.OutOfContract ? 1 : 0) + _shownDriverState.CanUpgrade);
+        outOfContract.SetActive(_shownDriverState.OutOfContract);
+        canUpgrade.SetActive(_shownDriverState.CanUpgrade > 0);
     }
 
     /// <summary>
@@ -46,7 +46,7 @@ public class UIHomeScreenDrivers : Component
     /// </summary>
     protected override void OnFrame()
     {
-        if (Game.IsActiveAndComplete() && State() != _shownState) Refresh();
+        if (Game.IsActiveAndComplete() && State() != _shownDriverState) Refresh();
     }
 
     /// <summary>Whether a driver's contract is over, and how many of the two drivers can level up.</summary>
@@ -104,7 +104,7 @@ public class UIHomeScreenCarButton : Component
     public Node buildPartButton;
     public Bar inProgressSlider;
     private Node _departmentRow = null!;
-    private (bool IsBuilding, int Finished) _shownState;
+    private (bool IsBuilding, int Finished) _shownPartProgress;
 
     public void LayoutTile(Tile on)
     {
@@ -116,21 +116,21 @@ public class UIHomeScreenCarButton : Component
         (car1Perf.number.Text, car2Perf.number.Text) = ("1", "2");
         buttonUi.Row(row =>
         {
-            partWidget = row.AddMany<UIPartDevInfoWidget>(PartTypes.Length);
-            for (var i = 0; i < PartTypes.Length; i++) partWidget[i].part = PartTypes[i];
+            partWidget = row.AddMany<UIPartDevInfoWidget>(AllPartTypes.Length);
+            for (var i = 0; i < AllPartTypes.Length; i++) partWidget[i].part = AllPartTypes[i];
         }, 5).AlongBottom(18, 10, 14, 6).Hidden().GetNode(out _departmentRow);
         new Ui(on.Node).Bar(out inProgressSlider).AlongBottom(4, 4, 14, 14);
     }
 
-    private static readonly PartType[] PartTypes = [PartType.Brakes, PartType.Gearbox, PartType.Suspension];
+    private static readonly PartType[] AllPartTypes = [PartType.Brakes, PartType.Gearbox, PartType.Suspension];
 
     private static (bool IsBuilding, int Finished) State() => (!Game.instance.tutorialManager.tutorialFirstCoreLoop
-        && Array.Exists(PartTypes, static part => Game.instance.partsManager.GetBuildingPart(part) != null), PartTypes.Count(CarPartUtility.IsFinished));
+        && Array.Exists(AllPartTypes, static part => Game.instance.partsManager.GetBuildingPart(part) != null), AllPartTypes.Count(CarPartUtility.IsFinished));
 
     /// <summary>Updates the tile when a part is finished while the page is open.</summary>
     protected override void OnFrame()
     {
-        if (Clock.FrameNumber % 10 == 0 && Game.IsActiveAndComplete() && State() != _shownState) Refresh();
+        if (Clock.FrameNumber % 10 == 0 && Game.IsActiveAndComplete() && State() != _shownPartProgress) Refresh();
     }
 
     public void Refresh()
@@ -143,20 +143,20 @@ public class UIHomeScreenCarButton : Component
             car2Perf.Setup(team.GetStat(CarStat.Performance, 1), championship.PerformanceMin, championship.PerformanceMax);
         }
 
-        _shownState = State();
-        tile.Setup("", default, Texts.Car, "", _shownState.Finished > 0 ? _shownState.Finished : parts.CanPlayerAffordAnyPartUpgrade() ? 1 : 0);
-        _departmentRow.SetActive(_shownState.IsBuilding);
-        buildPartButton.SetActive(!_shownState.IsBuilding);
+        _shownPartProgress = State();
+        tile.Setup("", default, Texts.Car, "", _shownPartProgress.Finished > 0 ? _shownPartProgress.Finished : parts.CanPlayerAffordAnyPartUpgrade() ? 1 : 0);
+        _departmentRow.SetActive(_shownPartProgress.IsBuilding);
+        buildPartButton.SetActive(!_shownPartProgress.IsBuilding);
         foreach (var departmentWidget in partWidget) departmentWidget.Setup();
 
-        var engineUpgrade = _shownState.IsBuilding ? null : UIHomeScreenInventoryButton.GetEngineUpgradeProgress();
-        inProgressSlider.SetActive(engineUpgrade != null);
-        if (engineUpgrade is { } engine)
+        var engineUpgradeProgress = _shownPartProgress.IsBuilding ? null : UIHomeScreenInventoryButton.GetEngineUpgradeProgress();
+        inProgressSlider.SetActive(engineUpgradeProgress != null);
+        if (engineUpgradeProgress is { } engine)
         {
             tile.text.Text = Localisation.Format(Texts.EngineOnBench, engine.Left);
             inProgressSlider.Value = engine.Done;
         }
-        else if (Array.Exists(PartTypes, CarPartUtility.IsOpen)) tile.text.SetLocalisedText(Texts.BuildPart);
+        else if (Array.Exists(AllPartTypes, CarPartUtility.IsOpen)) tile.text.SetLocalisedText(Texts.BuildPart);
     }
 }
 
@@ -258,9 +258,9 @@ public sealed class UIHomeScreenInventoryButton : UIElement
 
     public void Refresh()
     {
-        var engineUpgrade = GetEngineUpgradeProgress();
-        inProgressSlider.SetActive(engineUpgrade != null);
-        if (engineUpgrade is { } engine) (numberOfItems.Text, inProgressSlider.Value) = engine;
+        var engineUpgradeProgress = GetEngineUpgradeProgress();
+        inProgressSlider.SetActive(engineUpgradeProgress != null);
+        if (engineUpgradeProgress is { } engine) (numberOfItems.Text, inProgressSlider.Value) = engine;
         else numberOfItems.SetLocalisedText(Texts.OwnedOfTotal, Game.instance.inventoryManager.GetNumberOf(InventoryItemType.Engine), Game.instance.balanceDataManager.GetNumberOf(InventoryItemType.Engine));
     }
 
@@ -357,10 +357,10 @@ public class UIHomeScreenHQWidget : Component
     /// <summary>Shows how long an extension or a project still takes. If there is none, or its time is over, only a pale icon is left.</summary>
     private static void Show(TimeSpan? left, Icon icon, Label time)
     {
-        var isUnderWay = left > TimeSpan.Zero;
-        icon.Color = isUnderWay ? Theme.Bone : Theme.Bone3;
-        time.SetActive(isUnderWay);
-        if (isUnderWay) GameUtility.FormatTimeSpan(left!.Value, time);
+        var hasTimeLeft = left > TimeSpan.Zero;
+        icon.Color = hasTimeLeft ? Theme.Bone : Theme.Bone3;
+        time.SetActive(hasTimeLeft);
+        if (hasTimeLeft) GameUtility.FormatTimeSpan(left!.Value, time);
     }
 
     protected override void OnFrame()
@@ -376,7 +376,7 @@ public class UIHomeScreenStaffButton : Component
 {
     public Tile tile;
     public Icon engineerOutOfContract;
-    private (int Free, int Busy) _shownState;
+    private (int Free, int Busy) _shownStaffCounts;
 
     private static Headquarters Factory => Game.instance.headquarters;
 
@@ -390,20 +390,20 @@ public class UIHomeScreenStaffButton : Component
 
     public void Refresh()
     {
-        _shownState = State();
+        _shownStaffCounts = State();
         var isOpen = Headquarters.IsOpen;
         tile.button.Interactable = isOpen;
         var isContractOver = isOpen && Factory.engineerManager.engineer is { contractRaces: < 1 };
         tile.Setup("staff", Theme.FromHex("7FD0C0"), Texts.Staff, "", isContractOver ? 1 : 0);
         engineerOutOfContract.SetActive(isContractOver);
         engineerOutOfContract.Node.Rect.PlaceTopLeft(60 + tile.name.PreferredWidth, 10, 16, 16);
-        if (isOpen) tile.text.SetLocalisedText(Texts.HomeStaff, _shownState.Free, _shownState.Busy);
+        if (isOpen) tile.text.SetLocalisedText(Texts.HomeStaff, _shownStaffCounts.Free, _shownStaffCounts.Busy);
         else tile.text.SetLocalisedText(Texts.HomeOpensInTier, Headquarters.StaffUnlockTier + 1);
     }
 
     /// <summary>Updates the tile, because the staff who built a part are free again once it is finished.</summary>
     protected override void OnFrame()
     {
-        if (Clock.FrameNumber % 30 == 0 && Game.IsActiveAndComplete() && State() != _shownState) Refresh();
+        if (Clock.FrameNumber % 30 == 0 && Game.IsActiveAndComplete() && State() != _shownStaffCounts) Refresh();
     }
 }

@@ -27,7 +27,7 @@ public class UIHomeScreenChampionshipWidget : UIElement
     public UIChampionship championshipWidget;
     public Button viewChampionshipButton;
     public Label tierLabel;
-    public UIHomeScreenSeasonReward weeklyRaces;
+    public UIHomeScreenSeasonReward weeklyRaceProgress;
 
     protected override void Layout(Ui ui)
     {
@@ -40,7 +40,7 @@ public class UIHomeScreenChampionshipWidget : UIElement
             place.Bar(out championshipWidget.pointsSlider).Width(96);
             championshipWidget.pointsSlider.GrooveColour = Theme.Bone.Alpha(.2f);
             place.Text(out championshipWidget.pointsLabel, "", TextStyles.NameSmall, TextColour.Soft);
-            place.Add(out weeklyRaces);
+            place.Add(out weeklyRaceProgress);
         }).Fill()).Fill();
         viewChampionshipButton.Clicked.AddPermanent(OnViewChampionship);
     }
@@ -50,7 +50,7 @@ public class UIHomeScreenChampionshipWidget : UIElement
         var progress = Game.instance.player.playerChampionshipData;
         championshipWidget.Setup(progress.currentChampionship);
         if (progress.currentSeries != null) tierLabel.SetLocalisedText(Texts.Tier, progress.currentSeriesID + 1);
-        weeklyRaces.Setup();
+        weeklyRaceProgress.Setup();
     }
 
     public static void OnViewChampionship() => UIManager.instance.dialogBoxManager.GetDialog<ChampionshipOverviewDialogBox>()?.Show(GameModes.Championship);

@@ -10,13 +10,13 @@ public class UIHomeScreenLeaderboardController : Component
     public ContainerType currentLeaderboard { get; private set; }
     private float mInternalDisplayTimer;
 
-    private static Leaderboards Boards => Game.instance.leaderboards;
+    private static Leaderboards AllLeaderboards => Game.instance.leaderboards;
 
     public void OnEnter()
     {
         (currentLeaderboard, mInternalDisplayTimer) = (ContainerType.GlobalLeaderboard, displayTime);
         Show(LeaderboardType.League);
-        Boards.GetLeaderboardsAsync(hasLoaded =>
+        AllLeaderboards.GetLeaderboardsAsync(hasLoaded =>
         {
             if (hasLoaded && UIManager.instance.currentScreen is HomeScreen) Show(LeaderboardType.League);
         });
@@ -50,8 +50,8 @@ public class UIHomeScreenLeaderboardController : Component
 
     private void Show(LeaderboardType board)
     {
-        if (Boards.GetPlayerPlace(board) is { } own)
+        if (AllLeaderboards.GetPlayerPlace(board) is { } own)
             place.Text = Localisation.Pair(Localisation.Localise(Leaderboards.GetName(board)), GameUtility.OrdinalString(own + 1));
-        else if (Boards.GetPlayerPlace(LeaderboardType.League) == null) place.SetLocalisedText(Texts.BestTeamsOfWeek);
+        else if (AllLeaderboards.GetPlayerPlace(LeaderboardType.League) == null) place.SetLocalisedText(Texts.BestTeamsOfWeek);
     }
 }

@@ -62,10 +62,10 @@ public class EngineerApplicationsScreen : UIScreen
         var (ovr, isContractEnding) = (Factory.engineerManager.engineer?.ovr ?? 0, Factory.engineerManager.engineer is { contractRaces: < 2 });
         var best = Factory.engineerManager.GetSlotsByBestApplicant()[0];
         var isApplicantBetter = Factory.engineerManager.GetApplicant(best)?.ovr > ovr;
-        for (var slot = 0; slot < applicants.Length; slot++) applicants[slot].hireEngineerButton.SetMainStyle(isApplicantBetter && slot == best);
+        for (var slot = 0; slot < applicants.Length; slot++) applicants[slot].hireEngineerButton.SetIsMainButton(isApplicantBetter && slot == best);
         leadEngineer.racesRemainingText.Color = isContractEnding ? Theme.Bad : Theme.Bone2;
         leadEngineer.renewButton.SetActive(isContractEnding);
-        leadEngineer.renewButton.SetMainStyle(!isApplicantBetter);
+        leadEngineer.renewButton.SetIsMainButton(!isApplicantBetter);
         engineerTotal.Text = $"{Factory.engineerManager.applicantCount}/{Factory.engineerManager.applicantSlotCount}";
     }
 }

@@ -61,7 +61,7 @@ public class HQProjectsScreen : UIScreen
         // Selects a project that has just been finished, so that the player sees its effect.
         if (!Factory.projects.IsBuilding() && mRunningProjectID is { } finished) (mTargetProjectId, mRunningProjectID) = (finished, null);
         tree.Colour = UICharacterPortraitBody.GetPlayersStaffColours()?.Primary ?? Theme.Bone;
-        var (rows, levels) = (AssignRows(), Enumerable.Range(1, Projects.Max(project => project.hqLvl)));
+        var (rows, levels) = (AssignProjectsToRows(), Enumerable.Range(1, Projects.Max(project => project.hqLvl)));
         tree.HeaderBackgroundColours = [.. levels.Select(level => level <= Factory.hqLevel ? UIHQLevel.ColourOf(level) : Theme.Mix(UIHQLevel.ColourOf(level), Theme.Dark1, .65f))];
         tree.Setup(Projects.Select(project => new ResearchStep(project.id, project.hqLvl - 1, rows[project.id], project.parent, ProjectIcons.Icon(project), project.name, ResearchTree.GetResearchState(Factory.projects.GetState(project)))),
             [.. levels.Select(level => ($"{level}", level <= Factory.hqLevel))]);
@@ -73,7 +73,7 @@ public class HQProjectsScreen : UIScreen
     /// Assigns each project to a row of the tree: the row of the project that must be finished before it. If that row is
     /// taken, uses the next free one.
     /// </summary>
-    private static Dictionary<int, int> AssignRows()
+    private static Dictionary<int, int> AssignProjectsToRows()
     {
         var rows = new Dictionary<int, int>();
         foreach (var level in Projects.GroupBy(project => project.hqLvl).OrderBy(level => level.Key))
@@ -107,7 +107,7 @@ public class HQProjectsScreen : UIScreen
         var second = Headquarters.ServerTimeMilliseconds / 1000;
         if (second == mLastSecond) return;
         mLastSecond = second;
-        tree.ShowNote(Factory.hqLevel, Factory.isUpgrading ? GameUtility.FormatTimeSpan(upgradeTimeLeft) : "");
+        tree.ShowColumnNote(Factory.hqLevel, Factory.isUpgrading ? GameUtility.FormatTimeSpan(upgradeTimeLeft) : "");
         if (running != null) tree.ShowProgress(GameUtility.FormatTimeSpan(project), 1 - (float)(project.TotalMinutes / Math.Max(1, ProjectsManager.GetProject(running.ProjectID)?.buildTimeMins ?? 1)));
     }
 }

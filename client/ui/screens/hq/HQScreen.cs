@@ -299,7 +299,7 @@ public class UIHeadquartersStaffWidget : UIElement
         new PlacedElement(Node).Height(capacity > IconsPerRow * UIHeadquartersStaffIconWidget.PeoplePerIcon ? 178 : 150);
         maxHQLevelObject.SetActive(now >= capacity && Factory.isMaxStaffLevel);
         // Suggests a larger factory if there is no room for more staff. In the first tier, the factory can't be extended yet.
-        noStaffToHireObject.SetActive(now >= capacity && !Factory.isMaxStaffLevel && GameUIFacade.Current.SeriesId > 0);
+        noStaffToHireObject.SetActive(now >= capacity && !Factory.isMaxStaffLevel && GameUIFacade.Current.PlayerSeriesId > 0);
         if (noStaffToHireObject.IsSwitchedOn)
         {
             nextStaffUpgradeAmount.SetLocalisedText(Texts.StaffRoomGain, Factory.GetMaxStaffForHQLevel(Factory.hqLevel + 1) - capacity);
@@ -380,9 +380,9 @@ public sealed class UIActiveProject : UIElement
             rushButton.Setup(Texts.RushProject, Factory.GetProjectTimeLeft, Factory.GetProjectRushCost, () => HeadquartersUpgrade.RushProject());
         }
         icon.Name = running == null ? "upgrade" : ProjectIcons.Icon(running);
-        var canBuildMore = Factory.projects.CanBuildProject();
-        nameText.SetLocalisedText(running?.name ?? (canBuildMore ? Texts.NoProjectRuns : Texts.ProjectsFinished));
-        descriptionText.SetLocalisedText(running?.desc ?? (canBuildMore ? Texts.ChooseProject : Factory.isMaxLevel ? Texts.ProjectsAllWork : Texts.ProjectsNeedLevel));
+        var canStartProject = Factory.projects.CanBuildProject();
+        nameText.SetLocalisedText(running?.name ?? (canStartProject ? Texts.NoProjectRuns : Texts.ProjectsFinished));
+        descriptionText.SetLocalisedText(running?.desc ?? (canStartProject ? Texts.ChooseProject : Factory.isMaxLevel ? Texts.ProjectsAllWork : Texts.ProjectsNeedLevel));
         OnFrame();
     }
 

@@ -3,7 +3,7 @@ using SkiaSharp;
 /// <summary>Draws the factory in the evening. It grows with its level.</summary>
 public sealed class HeadquartersGraphic : CachedGraphic
 {
-    private static readonly SKColor WallColour = Theme.FromHex("454A6A"), ShadeColour = Theme.FromHex("262A41"), DarkColour = Theme.FromHex("171A2A"), LitWindowColour = Theme.FromHex("FFD08A");
+    private static readonly SKColor WallColour = Theme.FromHex("454A6A"), ShadeColour = Theme.FromHex("262A41"), PostAndTrunkColour = Theme.FromHex("171A2A"), LitWindowColour = Theme.FromHex("FFD08A");
 
     public int Level { get; set { if (field != value) { field = value; Invalidate(); } } } = 1;
     public LiveryLook Livery { get; set { if (field != value) { field = value; Invalidate(); } } }
@@ -42,7 +42,7 @@ public sealed class HeadquartersGraphic : CachedGraphic
     {
         foreach (var (x, size) in (ReadOnlySpan<(float, float)>)[(14, 46), (40, 62), (252, 54), (446, 40)])
         {
-            canvas.Fill(Shapes.At(x - 2, groundY - size * .6f, 4, size * .6f), DarkColour);
+            canvas.Fill(Shapes.At(x - 2, groundY - size * .6f, 4, size * .6f), PostAndTrunkColour);
             canvas.Fill(Shapes.At(x - size * .27f, groundY - size * 1.5f, size * .54f, size * 1.15f), Shapes.Down(new(0, groundY - size * 1.5f, 1, groundY), Theme.FromHex("4A3A58"), Theme.FromHex("241F33")), size * .27f);
         }
     }
@@ -75,11 +75,11 @@ public sealed class HeadquartersGraphic : CachedGraphic
 
         // The roof carries the team's colour and its badge.
         canvas.Fill(Shapes.At(x - 5, topY - 8, width + side + 8, 11), team, 2);
-        canvas.Fill(Shapes.At(x - 5, topY - 8, width + side + 8, 1.5f), Theme.PanelEdgeLight.Alpha(.8f));
+        canvas.Fill(Shapes.At(x - 5, topY - 8, width + side + 8, 1.5f), Theme.PanelEdgeHighlight.Alpha(.8f));
         canvas.Fill(Shapes.At(x + width - 34, topY - 30, 26, 22), ShadeColour, 1);
         canvas.Fill(Shapes.At(x + width - 18, topY - 58, 2, 30), ShadeColour);
         canvas.DrawDisc(x + width - 17, topY - 59, 2.4f, Theme.Bad);
-        foreach (var post in (ReadOnlySpan<float>)[x + 34, x + 82]) canvas.Fill(Shapes.At(post, topY - 26, 3, 20), DarkColour);
+        foreach (var post in (ReadOnlySpan<float>)[x + 34, x + 82]) canvas.Fill(Shapes.At(post, topY - 26, 3, 20), PostAndTrunkColour);
         LogoArt.Draw(canvas, UICharacterPortraitBody.GetPlayersLogo(), Shapes.At(x + 26, topY - 88, 66, 74));
     }
 
@@ -95,12 +95,12 @@ public sealed class HeadquartersGraphic : CachedGraphic
         }
         canvas.Fill(Shapes.At(x, topY, width, high), Shapes.Down(new(0, topY, 1, groundY), WallColour, ShadeColour));
         canvas.Fill(Shapes.At(x, topY, width, 13), team);
-        canvas.Fill(Shapes.At(x, topY, width, 1.5f), Theme.PanelEdgeLight.Alpha(.7f));
+        canvas.Fill(Shapes.At(x, topY, width, 1.5f), Theme.PanelEdgeHighlight.Alpha(.7f));
 
         var gate = Shapes.At(x + 24, topY + 32, width - 48, high - 32);
         canvas.Fill(gate, Shapes.Down(gate, Theme.FromHex("FFE3B0"), Theme.FromHex("D08A55")));
         for (var i = 0; i < 3; i++) canvas.Fill(Shapes.At(gate.Left + 12 + i * 46, gate.Top + 8, 30, 3), SKColors.White.Alpha(.9f), 1);
-        canvas.Fill(Shapes.At(gate.Left, gate.Top - 9, gate.Width, 9), Theme.Mix(team, DarkColour, .45f));
+        canvas.Fill(Shapes.At(gate.Left, gate.Top - 9, gate.Width, 9), Theme.Mix(team, PostAndTrunkColour, .45f));
         canvas.Save();
         canvas.Translate(gate.Left + 8, groundY - 44);
         canvas.Scale(.33f);
@@ -113,9 +113,9 @@ public sealed class HeadquartersGraphic : CachedGraphic
     {
         var tube = Shapes.At(x - 20, groundY - 62, 110, 46);
         canvas.Fill(tube, Shapes.Down(tube, Theme.FromHex("6A6F92"), ShadeColour), 23);
-        for (var i = 0; i < 3; i++) canvas.Fill(Shapes.At(x + 4 + i * 18, groundY - 62, 3, 46), DarkColour.Alpha(.5f));
-        canvas.Fill(Shapes.At(x + 6, groundY - 18, 5, 18), DarkColour);
-        canvas.Fill(Shapes.At(x + 40, groundY - 18, 5, 18), DarkColour);
+        for (var i = 0; i < 3; i++) canvas.Fill(Shapes.At(x + 4 + i * 18, groundY - 62, 3, 46), PostAndTrunkColour.Alpha(.5f));
+        canvas.Fill(Shapes.At(x + 6, groundY - 18, 5, 18), PostAndTrunkColour);
+        canvas.Fill(Shapes.At(x + 40, groundY - 18, 5, 18), PostAndTrunkColour);
         canvas.Fill(Shapes.At(x - 20, groundY - 42, 110, 4), team.Alpha(.8f));
     }
 
@@ -123,8 +123,8 @@ public sealed class HeadquartersGraphic : CachedGraphic
     {
         canvas.Fill(Shapes.At(x - 6, bottomY - 2, 190, 7), Theme.Dark0.Alpha(.5f), 3.5f);
         var trailer = Shapes.At(x, bottomY - 56, 130, 46);
-        canvas.Fill(trailer, Shapes.Down(trailer, Theme.Mix(team, SKColors.White, .12f), Theme.Mix(team, DarkColour, .35f)), 2);
-        canvas.Fill(Shapes.At(x, bottomY - 56, 130, 1.5f), Theme.PanelEdgeLight.Alpha(.8f));
+        canvas.Fill(trailer, Shapes.Down(trailer, Theme.Mix(team, SKColors.White, .12f), Theme.Mix(team, PostAndTrunkColour, .35f)), 2);
+        canvas.Fill(Shapes.At(x, bottomY - 56, 130, 1.5f), Theme.PanelEdgeHighlight.Alpha(.8f));
         using (var stripe = Shapes.Polygon((x + 78, bottomY - 56, 0), (x + 96, bottomY - 56, 0), (x + 84, bottomY - 10, 0), (x + 66, bottomY - 10, 0))) canvas.Fill(stripe, Theme.Bone);
         using (var cab = Shapes.Polygon((x + 136, bottomY - 48, 2), (x + 158, bottomY - 48, 5), (x + 172, bottomY - 28, 2), (x + 174, bottomY - 9, 2), (x + 136, bottomY - 9, 0))) canvas.Fill(cab, Theme.Bone);
         using (var windscreen = Shapes.Polygon((x + 146, bottomY - 43, 1), (x + 157, bottomY - 43, 3), (x + 167, bottomY - 28, 1), (x + 146, bottomY - 28, 1))) canvas.Fill(windscreen, Theme.FromHex("28304C"));

@@ -95,7 +95,7 @@ public class DilemmaDialogBox : UIDialogBox
                 var fan = Services.Current.TextValues.CreateFan();
                 ShowSender(fan?.name ?? "", Texts.Fan);
                 // The fan's face is kept, because he may write a post about the answer afterwards.
-                if (fan is Fan knownFan) engineerPortrait.SetFanPortrait(knownFan.GetPortrait());
+                if (fan is Fan fanWithPortrait) engineerPortrait.SetFanPortrait(fanWithPortrait.GetPortrait());
                 else engineerPortrait.SetRandomFanPortrait(fan?.gender ?? Person.Gender.Female);
                 mSpeaker.Show(engineerPortrait);
                 mSender = fan;
@@ -143,11 +143,11 @@ public class DilemmaDialogBox : UIDialogBox
     /// <summary>Called when the answer has taken effect. A post about it may follow before the player continues.</summary>
     private void OnAnswered(int tweet)
     {
-        var (sender, press, onDone, textVariables) = (mSender, mPress, mDilemmaCompleteCallback, new StringVariableParser { subject = mDriverSubject });
+        var (sender, press, onDilemmaCompleted, textVariables) = (mSender, mPress, mDilemmaCompleteCallback, new StringVariableParser { subject = mDriverSubject });
         Hide();
         (mSender, mPress, mDriverSubject, mDilemmaCompleteCallback) = (null, null, null, null);
-        if (press != null) Game.instance.tweetManager.SendMediaTweet((SourceEnum.Source)tweet, press, onDone, values: textVariables);
-        else Game.instance.tweetManager.SendTweet((SourceEnum.Source)tweet, sender, onDone, values: textVariables);
+        if (press != null) Game.instance.tweetManager.SendMediaTweet((SourceEnum.Source)tweet, press, onDilemmaCompleted, values: textVariables);
+        else Game.instance.tweetManager.SendTweet((SourceEnum.Source)tweet, sender, onDilemmaCompleted, values: textVariables);
     }
 }
 

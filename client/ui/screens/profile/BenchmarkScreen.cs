@@ -15,7 +15,7 @@ public class BenchmarkScreen : UIScreen
         navBarSettings = new() { showMoney = false, showTokens = false, showCalendarButton = false, showContinueButton = false };
         // Darkens the bottom of the page, because the floor below the car is bright there.
         page.Ui.Put<CarImageShade>("Shade", out _).Fill();
-        page.Progress(out selectedQualityLevelText, out progress);
+        page.ProgressBar(out selectedQualityLevelText, out progress);
         selectedQualityLevelText.Color = Theme.Bone;
         page.Second(out cancelButton).Label(out cancelText);
     });

@@ -19,10 +19,10 @@ public class EditProfileScreen : UIScreen
     public ScrollView[] lists;
     public Node choicesPanel;
 
-    private readonly List<GenericCosmeticEntry>[] _entries = [[], [], [], []];
-    private GridGroup[] _grids = null!;
+    private readonly List<GenericCosmeticEntry>[] _cosmeticEntries = [[], [], [], []];
+    private GridGroup[] _cosmeticGrids = null!;
     private Template<GenericCosmeticEntry> _entryTemplate = null!;
-    private Mode? _initialMode;
+    private Mode? _initialTab;
     private string? _initialItemID;
 
     public Mode mode { get; private set; } = Mode.Banner;
@@ -34,7 +34,7 @@ public class EditProfileScreen : UIScreen
     /// <param name="id">The item that is selected at once; null for none.</param>
     public static void OpenAtTab(CosmeticType type, string? id = null) => UIManager.instance.ChangeScreen(UIScreenType.EditProfileScreen, () =>
     {
-        if (UIManager.instance.GetScreen<EditProfileScreen>() is { } screen) (screen._initialMode, screen._initialItemID) = ((Mode)Math.Max(0, Array.FindIndex(CosmeticTabs, kind => kind.Type == type)), id);
+        if (UIManager.instance.GetScreen<EditProfileScreen>() is { } screen) (screen._initialTab, screen._initialItemID) = ((Mode)Math.Max(0, Array.FindIndex(CosmeticTabs, kind => kind.Type == type)), id);
     });
 
     protected override void Layout(Ui ui) => ui.Showcase(page =>
@@ -55,11 +55,11 @@ public class EditProfileScreen : UIScreen
         page.Ui.Add(out playerProfile).At(24, 144, 584, 236);
         page.Ui.Box(panel =>
         {
-            (lists, _grids) = (new ScrollView[CosmeticTabs.Length], new GridGroup[CosmeticTabs.Length]);
+            (lists, _cosmeticGrids) = (new ScrollView[CosmeticTabs.Length], new GridGroup[CosmeticTabs.Length]);
             for (var i = 0; i < CosmeticTabs.Length; i++)
             {
                 var (kind, index) = (CosmeticTabs[i], i);
-                panel.Scroll(out lists[i], column => column.Grid(_ => { }, kind.Width, kind.Height, kind.Columns, 8, stretch: true).Part(out _grids[index])).Fill(16, 16, 24, 16);
+                panel.Scroll(out lists[i], column => column.Grid(_ => { }, kind.Width, kind.Height, kind.Columns, 8, stretch: true).Part(out _cosmeticGrids[index])).Fill(16, 16, 24, 16);
             }
         }, "Choices").AlongRight(624, 24, 144, 24).On(Surface.Panel).GetNode(out choicesPanel);
         page.Ui.Add(out teamNameDialogBox).AlongRight(624, 24, 144, 24);
@@ -84,11 +84,11 @@ public class EditProfileScreen : UIScreen
     {
         base.OnEnter();
         foreach (var list in lists) list.NormalizedY = 1;
-        var first = _initialMode ?? Mode.Banner;
+        var first = _initialTab ?? Mode.Banner;
         cosmeticToggle[(int)first].SetWithoutEvent(true);
         SetMode(first);
         if (_initialItemID is { } id) OnCosmeticSelected(id, CosmeticTabs[(int)first].Type);
-        (_initialMode, _initialItemID) = (null, null);
+        (_initialTab, _initialItemID) = (null, null);
     }
 
     public override void Refresh()
@@ -120,9 +120,9 @@ public class EditProfileScreen : UIScreen
 
     private void Fill(int kind)
     {
-        var (type, entries) = (CosmeticTabs[kind].Type, _entries[kind]);
+        var (type, entries) = (CosmeticTabs[kind].Type, _cosmeticEntries[kind]);
         var items = GetVisibleItems(type);
-        while (entries.Count < items.Count) entries.Add(_entryTemplate.Create(_grids[kind].Node));
+        while (entries.Count < items.Count) entries.Add(_entryTemplate.Create(_cosmeticGrids[kind].Node));
         for (var i = 0; i < entries.Count; i++)
         {
             entries[i].SetActive(i < items.Count);
@@ -135,7 +135,7 @@ public class EditProfileScreen : UIScreen
 
     private void ShowSelectedItem(int kind)
     {
-        foreach (var entry in _entries[kind]) entry.SetState(entry.Id == UserData.GetCosmeticDataID(CosmeticTabs[kind].Type), News.QueueHasItem(CosmeticTabs[kind].Type, entry.Id));
+        foreach (var entry in _cosmeticEntries[kind]) entry.SetState(entry.Id == UserData.GetCosmeticDataID(CosmeticTabs[kind].Type), News.QueueHasItem(CosmeticTabs[kind].Type, entry.Id));
     }
 
     private void SetupToggleLabels()

@@ -59,7 +59,7 @@ public class FacebookDialogBox : UIDialogBox
         Rewards.ClaimRewardPlayFab(payout =>
         {
             if (payout == null) HideAndRunCloseAction();
-            else payout.FlyToBalances(rewardAmount.Node, HideAndRunCloseAction, rewardAmount);
+            else payout.FlyToWallet(rewardAmount.Node, HideAndRunCloseAction, rewardAmount);
         });
     }
 

@@ -37,7 +37,7 @@ public class GenericCosmeticEntry : UIElement
         _selectionRing.CatchesTouches = false;
         _selectionRing.Painter = (canvas, rect) =>
         {
-            if (_isSelected) canvas.Outline(rect, Theme.Bone, 3, Theme.PanelCorner);
+            if (_isSelected) canvas.Outline(rect, Theme.Bone, 3, Theme.PanelCornerRadius);
         };
         button.Clicked.Add(() => _onSelected(Id, Type));
     }

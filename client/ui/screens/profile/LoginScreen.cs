@@ -24,7 +24,7 @@ public class LoginScreen : UIScreen
     private PlayfabState mPreviousState;
     private State mState;
     private string currentLocID = "";
-    private float mUpdateBarTimer = .5f, mChangeLoadingTextTimer, mLastProgressValue, mInitialProgress;
+    private float mUpdateBarTimer = .5f, mChangeLoadingTextTimer, mLastProgressValue, mInitialProgressBarValue;
 
     protected override void Layout(Ui ui) => ui.Loading(page =>
     {
@@ -46,9 +46,9 @@ public class LoginScreen : UIScreen
             }).GetNode(out loginTypeBox);
         }).Centre(340, 180, 0, 110).GetNode(out loginBox);
 
-        page.Progress(out titleText, out progressBar);
+        page.ProgressBar(out titleText, out progressBar);
         titleObject = titleText.Node;
-        page.Percent(out progressLabel);
+        page.PercentLabel(out progressLabel);
         page.Ui.Add(out downloadProgressBar).AlongBottom(23, 96, 24, 160);
         page.Ui.Row(row =>
         {
@@ -90,7 +90,7 @@ public class LoginScreen : UIScreen
 
         // After a restart of the game, this bar continues where the loading page's bar has stopped.
         var manager = UIManager.instance;
-        mInitialProgress = manager.previousScreenName == nameof(TitleLoadingScreen) ? manager.GetScreen<TitleLoadingScreen>()?.progressBar.Value ?? 0 : 0;
+        mInitialProgressBarValue = manager.previousScreenName == nameof(TitleLoadingScreen) ? manager.GetScreen<TitleLoadingScreen>()?.progressBar.Value ?? 0 : 0;
         (mUpdateBarTimer, mChangeLoadingTextTimer) = (barTimerUpdateIntervalSec, 0);
         mLastProgressValue = RandomUtility.GetRandom(0, mBootState?.loadingProgress01 ?? 0);
         progressFloat.SetValue(0, mLastProgressValue, AnimatedFloat.Animation.Animate, 0, barTimerUpdateIntervalSec, EasingUtility.Easing.InOutQuad);
@@ -191,7 +191,7 @@ public class LoginScreen : UIScreen
 
     private void SetProgress(float inValue01)
     {
-        var value = Math.Clamp(inValue01, mInitialProgress, 1);
+        var value = Math.Clamp(inValue01, mInitialProgressBarValue, 1);
         progressBar.Value = value;
         progressLabel.Text = string.Create(CultureInfo.InvariantCulture, $"{MathF.Round(value * 100):00}%");
     }

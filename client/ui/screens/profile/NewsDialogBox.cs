@@ -76,7 +76,7 @@ public class NewsDialogBox : UIDialogBox
     {
         if (CurrentItem.OpenUrl is not { } link) return;
         if (CurrentItem.Notification is { } notification) AppNotifications.StoreNewsNotification(notification);
-        Platform.OpenPage(link.URL);
+        Platform.OpenWebPage(link.URL);
     }
 
     public override void OnBackButton()

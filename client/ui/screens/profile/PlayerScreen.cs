@@ -95,7 +95,7 @@ public class PlayerScreen : UIScreen
         rewards.CollectAllAchievements(done =>
         {
             if (!done) return;
-            rewards.payoutForDuplicates!.FlyToBalances(editBanner.Node, () =>
+            rewards.payoutForDuplicates!.FlyToWallet(editBanner.Node, () =>
             {
                 // Opens the page where the card is edited, unless the player has left this page during the animation.
                 if (Node.Active) UIManager.instance.ChangeScreen(UIScreenType.EditProfileScreen);
@@ -139,7 +139,7 @@ public class UIPlayerProfileCard : UIElement
             place(placedOutline);
             highlightCosmeticContainers[type] = placedOutline.Hidden().Node;
             outline.CatchesTouches = false;
-            outline.Painter = static (canvas, rect) => canvas.Outline(rect, Theme.Bone, 2, Theme.PanelCorner);
+            outline.Painter = static (canvas, rect) => canvas.Outline(rect, Theme.Bone, 2, Theme.PanelCornerRadius);
         }
     }
 
@@ -201,11 +201,11 @@ public sealed class UIPlayerProfileBacking : CachedGraphic
     {
         Shadow.Panel.Draw(canvas, box);
         canvas.Save();
-        using (var corners = new SKRoundRect(box, Theme.PanelCorner)) canvas.ClipRoundRect(corners, antialias: true);
+        using (var corners = new SKRoundRect(box, Theme.PanelCornerRadius)) canvas.ClipRoundRect(corners, antialias: true);
         // Darkens the banner behind the texts, but a light banner only a little, because its texts are dark.
         var darkness = Banner.backgroundGradient.IsLight() ? .12f : .45f;
         canvas.Fill(box, Shapes.HorizontalGradient(box, Array.ConvertAll([1, .9f, .68f, 0], share => Theme.Mix(Banner.backgroundGradient, Theme.Dark0, darkness * share)), [0, .52f, .78f, 1]));
-        var slantOffset = box.Height * Theme.Slant / 2;
+        var slantOffset = box.Height * Theme.SlantPerHeight / 2;
         void DrawStripe(float leftX, float width, SKColor colour)
         {
             using var stripe = Shapes.Polygon((leftX + slantOffset, 0, 0), (leftX + width + slantOffset, 0, 0), (leftX + width - slantOffset, box.Height, 0), (leftX - slantOffset, box.Height, 0));

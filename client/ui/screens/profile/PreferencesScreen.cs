@@ -16,7 +16,7 @@ public class PreferencesScreen : UIScreen
     public Node devHqNotificationContainer, sponsorNotificationContainer, tournamentNotificationContainer, friendsOnNotificationContainer;
     public UIArrowSelection qualitySelection;
     public Button notificationsButton, privacyPolicyButton, termsOfServiceButton, dropRatesButton, enginePrivacyPolicy, getInTouchButton, creditsButton, facebookLoginButton, benchmarkButton;
-    public Button requestDataButton, deleteAccountButton, secureAccount, manageAccount, recoverAccount, resetProgressButton;
+    public Button requestDataButton, deleteAccountButton, secureAccount, manageAccountButton, recoverAccount, resetProgressButton;
 
     private Node recoverAccountRow, dropRatesRow, usageRecordingRow, benchmarkRow;
     private DeviceLanguage mLanguage;
@@ -65,7 +65,7 @@ public class PreferencesScreen : UIScreen
         page.Section(Texts.Account, "person", rows =>
         {
             rows.Button(out secureAccount, Texts.ProgressOnMachine, Texts.SecureAccount).GetNode(out notSecuredContainer);
-            rows.Button(out manageAccount, Texts.AccountSecured, Texts.Change).GetNode(out securedContainer);
+            rows.Button(out manageAccountButton, Texts.AccountSecured, Texts.Change).GetNode(out securedContainer);
             rows.Button(out recoverAccount, Texts.PlayedBefore, Texts.RecoverAccount).GetNode(out recoverAccountRow);
             rows.Button(out facebookLoginButton, Texts.LinkProfileTitle, "").Part(out facebookLoginButtonLabel, "Button");
             rows.Switch(out toggleFBProfilePic, Texts.UseProfilePicture).GetNode(out FBProfilePicObject);
@@ -130,7 +130,7 @@ public class PreferencesScreen : UIScreen
         deleteAccountButton.Clicked.Add(OnDeleteAccountButton);
         resetProgressButton.Clicked.Add(OnResetProgressButton);
         secureAccount.Clicked.Add(OnAccountManagement);
-        manageAccount.Clicked.Add(OnAccountManagement);
+        manageAccountButton.Clicked.Add(OnAccountManagement);
         recoverAccount.Clicked.Add(OnRecoverAccount);
         ApplyAutoOpenRadioMessages();
         ApplyAutoManageERS();
@@ -153,7 +153,7 @@ public class PreferencesScreen : UIScreen
         benchmarkRow.SetActive(Game.IsActive() && Game.instance.stateManager.currentState?.group == EGameStateGroup.Frontend);
         if (mChanged) SetContinueButtonLabelLocalise(Texts.SaveChanges);
         SetLanguage();
-        hapticOptions.SetActive(ExternalSettings.HasHaptics);
+        hapticOptions.SetActive(ExternalSettings.IsVibrationAvailable);
         mVibrationLevel = (VibrationLevel)Preferences.GetInt(vibrationPreference, (int)VibrationLevel.Medium);
         SetVibrationLevel();
         versionLabel.Text = ExternalSettings.Version;
@@ -171,7 +171,7 @@ public class PreferencesScreen : UIScreen
         HideUnavailableSettings();
         securedContainer.SetActive(ExternalSettings.IsAccountSecured);
         notSecuredContainer.SetActive(!ExternalSettings.IsAccountSecured);
-        recoverAccount.Interactable = secureAccount.Interactable = manageAccount.Interactable = !ExternalSettings.IsInLobby;
+        recoverAccount.Interactable = secureAccount.Interactable = manageAccountButton.Interactable = !ExternalSettings.IsInLobby;
     }
 
     public override void OnExit()
@@ -192,9 +192,9 @@ public class PreferencesScreen : UIScreen
     /// <summary>Hides the settings for features that this machine doesn't have.</summary>
     private void HideUnavailableSettings()
     {
-        recoverAccountRow.SetActive(ExternalSettings.HasSignIn);
+        recoverAccountRow.SetActive(ExternalSettings.IsSignInAvailable);
         dropRatesRow.SetActive(false);
-        usageRecordingRow.SetActive(ExternalSettings.HasUsageRecording);
+        usageRecordingRow.SetActive(ExternalSettings.IsUsageRecorded);
     }
 
     public override NavigationButtonEvent OnContinueButton()
@@ -212,11 +212,11 @@ public class PreferencesScreen : UIScreen
 
     // ---- Sound and racing ----
 
-    private void SaveTogglePreference(string preferenceKey, bool on, Action apply)
+    private void SaveTogglePreference(string preferenceKey, bool on, Action applyPreference)
     {
         Preferences.SetInt(preferenceKey, on ? 1 : 0);
         OnPreferenceChanged();
-        apply();
+        applyPreference();
     }
 
     private void OnMusicToggle(bool on) => SaveTogglePreference(musicPreference, on, ApplyMusicSettings);
@@ -228,7 +228,7 @@ public class PreferencesScreen : UIScreen
 
     private void SetupHideTeamInfo()
     {
-        hideStrategiesObject.SetActive(GameUIFacade.Current is { IsComplete: true, SeriesId: 6 });
+        hideStrategiesObject.SetActive(GameUIFacade.Current is { IsComplete: true, PlayerSeriesId: 6 });
         hideStrategiesToggle.SetWithoutEvent(ExternalSettings.IsTeamInfoHidden);
     }
 
@@ -301,7 +301,7 @@ public class PreferencesScreen : UIScreen
 
     // ---- Notifications ----
 
-    public void RefreshNotificationState() => SetNotificationsState(ExternalSettings.AreNotificationsStarted, ExternalSettings.CanShowNotifications && ExternalSettings.AreNotificationsStarted && Accepted);
+    public void RefreshNotificationState() => SetNotificationsState(ExternalSettings.IsNotificationServiceStarted, ExternalSettings.CanShowNotifications && ExternalSettings.IsNotificationServiceStarted && Accepted);
 
     private static bool Accepted
     {
@@ -312,7 +312,7 @@ public class PreferencesScreen : UIScreen
     private void SetNotificationsState(bool accepted, bool enabled)
     {
         GameUtility.SetActive([devHqNotificationContainer, sponsorNotificationContainer, friendsOnNotificationContainer], enabled);
-        tournamentNotificationContainer.SetActive(enabled && GameUIFacade.Current.SeriesId >= ExternalSettings.TournamentUnlockTier);
+        tournamentNotificationContainer.SetActive(enabled && GameUIFacade.Current.PlayerSeriesId >= ExternalSettings.TournamentUnlockTier);
         notificationButtonText.SetLocalisedText(enabled ? Texts.NotificationsOff : Texts.NotificationsOn);
         notificationSubTextOff.SetActive(enabled);
         notificationSubTextOn.SetActive(!enabled);
@@ -331,10 +331,10 @@ public class PreferencesScreen : UIScreen
 
     private void OnNotificationToggle()
     {
-        var wasAccepted = Accepted;
-        Accepted = !wasAccepted;
+        var wereNotificationsAccepted = Accepted;
+        Accepted = !wereNotificationsAccepted;
         RefreshNotificationState();
-        if (!wasAccepted) return;
+        if (!wereNotificationsAccepted) return;
         ExternalSettings.SetNotifyFriendsOnline(false);
         FriendsOnNotificationsToggle.SetWithoutEvent(false);
     }
@@ -394,7 +394,7 @@ public class PreferencesScreen : UIScreen
     private void OnDataRequestEmail() => ExternalSettings.RequestExportData(EmailDialog!.emailAddress, OnRequestDataConfirmed);
 
     private void OnRequestDataConfirmed() =>
-        GenericConfirmationDialogBox.ShowMessage(Texts.RequestDataTitle, Both(Localisation.Format(Texts.RequestDataSent, ExternalSettings.ExportFilePath)), Texts.Confirm, OnEnginePrivacyPolicy);
+        GenericConfirmationDialogBox.ShowMessage(Texts.RequestDataTitle, Both(Localisation.Format(Texts.RequestDataSent, ExternalSettings.PlayerDataExportPath)), Texts.Confirm, OnEnginePrivacyPolicy);
 
     private void OnDeleteAccountButton() =>
         GenericConfirmationDialogBox.Confirm(Texts.DeleteAccountTitle, Texts.DeleteAccountInfo, Texts.Continue, OnNextDeleteStep);

@@ -4,17 +4,17 @@
 /// </summary>
 public class PreferencesServices
 {
-    public virtual bool HasHaptics { get; set; }
+    public virtual bool IsVibrationAvailable { get; set; }
 
     /// <summary>Whether this desktop shows notifications.</summary>
     public virtual bool CanShowNotifications { get; set; } = true;
-    public virtual bool HasSignIn { get; set; } = true;
+    public virtual bool IsSignInAvailable { get; set; } = true;
 
     /// <summary>Whether the game records what players do. If so, the preferences have a button that explains this.</summary>
-    public virtual bool HasUsageRecording { get; set; }
+    public virtual bool IsUsageRecorded { get; set; }
 
     /// <summary>The file to which the player's own data is written when he asks for it.</summary>
-    public virtual string ExportFilePath => "export.json";
+    public virtual string PlayerDataExportPath => "export.json";
     public virtual bool HasLanguageChoice { get; set; } = true;
     public virtual PreferencesScreen.Quality GraphicsQuality { get; set; } = PreferencesScreen.Quality.High;
     public virtual string Version { get; set; } = "1.0";
@@ -23,7 +23,7 @@ public class PreferencesServices
     public virtual bool IsFacebookLoggedIn { get; set; }
     public virtual bool IsFacebookPictureShown { get; set; }
     public virtual bool IsTeamInfoHidden { get; set; }
-    public virtual bool AreNotificationsStarted { get; set; } = true;
+    public virtual bool IsNotificationServiceStarted { get; set; } = true;
     public virtual bool IsFriendsOnlineNotificationOn { get; set; }
     public virtual int TournamentUnlockTier { get; set; } = 6;
 
@@ -32,10 +32,10 @@ public class PreferencesServices
     public virtual void SetHideTeamInfo(bool on) => IsTeamInfoHidden = on;
     public virtual void SetFacebookPictureShown(bool on) => IsFacebookPictureShown = on;
     public virtual void SetNotifyFriendsOnline(bool on) => IsFriendsOnlineNotificationOn = on;
-    public virtual void StartNotifications() => AreNotificationsStarted = true;
+    public virtual void StartNotifications() => IsNotificationServiceStarted = true;
     public virtual void ToggleFacebookLogin() { }
-    public virtual void RequestExportData(string email, Action onDone) => onDone();
-    public virtual void RequestDeleteAccount(string email, Action onDone) => onDone();
+    public virtual void RequestExportData(string email, Action onRequestSent) => onRequestSent();
+    public virtual void RequestDeleteAccount(string email, Action onRequestSent) => onRequestSent();
     public virtual void ResetProgress() { }
     public virtual void ShowAccountManagement() { }
     public virtual void OpenAccountRecovery() { }

@@ -39,11 +39,11 @@ public class TeamNameDialogBox : UIElement
 
     public void OnNameChanged(string name)
     {
-        var (checkResult, same) = (ProfaneUtility.IsAllowableUserName(name), string.Equals(name.Trim(), CurrentName, StringComparison.OrdinalIgnoreCase));
+        var (nameCheckResult, same) = (ProfaneUtility.IsAllowableUserName(name), string.Equals(name.Trim(), CurrentName, StringComparison.OrdinalIgnoreCase));
         var price = TeamNameGenerator.IsInitialName(CurrentName, MultiplayerClient.instance.data.mPlayfabPlayerID) ? 0 : Game.instance.titleDataManager.balanceDataTable.nameChangeCost;
         purchaseButton.Setup(new Transaction { title = Texts.ChangeName, tokens = price }, OnConfirm, true);
-        purchaseButton.SetInteractable(checkResult == ProfaneUtility.Result.Okay && !same);
-        invalidNameReason.Text = same ? "" : ProfaneUtility.GetRefusalText(checkResult);
+        purchaseButton.SetInteractable(nameCheckResult == ProfaneUtility.Result.Okay && !same);
+        invalidNameReason.Text = same ? "" : ProfaneUtility.GetRefusalText(nameCheckResult);
     }
 
     public void OnConfirm()

@@ -10,7 +10,7 @@ public class UpdateClientDialogBox : UIDialogBox
     private Mode mMode;
     private bool? mIsBackendOutdated;
 
-    private bool HasDownloadPage => mIsBackendOutdated != true && ClientVersionManager.DownloadPage.Length > 0;
+    private bool HasDownloadPage => mIsBackendOutdated != true && ClientVersionManager.DownloadPageAddress.Length > 0;
 
     protected override void Layout(Ui ui) => ui.Question(dialog =>
     {

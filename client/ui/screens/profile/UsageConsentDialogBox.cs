@@ -17,16 +17,16 @@ public class UsageConsentDialogBox : UIDialogBox
 
     public void Show()
     {
-        dataControllerLabel.SetLocalisedText(UsageConsent.StorageInfo);
+        dataControllerLabel.SetLocalisedText(UsageConsent.StorageLocationTextKey);
         Open();
     }
 
     public override void OnContinueButton() => SaveConsent(true);
     public override void OnBackButton() => SaveConsent(false);
 
-    private void SaveConsent(bool isAllowed)
+    private void SaveConsent(bool hasConsented)
     {
-        UsageConsent.SetConsent(isAllowed);
+        UsageConsent.SetConsent(hasConsented);
         Hide();
     }
 }

@@ -86,9 +86,9 @@ public class CalendarScreen : UIScreen
         var tutorial = championship.IsTutorialChampionship();
         for (var k = 0; k < races.Length; k++)
         {
-            var isShown = tutorial ? k < 2 : k <= count;
-            races[k].SetActive(isShown);
-            if (!isShown) continue;
+            var isRaceShown = tutorial ? k < 2 : k <= count;
+            races[k].SetActive(isRaceShown);
+            if (!isRaceShown) continue;
 
             // The tutorial always shows its second race first, and then its first race.
             var (race, shownRaceIndex) = tutorial ? (k, 1 - k) : ((Queue.nextRaceIndex + k) % count, (Queue.nextRaceIndex + k) % count);

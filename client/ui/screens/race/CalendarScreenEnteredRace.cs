@@ -12,7 +12,7 @@ public class CalendarScreenEnteredRace : UIElement
     public Node tipContainer;
     public Button cancelButton;
     public UIHomeScreenCircuitDetails circuitDetails;
-    private RaceScene mScene = null!;
+    private RacePicture mScene = null!;
     private Node mCircuitInfo = null!;
     private GameModes mMode;
     private bool mUpdate;
@@ -33,7 +33,7 @@ public class CalendarScreenEnteredRace : UIElement
         ui.Box(place =>
         {
             place.Put<PanelSkyGraphic>("Sky", out var sky).Fill();
-            (sky.Kind, sky.CornerRadius, sky.FadeHeight) = (PanelSkyKind.Dusk, Theme.PanelCorner, 60);
+            (sky.Kind, sky.CornerRadius, sky.FadeHeight) = (PanelSkyKind.Dusk, Theme.PanelCornerRadius, 60);
             place.Put("Race", out mScene).Fill();
             mScene.DarkAreaHeight = 130;
             place.Put("Circuit", out trackImage).Fill(80, 80, 80, 160);
@@ -104,11 +104,11 @@ public class CalendarScreenEnteredRace : UIElement
         prizeMoneyLabel.Text = ChampionshipTexts.GetFirstPrize(mMode);
         prizeMoneyLabel.Node.Parent!.SetActive(prizeMoneyLabel.Text.Length > 0);
 
-        var isBeginner = CareerProgress.currentChampionshipID < FirstChampionshipWithStrategies;
-        GameUtility.SetActive([drivers1.Node, drivers2.Node], !isBeginner);
-        tipContainer.SetActive(isBeginner);
+        var areStrategiesLocked = CareerProgress.currentChampionshipID < FirstChampionshipWithStrategies;
+        GameUtility.SetActive([drivers1.Node, drivers2.Node], !areStrategiesLocked);
+        tipContainer.SetActive(areStrategiesLocked);
         OnFrame();
-        if (isBeginner) return;
+        if (areStrategiesLocked) return;
         // If an event lends the player a team, its drivers and strategies race, not the player's own.
         if (EventTeams.CanSelectTeam && Game.instance.eventManager.GetEventTeamData(Game.instance.eventManager.selectedTeamID) is { } eventTeam)
         {
@@ -126,7 +126,7 @@ public class CalendarScreenEnteredRace : UIElement
     {
         if (!mUpdate) return;
         var queue = Game.instance.raceQueueManager;
-        if (queue.isInQueue) raceCountdown.Text = RaceClock.Text(queue.GetTimeToNextStart(mMode));
+        if (queue.isInQueue) raceCountdown.Text = RaceStartTexts.Text(queue.GetTimeToNextStart(mMode));
         else Left();
     }
 }

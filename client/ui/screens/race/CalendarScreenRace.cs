@@ -9,11 +9,11 @@ public class CalendarScreenRace : UIElement
     public Node[] lockedObjects, openObjects;
     public Node[] upcomingRaceObjects = [];
     public CircuitOutlineGraphic lockedTrackImage, openTrackImage;
-    [NotBuilt("Only the next race can be entered.")] public UIPurchaseButton? enterRaceButton;
-    [NotBuilt("Only the next race can be entered.")] public Label? enterRaceTimer, raceCountdown;
-    [NotBuilt("The next race has its fee on the button.")] public Label? entryFeeLabel, tokenFeeLabel;
+    [IntentionallyNull("Only the next race can be entered.")] public UIPurchaseButton? enterRaceButton;
+    [IntentionallyNull("Only the next race can be entered.")] public Label? enterRaceTimer, raceCountdown;
+    [IntentionallyNull("The next race has its fee on the button.")] public Label? entryFeeLabel, tokenFeeLabel;
     public Label prizeMoneyLabel;
-    [NotBuilt("Only the next race can be entered.")] public Node[]? enterRaceObjects, raceCountdownObjects;
+    [IntentionallyNull("Only the next race can be entered.")] public Node[]? enterRaceObjects, raceCountdownObjects;
     protected Label lockedText = null!;
 
     private Circuit? mCircuit;
@@ -146,7 +146,7 @@ public class CalendarScreenRace : UIElement
         var left = mMode == (int)GameModes.Event ? Queue.GetRaceEventCountdownSeconds() : Queue.GetCalendarCountdownSeconds();
         if (!left.HasSecondChanged(ref mLastSecond)) return;
         if (!mIsNextRace) GameUtility.FormatTimeSpan(left + mAdditionalSeconds, upcomingTimer);
-        else if (mIsInQueue) GameUtility.SetOptionalText(raceCountdown, RaceClock.Text(left));
+        else if (mIsInQueue) GameUtility.SetOptionalText(raceCountdown, RaceStartTexts.Text(left));
         else if (enterRaceTimer != null)
         {
             GameUtility.FormatTimeSpan(mMode == (int)GameModes.Event ? left : Queue.GetTimeToNextOpenRace(), enterRaceTimer);
@@ -178,7 +178,7 @@ public class CalendarScreenRace : UIElement
 }
 
 /// <summary>The time until a race starts, as text: 04:12, or 1:04:12 from one hour on.</summary>
-public static class RaceClock
+public static class RaceStartTexts
 {
     public static string Text(TimeSpan left)
     {
@@ -188,15 +188,15 @@ public static class RaceClock
 
     /// <summary>Shows on an entry button whether the race can be entered. If not, the text says why, or when entries open.</summary>
     /// <returns>Whether a race can be entered now.</returns>
-    public static bool ShowEntryState(Label title, GameModes mode)
+    public static bool ShowRaceEntryState(Label title, GameModes mode)
     {
         var queue = Game.instance.raceQueueManager;
-        var secondsToEntry = queue.GetSecondsUntilEntryOpens(mode);
+        var secondsUntilEntryOpens = queue.GetSecondsUntilEntryOpens(mode);
         if (queue.isInQueue) title.SetLocalisedText(Texts.InAnotherRace);
-        else if (secondsToEntry == 0) title.SetLocalisedText(Texts.EnterRace);
-        else if (secondsToEntry is { } seconds) title.SetLocalisedText(Texts.EntriesOpenIn, seconds);
+        else if (secondsUntilEntryOpens == 0) title.SetLocalisedText(Texts.EnterRace);
+        else if (secondsUntilEntryOpens is { } seconds) title.SetLocalisedText(Texts.EntriesOpenIn, seconds);
         else title.SetLocalisedText(Texts.EntriesClosed);
-        return secondsToEntry == 0 && !queue.isInQueue;
+        return secondsUntilEntryOpens == 0 && !queue.isInQueue;
     }
 }
 
@@ -218,7 +218,7 @@ public sealed class CalendarNextRace : CalendarScreenRace
             openTrackImage.Next = true;
         }).Fill(0, 0, 0, 222);
         ui.ClickableBox(out detailsButton, _ => { }).Fill(0, 0, 0, 222);
-        ui.Text(out position, "", TextStyles.HugeName with { Slant = Theme.Slant }).At(20, 12, 110, 84);
+        ui.Text(out position, "", TextStyles.HugeName with { Slant = Theme.SlantPerHeight }).At(20, 12, 110, 84);
         ui.Flag(out flag, 40).Right(20, 20, 40, 28);
         ui.Text(out pointsLabel, "", TextStyles.NameSmall, TextColour.Soft, Align.End).Right(76, 25, 120, 18);
         ui.Title(out trackName).AlongBottom(40, 210, 24, 24);

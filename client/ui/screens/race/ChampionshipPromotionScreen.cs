@@ -63,7 +63,7 @@ public class ChampionshipPromotionScreen : UIScreen
             }, 16, stretch: true).Grow();
         });
         // Lists first what the player has won, and last what is still locked.
-        page.Progress(progress => progress.Column(rewards =>
+        page.ProgressPanel(progress => progress.Column(rewards =>
         {
             rewards.Row(row =>
             {
@@ -143,9 +143,9 @@ public class ChampionshipPromotionScreen : UIScreen
             medals[i].SetActive(place >= 0);
             if (place < 0) continue;
             if (place == current.Class) mMedalIndex = i;
-            var isEarned = place >= current.Class + (CareerProgress.wasPromoted ? 1 : 0);
-            if (isEarned) mNumberCompleted++;
-            medals[i].Setup(place, isEarned);
+            var isMedalEarned = place >= current.Class + (CareerProgress.wasPromoted ? 1 : 0);
+            if (isMedalEarned) mNumberCompleted++;
+            medals[i].Setup(place, isMedalEarned);
         }
         ShowMedalCount();
         SetupTiers(CelebratedSeriesID, !CareerProgress.HasJoined());

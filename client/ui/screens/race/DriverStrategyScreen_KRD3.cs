@@ -16,7 +16,7 @@ public class DriverStrategyScreen_KRD3 : UIScreenGatedFlow
     public Label pitStopTime;
     public Button continueButton, cancelButton;
     private readonly bool[] pitStagesComplete = new bool[(int)PitStep.Count];
-    private readonly Node[] mSteps = new Node[(int)PitStep.Count];
+    private readonly Node[] mPitStepNodes = new Node[(int)PitStep.Count];
     private Label mContinueLabel = null!;
     private bool mPitReady;
 
@@ -30,9 +30,9 @@ public class DriverStrategyScreen_KRD3 : UIScreenGatedFlow
             pageBox.Add(out driverDetailsWidget).AlongTop(72);
             pageBox.Scroll(out var scroll, steps =>
             {
-                steps.Add(out tyreSelectionWidget).Height(144).GetNode(out mSteps[(int)PitStep.Tyres]);
-                steps.Add(out carConditionWidget).Height(48).GetNode(out mSteps[(int)PitStep.Condition]);
-                steps.Add(out fuelWidget).Height(48).GetNode(out mSteps[(int)PitStep.Fuel]);
+                steps.Add(out tyreSelectionWidget).Height(144).GetNode(out mPitStepNodes[(int)PitStep.Tyres]);
+                steps.Add(out carConditionWidget).Height(48).GetNode(out mPitStepNodes[(int)PitStep.Condition]);
+                steps.Add(out fuelWidget).Height(48).GetNode(out mPitStepNodes[(int)PitStep.Fuel]);
                 steps.Space(260);
             }, 24).Fill(0, 96, 0, 84);
             stagedScroll = scroll.Node.Add<UIStagedScroll>();
@@ -59,7 +59,7 @@ public class DriverStrategyScreen_KRD3 : UIScreenGatedFlow
     {
         base.OnEnter();
         if (RaceDisplay.Race is not { } race) return;
-        var car = mVehicle ??= race.PlayersCars().First();
+        var car = mVehicle ??= race.GetPlayersCars().First();
         driverDetailsWidget.Setup(car, race.IsQualifying);
         tyreSelectionWidget.Setup(car);
         carConditionWidget.Setup(car);
@@ -84,7 +84,7 @@ public class DriverStrategyScreen_KRD3 : UIScreenGatedFlow
         var next = Array.IndexOf(pitStagesComplete, false);
         if (next >= 0)
         {
-            stagedScroll.SetTarget(mSteps[next]);
+            stagedScroll.SetTarget(mPitStepNodes[next]);
             pitStagesComplete[next] = true;
         }
         mPitReady = Array.IndexOf(pitStagesComplete, false) < 0;

@@ -17,10 +17,10 @@ public class UIRankBadge : UIElement
     public void Setup(RankData? rank)
     {
         if (rank == null) return;
-        var hasName = Node.Rect.Height >= MinHeightForName;
-        baseImage.Node.Rect.Fill(0, 0, 0, hasName ? 18 : 0);
+        var hasSpaceForName = Node.Rect.Height >= MinHeightForName;
+        baseImage.Node.Rect.Fill(0, 0, 0, hasSpaceForName ? 18 : 0);
         Ranks.Show(baseImage, rank);
-        numberImage.Text = hasName ? Ranks.Name(rank) : "";
+        numberImage.Text = hasSpaceForName ? Ranks.Name(rank) : "";
     }
 }
 

@@ -1,7 +1,7 @@
 /// <summary>Shows for a moment what kind of race follows. Any key or click skips it.</summary>
 public class EventIntroScreen : UIScreen
 {
-    private const string AnimationName = "Showing";
+    private const string TimerAnimationName = "Showing";
     private const float DurationSeconds = 2.5f;
 
     private Animator _animator = null!;
@@ -19,7 +19,7 @@ public class EventIntroScreen : UIScreen
         eventLogo = Logo(page, "star");
         playWithFriendsLogo = Logo(page, "friends");
         page.Ui.Box(_ => { }).Fill().GetNode(out var show);
-        _animator = show.Add<Animator>().Add(AnimationName, new(DurationSeconds, static (_, _) => { })).At(AnimationName, 1, show.Add<EventIntroScreenAnimListener>().ChangeScreen);
+        _animator = show.Add<Animator>().Add(TimerAnimationName, new(DurationSeconds, static (_, _) => { })).At(TimerAnimationName, 1, show.Add<EventIntroScreenAnimListener>().ChangeScreen);
     });
 
     private static Node Logo(LoadingPage page, string iconName)
@@ -36,7 +36,7 @@ public class EventIntroScreen : UIScreen
             logo.SetActive(mode == Mode);
         CarRenderManager.instance.CleanupTextureCache(null);
         AudioManager.instance.rewardingJingle.Play();
-        _animator.Play(AnimationName);
+        _animator.Play(TimerAnimationName);
     }
 
     public override void OnUpdate()

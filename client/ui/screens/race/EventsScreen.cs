@@ -6,7 +6,7 @@ using Career;
 /// </summary>
 public class EventsScreen : UIScreen
 {
-    private const int MaxFeatures = 4, MaxDays = 7;
+    private const int MaxEventFeatures = 4, MaxDays = 7;
 
     public Label trackName, dayText, descriptionLabel, endTime, points, position, prizeName, prizeProgress, countdownTitle;
     public Label[] raceTimers;
@@ -20,7 +20,7 @@ public class EventsScreen : UIScreen
     public Button changeTeamButton, selectTeamButton, cancelButton, prizesButton, storeButton, leaderboardButton;
     public UIMainPurchaseButton raceButton;
     public CalendarScreenEnteredRace enteredRace;
-    private Node mMainContent = null!;
+    private Node mEventOverview = null!;
     private int mLastSecond;
     private EventData? mShownEvent;
 
@@ -52,7 +52,7 @@ public class EventsScreen : UIScreen
             {
                 descriptionColumn.Body(out descriptionLabel, "", TextColour.Bone);
                 descriptionColumn.Space(2);
-                featureBoxes = descriptionColumn.AddMany<UIEventFeatureBoxEntry>(MaxFeatures);
+                featureBoxes = descriptionColumn.AddMany<UIEventFeatureBoxEntry>(MaxEventFeatures);
                 for (var i = 0; i < featureBoxes.Length; i++) featureBoxes[i].featureBoxID = i;
             }, 4).At(24, 216, 400, 300);
             dayEntries = mainContent.LayoutWeekDays(MaxDays);
@@ -74,7 +74,7 @@ public class EventsScreen : UIScreen
             mainContent.MainButton(out selectTeamButton, Texts.ChooseTeam).BottomRight(24, 16, 352, 56).GetNode(out teamSelection);
             mainContent.Button(out changeTeamButton, Texts.ChooseTeam, "swap").Fit(true, false).BottomLeft(24, 172, 300, 48);
             mainContent.TextLine(Texts.NoEvent).BottomRight(24, 16, 352, 56).GetNode(out disabled);
-        }, "Hub").Fill().GetNode(out mMainContent);
+        }, "Hub").Fill().GetNode(out mEventOverview);
         page.Add(out enteredRace).Fill(24, 88, 24, 24).Hidden().GetNode(out entered);
         cancelButton = enteredRace.cancelButton;
     });
@@ -175,11 +175,11 @@ public class EventsScreen : UIScreen
         carRender.Setup(prize);
         prizeName.SetLocalisedText(prize?.NameCVNID ?? "");
         var stars = Game.instance.financeManager.eventCurrency;
-        var hasStore = Event.GetEventChampionshipData() is { rewardStructure: EventRewardStructureType.Store };
-        storeButton.SetActive(hasStore);
-        prizesButton.SetActive(!hasStore);
+        var hasEventStore = Event.GetEventChampionshipData() is { rewardStructure: EventRewardStructureType.Store };
+        storeButton.SetActive(hasEventStore);
+        prizesButton.SetActive(!hasEventStore);
         if (prize != null && InventoryManager.IsLiveryOwned(prize.ID)) prizeProgress.SetLocalisedText(Texts.Yours);
-        else if (hasStore) prizeProgress.Text = $"{UIConstants.EVENT_CURRENCY_ICON} {stars:N0}{(EventManager.GetPriceInStars(prize) is { } price ? $" / {price:N0}" : "")}";
+        else if (hasEventStore) prizeProgress.Text = $"{UIConstants.EVENT_CURRENCY_ICON} {stars:N0}{(EventManager.GetPriceInStars(prize) is { } price ? $" / {price:N0}" : "")}";
         else if (Event.GetRewardLadder(id) is { levels: [.., var last] }) prizeProgress.Text = $"{Event.leaderboardPlayer?.StatValue ?? 0} / {Localisation.Format(Texts.MaximumPoints, last.pointsRequired)}";
         else if (Event.GetEventBrackets(id)?.LastOrDefault(bracket => bracket.rewards.Exists(item => item.type == EventRewardType.Livery)) is { } bracket) prizeProgress.Text = EventManager.GetBracketName(bracket.bracketType);
         else prizeProgress.Text = "";
@@ -198,7 +198,7 @@ public class EventsScreen : UIScreen
         if (Event.GetEventTeamData(Event.selectedTeamID) is { } team) changeTeamButton.Label.SetLocalisedText(team.teamName);
         race.SetActive(data != null && isTeamChosen && !queued);
         entered.SetActive(data != null && isTeamChosen && queued);
-        mMainContent.SetActive(!entered.IsSwitchedOn);
+        mEventOverview.SetActive(!entered.IsSwitchedOn);
         backButtonInteractable = !entered.IsSwitchedOn;
         if (race.IsSwitchedOn)
         {

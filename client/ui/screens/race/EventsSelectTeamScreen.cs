@@ -97,7 +97,7 @@ public class EventsSelectTeamScreen : UIScreen
         }
         var teams = Event.GetEventTeams();
         var selectedTeam = teams.Find(team => team.teamID == Event.selectedTeamID) ?? teams.FirstOrDefault();
-        teamCar.OpenAtFactory(GetLivery(selectedTeam));
+        teamCar.OpenInFrontOfFactory(GetLivery(selectedTeam));
         DoSelectTeam(selectedTeam);
     }
 

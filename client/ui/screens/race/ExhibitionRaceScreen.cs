@@ -28,7 +28,7 @@ public class ExhibitionRaceScreen : UIScreen
     private const float PanelWidth = 480;
 
     /// <summary>The places whose prizes are shown, counted from 0.</summary>
-    private static readonly int[] ShownPlaces = [0, 1, 5, 10, 15];
+    private static readonly int[] PrizeTablePlaces = [0, 1, 5, 10, 15];
 
     public CarStage stage;
     public UIMainPurchaseButton raceButton;
@@ -36,7 +36,7 @@ public class ExhibitionRaceScreen : UIScreen
     public Label[] brackets;
     public CalendarScreenEnteredRace enteredRace;
     public Button cancelButton;
-    private readonly Label[] mPlaceLabels = new Label[ShownPlaces.Length];
+    private readonly Label[] mPlaceLabels = new Label[PrizeTablePlaces.Length];
     private Node mEntry = null!;
     private int mLastSecond;
 
@@ -56,8 +56,8 @@ public class ExhibitionRaceScreen : UIScreen
             panel.TextLine(Texts.BestResult).AlongTop(23, 66, 24, 24);
             panel.Column(list =>
             {
-                brackets = new Label[ShownPlaces.Length];
-                for (var i = 0; i < ShownPlaces.Length; i++)
+                brackets = new Label[PrizeTablePlaces.Length];
+                for (var i = 0; i < PrizeTablePlaces.Length; i++)
                     list.Row(row =>
                     {
                         row.Name(out mPlaceLabels[i]).Grow();
@@ -130,8 +130,8 @@ public class ExhibitionRaceScreen : UIScreen
         var pay = PaymentsByPlace;
         for (var i = 0; i < brackets.Length; i++)
         {
-            brackets[i].Text = GameUtility.Cash(pay.ElementAtOrDefault(ShownPlaces[i]), true);
-            mPlaceLabels[i].Text = GameUtility.OrdinalString(ShownPlaces[i] + 1);
+            brackets[i].Text = GameUtility.Cash(pay.ElementAtOrDefault(PrizeTablePlaces[i]), true);
+            mPlaceLabels[i].Text = GameUtility.OrdinalString(PrizeTablePlaces[i] + 1);
         }
         maxReward.Text = GetBestResultPrizeText();
     }

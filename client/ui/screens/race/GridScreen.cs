@@ -75,11 +75,11 @@ public class GridScreen : UIScreen
         // Puts hidden teams behind all others, so that the visible places have no gaps.
         var entries = Game.instance.sessionManager.eventResultsManager.GetQualifyingResults().OfType<QualifyingResultsEntry>()
             .OrderBy(entry => TeamAppearance.IsHidden(entry.team)).ToArray();
-        var hasQualifyingPower = TeamAppearance.CurrentRaceRules?.UsesQualifyingPower() ?? true;
+        var isQualifyingPowerUsed = TeamAppearance.CurrentRaceRules?.UsesQualifyingPower() ?? true;
         for (var i = 0; i < Cars; i++)
         {
             gridEntry[i].SetActive(i < entries.Length);
-            if (i < entries.Length) gridEntry[i].Setup(entries[i], i + 1, hasQualifyingPower);
+            if (i < entries.Length) gridEntry[i].Setup(entries[i], i + 1, isQualifyingPowerUsed);
         }
 
         Array.Fill(mPlayerDriverIndex, -1);
@@ -89,7 +89,7 @@ public class GridScreen : UIScreen
         for (var i = 0; i < 2; i++)
         {
             driverResult[i].SetActive(i < pdiIndex);
-            if (i < pdiIndex) driverResult[i].Setup(entries[mPlayerDriverIndex[i]], mPlayerDriverIndex[i] + 1, hasQualifyingPower);
+            if (i < pdiIndex) driverResult[i].Setup(entries[mPlayerDriverIndex[i]], mPlayerDriverIndex[i] + 1, isQualifyingPowerUsed);
         }
     }
 
@@ -106,7 +106,7 @@ public class UIGridScreenGridEntry : UIElement
 {
     public HeadPortrait portrait;
     public UITeamLogo teamLogo;
-    public StripeGraphic teamColorSlash;
+    public SlantedStripe teamColorSlash;
     public TyreIcon tyreImage;
     public Label positionLabel, driverLastNameLabel, teamNameLabel, qualifyingPowerLabel;
     public Node qualifyingParent, rivalHighlight;
@@ -118,7 +118,7 @@ public class UIGridScreenGridEntry : UIElement
     {
         ui.Box(name: "Back").Fill().On(Surface.Row).GetNode(out var standardBackground);
         ui.Put("Rival", out Graphic rivalBackground).Fill().GetNode(out rivalHighlight);
-        rivalBackground.Painter = BoardRowBackground.PaintRivalBackground;
+        rivalBackground.Painter = StandingsRowBackground.PaintRivalBackground;
         ui.Put("Own", out SlantedBackground own).Fill().GetNode(out var highlight);
         (standardBackings, highlightedBackings) = ([standardBackground], [highlight]);
         own.Color = Theme.Bone;
@@ -135,7 +135,7 @@ public class UIGridScreenGridEntry : UIElement
         driverLastNameLabel.IsPlainText = teamNameLabel.IsPlainText = true;
     }
 
-    public void Setup(QualifyingResultsEntry entry, int position, bool hasQualifyingPower)
+    public void Setup(QualifyingResultsEntry entry, int position, bool isQualifyingPowerUsed)
     {
         this.SetActive(!TeamAppearance.IsHidden(entry.team));
         if (TeamAppearance.IsHidden(entry.team)) return;
@@ -148,7 +148,7 @@ public class UIGridScreenGridEntry : UIElement
         driverLastNameLabel.Text = entry.driver?.lastName ?? "";
         teamNameLabel.Text = entry.team.teamName;
         qualifyingPowerLabel.Text = $"{GridScreen.GetQualifyingPower(entry)}";
-        qualifyingParent.SetActive(hasQualifyingPower);
+        qualifyingParent.SetActive(isQualifyingPowerUsed);
         positionLabel.Color = driverLastNameLabel.Color = own ? lightTextColor : darkTextColor;
         teamNameLabel.Color = qualifyingPowerLabel.Color = own ? Theme.SoftTextOnLight : Theme.Bone2;
         teamColorSlash.Color = TeamAppearance.GetTeamColours(entry.team).carColor;
@@ -162,7 +162,7 @@ public class UIGridScreenGridEntry : UIElement
 public class UIGridScreenDriverResult : UIElement
 {
     public Label positionLabel, driverFirstNameLabel, driverLastNameLabel, qualifyingPowerLabel;
-    public StripeGraphic teamColorImage;
+    public SlantedStripe teamColorImage;
     public Node qualifyingParent;
     public HeadPortrait portrait;
     public TyreIcon tyreIcon, tyreIconAllWeather;
@@ -173,7 +173,7 @@ public class UIGridScreenDriverResult : UIElement
     {
         ui.Node.Add<SurfaceGraphic>();
         ui.Add(out carRender).Fill(190, 92, 16, 16);
-        ui.Text(out positionLabel, "", TextStyles.HugeName with { Slant = Theme.Slant }).BottomLeft(24, 12, 200, 84);
+        ui.Text(out positionLabel, "", TextStyles.HugeName with { Slant = Theme.SlantPerHeight }).BottomLeft(24, 12, 200, 84);
         ui.Put("Head", out portrait).At(20, 20, 72, 72);
         ui.Row(name =>
         {
@@ -192,7 +192,7 @@ public class UIGridScreenDriverResult : UIElement
         driverFirstNameLabel.IsPlainText = driverLastNameLabel.IsPlainText = true;
     }
 
-    public void Setup(QualifyingResultsEntry entry, int position, bool hasQualifyingPower)
+    public void Setup(QualifyingResultsEntry entry, int position, bool isQualifyingPowerUsed)
     {
         portrait.Show(entry.team, entry.driver);
         flag.SetNationality(entry.driver == null ? "" : DriverCardFactory.CreateCardData(entry.driver).Country);
@@ -200,7 +200,7 @@ public class UIGridScreenDriverResult : UIElement
         driverLastNameLabel.Text = entry.driver?.lastName ?? "";
         positionLabel.Text = GameUtility.OrdinalString(position);
         qualifyingPowerLabel.Text = $"{GridScreen.GetQualifyingPower(entry)}";
-        qualifyingParent.SetActive(hasQualifyingPower);
+        qualifyingParent.SetActive(isQualifyingPowerUsed);
         teamColorImage.Color = TeamColours.instance.playerColour.carColor;
         var tyre = tyreIcon.Compound = tyreIconAllWeather.Compound = GridScreen.GetStartingCompound(entry);
         tyreIcon.SetActive(tyre != (int)Compound.AllWeather);

@@ -178,14 +178,14 @@ public class PostRaceMaterialsScreen : UIScreen
 public class UIMaterialReward : UIDevItem
 {
     public Icon traitImage;
-    [NotBuilt("A line has no room for it.")] public UIMaterialNeed materialNeed;
+    [IntentionallyNull("A line has no room for it.")] public UIMaterialNeed materialNeed;
 
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Size = new(192, 292);
         ui.Node.Add<SurfaceGraphic>();
         ui.Put("Picture", out icon).Fill(0, 0, 0, 148);
-        ui.Put("Edge", out StripeGraphic edge).AlongBottom(4, 144, 4, 4);
+        ui.Put("Edge", out SlantedStripe edge).AlongBottom(4, 144, 4, 4);
         rarityColour = [edge];
         LayoutUnlockTier(ui).At(14, 12, 130, 18);
         ui.Icon(out traitImage, "star", 26).Right(12, 12, 26, 26);

@@ -52,7 +52,7 @@ public class PostRaceRewardsScreen : UIScreen
 
     public override NavigationButtonEvent OnContinueButton()
     {
-        if (PostRace.CanContinue && !TryShowTraitPosts()) Continue();
+        if (PostRace.CanContinue && !TryShowPostsAboutTraits()) Continue();
         return NavigationButtonEvent.HandledByScreen;
     }
 
@@ -78,7 +78,7 @@ public class PostRaceRewardsScreen : UIScreen
     }
 
     /// <returns>Whether there are posts about the drivers' new traits. The page continues when the last one is closed.</returns>
-    private bool TryShowTraitPosts()
+    private bool TryShowPostsAboutTraits()
     {
         var tweets = new List<TraitTweetsToSend>();
         foreach (var result in PostRaceRewards.GetPostRaceDriverData())
@@ -87,7 +87,7 @@ public class PostRaceRewardsScreen : UIScreen
             List<TemporaryTrait> traits = [.. result.AddedTraits.Select(id => result.Traits.Find(trait => trait.ID == id)).OfType<TemporaryTrait>()];
             if (traits.Count == 0) continue;
             GameUtility.ShuffleList(traits);
-            tweets.Add(new(TeamNews.GetTraitPostSource(traits[0].ID), driver, traits));
+            tweets.Add(new(TeamNews.GetTraitTweetSource(traits[0].ID), driver, traits));
         }
         for (var i = 0; i < tweets.Count; i++)
         {

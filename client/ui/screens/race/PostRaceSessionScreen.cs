@@ -129,7 +129,7 @@ public class PostRaceSessionScreen : UIScreen
 public class UITyreHistoryWidget : UIElement
 {
     /// <summary>The list leaves room for at least this many rows. Otherwise, the few rows of a short list would become too tall.</summary>
-    private const int MinRowCapacity = 14;
+    private const int MinReservedRows = 14;
 
     public UIGridList driversGrid;
     private Label mPointsHeader = null!;
@@ -185,8 +185,8 @@ public class UITyreHistoryWidget : UIElement
             entry.SetActive(true);
             entry.Setup(result, k + 1, offset);
         }
-        _emptySpace.FlexibleHeight = MinRowCapacity - row;
-        _emptySpace.Node.SetActive(row < MinRowCapacity);
+        _emptySpace.FlexibleHeight = MinReservedRows - row;
+        _emptySpace.Node.SetActive(row < MinReservedRows);
         _emptySpace.Node.MoveToFront();
         driversGrid.ResetScrollbar();
     }
@@ -212,7 +212,7 @@ public class UITyreHistoryEntry : UIElement
     public float alternativeBackingAlpha = .6f;
     public Label[] highlightedText;
     public Button button;
-    public StripeGraphic teamStripe;
+    public SlantedStripe teamStripe;
     public Label driverPosition, driverName, gapLabel, stops, positionDeltaLabel, pointsLabel, exhibitionLabel;
     public Icon positionDeltaArrow;
     public Node points, exhibition, playerObject, fastestLap;
@@ -225,7 +225,7 @@ public class UITyreHistoryEntry : UIElement
         ui.Put("Back", out backing).Fill();
         backing.Kind = Surface.Row;
         ui.Put<Graphic>("Own", out var own).Fill().GetNode(out playerObject);
-        own.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.SelectedControlTop, Theme.SelectedControlBottom), Theme.Corner);
+        own.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.SelectedControlTopColour, Theme.SelectedControlBottomColour), Theme.CornerRadius);
         ui.ClickableBox(out button, _ => { }).Fill();
         ui.Row(row =>
         {

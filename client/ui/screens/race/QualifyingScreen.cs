@@ -15,7 +15,7 @@ public class QualifyingScreen : UIScreen
     /// Two layers with the coloured discs that mark the cars. The first layer has the discs of all other teams. The
     /// second one has those of the player's cars, and is in front.
     /// </summary>
-    public Graphic[] discLayers = new Graphic[2];
+    public Graphic[] carMarkerLayers = new Graphic[2];
     public Bar qualifyingSlider;
 
     /// <summary>The player's car from above, which moves along the bar as the session goes on.</summary>
@@ -38,9 +38,9 @@ public class QualifyingScreen : UIScreen
             navBarSettings = PreRace.GetNavigationBarSettings(timer: true);
             page.Ui.Box(map =>
             {
-                LayoutDiscLayer(map, 0, () => driverTargetInfo);
+                LayoutCarMarkerLayer(map, 0, () => driverTargetInfo);
                 driverTargetInfo = map.AddMany<UIQualifyingDriverTargetInfo>(OtherCarCount);
-                LayoutDiscLayer(map, 1, () => playerDriverInfo);
+                LayoutCarMarkerLayer(map, 1, () => playerDriverInfo);
                 playerDriverInfo = map.AddMany<UIQualifyingDriverTargetInfo>(2);
             }, "Cars").Fill();
             page.Ui.Column(teams =>
@@ -68,10 +68,10 @@ public class QualifyingScreen : UIScreen
         });
     }
 
-    private void LayoutDiscLayer(Ui map, int kind, Func<UIQualifyingDriverTargetInfo[]> getCars)
+    private void LayoutCarMarkerLayer(Ui map, int kind, Func<UIQualifyingDriverTargetInfo[]> getCarLabels)
     {
-        map.Put("Discs", out discLayers[kind]).Fill();
-        (discLayers[kind].CatchesTouches, discLayers[kind].Painter) = (false, (canvas, _) => Array.ForEach(getCars(), car => car.DrawDisc(canvas)));
+        map.Put("Discs", out carMarkerLayers[kind]).Fill();
+        (carMarkerLayers[kind].CatchesTouches, carMarkerLayers[kind].Painter) = (false, (canvas, _) => Array.ForEach(getCarLabels(), car => car.DrawCarMarker(canvas)));
     }
 
     public override void OnStart()
@@ -87,7 +87,7 @@ public class QualifyingScreen : UIScreen
         var isLocalRace = Game.instance.stateManager.currentState is LocalSimSetupState;
         continueButton.SetActive(isLocalRace);
         new PlacedElement(_progressPanel).Fill(right: isLocalRace ? ButtonWidth + 8 : 0);
-        GameUIFacade.Current.ShowCircuit(nameof(SessionCameraController.Usage.Qualify));
+        GameUIFacade.Current.ShowCircuitBackground(nameof(SessionCameraController.Usage.Qualify));
         AudioManager.instance.PlayCarsAmbience();
         carImage.Setup();
         ShowTeams();
@@ -124,7 +124,7 @@ public class QualifyingScreen : UIScreen
         base.OnUpdate();
         if (Game.IsActive() && Game.instance.stateManager.currentState is IQualifyingState setup) qualifyingSlider.Value = 1 - setup.GetPercentTime();
         carImage.Node.Rect.Shift = new(20 + CarLength / 2 + qualifyingSlider.Value * (qualifyingSlider.Node.Rect.Width - CarLength), 0);
-        foreach (var kind in discLayers) kind.Repaint();
+        foreach (var kind in carMarkerLayers) kind.Repaint();
         if ((_secondsSinceNameUpdate += Clock.Delta) >= NameUpdateSeconds) UpdateVisibleNames();
     }
 
@@ -136,7 +136,7 @@ public class QualifyingScreen : UIScreen
         _secondsSinceNameUpdate = 0;
         UIQualifyingDriverTargetInfo[] usedCarLabels = [.. playerDriverInfo.Concat(driverTargetInfo).Where(info => info.IsUsed())];
         foreach (var info in usedCarLabels) info.ShowName(false);
-        foreach (var info in usedCarLabels) info.ShowName(!usedCarLabels.Any(info.WouldNameCover));
+        foreach (var info in usedCarLabels) info.ShowName(!usedCarLabels.Any(info.WouldNamePlateOverlap));
     }
 
     public override void OnExit()
@@ -153,7 +153,7 @@ public class QualifyingScreen : UIScreen
 /// </summary>
 public class UIQualifyingDriverTargetInfo : UIElement
 {
-    private const float Height = 28, BadgeWidth = 38, GapAboveCar = 4, PlayerCarDiscSize = 35, DiscSize = 25;
+    private const float Height = 28, BadgeWidth = 38, GapAboveCar = 4, PlayerCarMarkerSize = 35, OtherCarMarkerSize = 25;
 
     public UITeamLogo teamLogo;
     public Label driverNameLabel;
@@ -161,7 +161,7 @@ public class UIQualifyingDriverTargetInfo : UIElement
     private SlantedBackground mNamePlate;
     private QualifyingVehicle? mVehicle;
     private Vector2 mCar;
-    private float mWidth = BadgeWidth, mWidthWithName, mDiscSize;
+    private float mWidth = BadgeWidth, mWidthWithName, mCarMarkerSize;
 
     public bool IsUsed() => mVehicle != null;
 
@@ -180,7 +180,7 @@ public class UIQualifyingDriverTargetInfo : UIElement
     {
         mVehicle = inVehicle;
         var own = inVehicle.team.isPlayersTeam;
-        mDiscSize = own ? PlayerCarDiscSize : DiscSize;
+        mCarMarkerSize = own ? PlayerCarMarkerSize : OtherCarMarkerSize;
         var results = Game.instance.sessionManager.eventResultsManager;
         teamLogo.Setup(inVehicle.team);
         driverNameLabel.Text = inVehicle.driver?.lastName ?? "";
@@ -196,25 +196,25 @@ public class UIQualifyingDriverTargetInfo : UIElement
     /// <summary>Shows the driver's name if there is room. The player's own cars always show it.</summary>
     public void ShowName(bool hasSpaceForName)
     {
-        var isShown = hasSpaceForName || mVehicle is { team.isPlayersTeam: true };
-        driverNameLabel.SetActive(isShown);
-        mWidth = isShown ? mWidthWithName : BadgeWidth;
+        var isNameShown = hasSpaceForName || mVehicle is { team.isPlayersTeam: true };
+        driverNameLabel.SetActive(isNameShown);
+        mWidth = isNameShown ? mWidthWithName : BadgeWidth;
     }
 
-    public bool WouldNameCover(UIQualifyingDriverTargetInfo other)
+    public bool WouldNamePlateOverlap(UIQualifyingDriverTargetInfo other)
     {
         var ownNameRect = GetNamePlateRect(mWidthWithName + 8);
-        return other != this && (ownNameRect.IntersectsWith(other.GetNamePlateRect(other.mWidth)) || ownNameRect.IntersectsWith(other.DiscRect));
+        return other != this && (ownNameRect.IntersectsWith(other.GetNamePlateRect(other.mWidth)) || ownNameRect.IntersectsWith(other.CarMarkerRect));
     }
 
-    private SKRect GetNamePlateRect(float width) => Shapes.At(mCar.X - width / 2, mCar.Y - Height - GapAboveCar - mDiscSize / 2, width, Height);
-    private SKRect DiscRect => Shapes.At(mCar.X - mDiscSize / 2, mCar.Y - mDiscSize / 2, mDiscSize, mDiscSize);
+    private SKRect GetNamePlateRect(float width) => Shapes.At(mCar.X - width / 2, mCar.Y - Height - GapAboveCar - mCarMarkerSize / 2, width, Height);
+    private SKRect CarMarkerRect => Shapes.At(mCar.X - mCarMarkerSize / 2, mCar.Y - mCarMarkerSize / 2, mCarMarkerSize, mCarMarkerSize);
 
-    public void DrawDisc(SKCanvas canvas)
+    public void DrawCarMarker(SKCanvas canvas)
     {
         if (mVehicle == null || !Node.IsSwitchedOn) return;
-        canvas.DrawDisc(mCar.X, mCar.Y, mDiscSize / 2, Theme.Bone);
-        canvas.DrawDisc(mCar.X, mCar.Y, mDiscSize / 2 - 2.5f, TeamAppearance.GetTeamColours(mVehicle.team).carColor);
+        canvas.DrawDisc(mCar.X, mCar.Y, mCarMarkerSize / 2, Theme.Bone);
+        canvas.DrawDisc(mCar.X, mCar.Y, mCarMarkerSize / 2 - 2.5f, TeamAppearance.GetTeamColours(mVehicle.team).carColor);
     }
 
     protected override void OnLateFrame() => FollowCar();
@@ -233,7 +233,7 @@ public class UIQualifyingDriverTargetInfo : UIElement
 public class UIQualifyingTeam : UIElement
 {
     public Label teamName;
-    public StripeGraphic teamColour;
+    public SlantedStripe teamColour;
     public UITeamLogo teamLogo;
 
     protected override void Layout(Ui ui)
@@ -255,9 +255,9 @@ public class UIQualifyingTeam : UIElement
 }
 
 /// <summary>A leaning stripe in a team's colour.</summary>
-public sealed class StripeGraphic : Graphic
+public sealed class SlantedStripe : Graphic
 {
-    public StripeGraphic() => CatchesTouches = false;
+    public SlantedStripe() => CatchesTouches = false;
 
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {

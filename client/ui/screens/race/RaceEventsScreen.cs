@@ -107,7 +107,7 @@ public abstract class RaceKindCard : UIElement
     public Icon icon;
     public Label name, text, countdownTitle, countdownText, prizeTitle, prize;
     public CircuitOutlineGraphic circuit;
-    private RaceScene _raceScene = null!;
+    private RacePicture _raceScene = null!;
     private Node _countdownAndPrizeBox = null!;
 
     protected static RaceQueueManager Queue => Game.instance.raceQueueManager;

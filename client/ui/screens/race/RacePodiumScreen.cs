@@ -297,7 +297,7 @@ public class UIRacePodiumDriverEntry : UIElement
     public Node[] nonPlayerBacking;
     public Portrait portrait;
     public UIPlayerProfileCard profileWidget;
-    public StripeGraphic teamColour;
+    public SlantedStripe teamColour;
     private SlantedBackground mPlaceBackground = null!;
     private Node mPodiumStep = null!;
     private bool mHasPlayedAudio;
@@ -311,7 +311,7 @@ public class UIRacePodiumDriverEntry : UIElement
             step.Box(name: "Back").Fill().On(Surface.Panel).GetNode(out var back);
             nonPlayerBacking = [back];
             step.Put<Graphic>("Own", out var own).Fill().GetNode(out playerSetActive);
-            own.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.SelectedControlTop, Theme.SelectedControlBottom), Theme.PanelCorner);
+            own.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.SelectedControlTopColour, Theme.SelectedControlBottomColour), Theme.PanelCornerRadius);
             step.Put("Colour", out teamColour).AlongTop(8, 0, 6, 6);
             step.Put("Place", out mPlaceBackground).At(12, 20, 76, 36);
             step.Text(out positionText, "", TextStyles.SlantedNameLarge, alignment: Align.Centre).At(12, 25, 76, 26);
@@ -360,12 +360,12 @@ public class UIRacePodiumDriverEntry : UIElement
         positionText.Color = own ? lightTextColor : darkTextColor;
         mPlaceBackground.Color = own ? Theme.Dark2 : Theme.Bone;
         firstNameLabel.Color = lastNameLabel.Color = own ? darkTextColor : lightTextColor;
-        profileWidget.Setup(CosmeticLooks.GetCard(team));
+        profileWidget.Setup(CosmeticLooks.GetTeamCard(team));
         teamColour.Color = TeamAppearance.GetTeamColours(team).primaryColor;
         if (driver == null) return;
         flag.SetNationality(DriverCardFactory.CreateCardData(driver).Country);
         flag.Node.GetOrAdd<UIEffects>().ApplyEffect(UIEffects.EffectType.Flag);
-        portrait.Look = RaceFaces.GetPortrait(team, driver);
+        portrait.Look = RacePortraits.GetPortrait(team, driver);
     }
 
     protected override void OnFrame()

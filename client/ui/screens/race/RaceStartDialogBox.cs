@@ -25,7 +25,7 @@ public class RaceStartDialogBox : UIDialogBox
         Sign(dialog, "star", Texts.Event).GetNode(out eventObject);
         dialog.Panel.Box(countdownBox =>
         {
-            countdownBox.Text(out countdown, "", TextStyles.HugeName with { Slant = Theme.Slant }, alignment: Align.Centre).Fill().GetNode(out pwfTimerContainer);
+            countdownBox.Text(out countdown, "", TextStyles.HugeName with { Slant = Theme.SlantPerHeight }, alignment: Align.Centre).Fill().GetNode(out pwfTimerContainer);
             countdownBox.Text(out _, Texts.RaceStartsNow, TextStyles.SlantedNameLarge, TextColour.Amber, Align.Centre).Fill().GetNode(out pwfRaceStartContainer);
         }).AlongBottom(84, 20, 24, 24).IgnoreLayout();
     });

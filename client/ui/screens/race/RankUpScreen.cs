@@ -91,9 +91,9 @@ public class UIRankUpDriver : UIElement
         traitsObject.SetActive(added.Length + removed.Length > 0);
         for (var i = 0; i < traits.Length; i++)
         {
-            var removedIndex = i - added.Length;
-            traits[i].SetActive(removedIndex < removed.Length);
-            if (removedIndex < removed.Length) traits[i].Setup(removedIndex < 0 ? added[i] : removed[removedIndex], removedIndex < 0);
+            var removedTraitIndex = i - added.Length;
+            traits[i].SetActive(removedTraitIndex < removed.Length);
+            if (removedTraitIndex < removed.Length) traits[i].Setup(removedTraitIndex < 0 ? added[i] : removed[removedTraitIndex], removedTraitIndex < 0);
         }
     }
 }
@@ -149,7 +149,7 @@ public class RankUpScreen : UIScreen
             }).GetNode(out sponsorObject);
             earningsList.Space(1).GetNode(out noSponsor);
         });
-        page.Progress(progress =>
+        page.ProgressPanel(progress =>
         {
             progress.ValueRow(out championshipPoints, Texts.ChampionshipRaces).AlongTop(26, 16, 24, 24);
             progress.ValueRow(out championshipTarget, Texts.PointsToWin).AlongTop(26, 46, 24, 24);
@@ -300,7 +300,7 @@ public class RankUpScreen : UIScreen
         var resultsWithNewTraits = PostRaceRewards.GetPostRaceDriverData().FindAll(result => result.AddedTraits.Length > 0);
         var open = resultsWithNewTraits.Count;
         foreach (var result in resultsWithNewTraits)
-            Game.instance.tweetManager.SendTweet(GetTraitPostSource(result.AddedTraits), Game.instance.inventoryManager.GetDriverCard(result.ID), () =>
+            Game.instance.tweetManager.SendTweet(GetPostSourceForNewTraits(result.AddedTraits), Game.instance.inventoryManager.GetDriverCard(result.ID), () =>
             {
                 if (--open == 0) ContinueImpl();
             });
@@ -311,9 +311,9 @@ public class RankUpScreen : UIScreen
     /// Returns the kind of post that a driver writes about his new traits. If he
     /// is angry because he has the worse car, the post is always about his anger.
     /// </summary>
-    public static SourceEnum.Source GetTraitPostSource(int[] added)
+    public static SourceEnum.Source GetPostSourceForNewTraits(int[] added)
     {
-        var postSources = Array.ConvertAll(added, TeamNews.GetTraitPostSource);
+        var postSources = Array.ConvertAll(added, TeamNews.GetTraitTweetSource);
         return postSources.Contains(SourceEnum.Source.TraitWorseCar) ? SourceEnum.Source.TraitWorseCar : postSources is [var first, ..] ? first : SourceEnum.Source.Count;
     }
 

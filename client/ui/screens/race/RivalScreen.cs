@@ -42,7 +42,7 @@ public class RivalScreen : UIScreen
         dontAddToBackStack = true;
         if (Rival is { } rival)
         {
-            rivalWidget.Setup(CosmeticLooks.GetCard(rival));
+            rivalWidget.Setup(CosmeticLooks.GetTeamCard(rival));
             rivalCar.Show(rival, 1);
             for (var i = 0; i < mDrivers.Length; i++) mDrivers[i].Setup(rival, rival.GetCar(i).driver);
         }

@@ -51,7 +51,7 @@ public class SessionLoadingScreen : UIScreen
                 factsColumn.Body(out loadingHint);
             }, 8).Pad(24).Fit().On(Surface.Panel);
         }, 16).Fit().Right(24, 88, 352, 400);
-        page.Progress(out title, out progress).GetNode(out loadingContainer);
+        page.ProgressBar(out title, out progress).GetNode(out loadingContainer);
         page.Ui.Row(waitingRow =>
         {
             waitingRow.Put<LoadingSpinner>("Waiting", out _).Size(96, 40).GetNode(out loadingIcon);
@@ -133,9 +133,9 @@ public class SessionLoadingScreen : UIScreen
         // Hides the player's best result in this race if he is in the top tier, because its circuits change every day, and
         // his rank is more important there.
         var isInEndGame = Game.instance.playerRank.IsInEndGame();
-        var hasRaced = progress.GetChampionshipResultsList(championship)?.Count > progress.raceIndex;
-        RacedObject.SetActive(hasRaced && !isInEndGame);
-        NotRacedObject.SetActive(!hasRaced && !isInEndGame);
+        var hasResultForCurrentRace = progress.GetChampionshipResultsList(championship)?.Count > progress.raceIndex;
+        RacedObject.SetActive(hasResultForCurrentRace && !isInEndGame);
+        NotRacedObject.SetActive(!hasResultForCurrentRace && !isInEndGame);
         maxPointsLabel.Text = $"{Game.instance.seriesManager.GetMaxAvailablePointsForChampionship(championship)}";
         currentPointsLabel.Text = $"{progress.GetBestResultForCurrentRace()} / {maxPointsLabel.Text}";
     }
@@ -203,7 +203,7 @@ public class UISessionManagerTrackDetails : UIElement
 {
     public Label trackName;
     public Flag trackFlag;
-    [NotBuilt("The page places it.")] public CircuitOutlineGraphic trackImage;
+    [IntentionallyNull("The page places it.")] public CircuitOutlineGraphic trackImage;
 
     protected override void Layout(Ui ui)
     {

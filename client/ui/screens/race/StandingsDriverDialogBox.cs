@@ -75,7 +75,7 @@ public class StandingsDriverDialogBox : UIDialogBox
     public void Show(RaceResultDriverEntry inDriverResult)
     {
         var team = inDriverResult.teamFrontend;
-        profileWidget.Setup(CosmeticLooks.GetCard(team));
+        profileWidget.Setup(CosmeticLooks.GetTeamCard(team));
         driver.Setup(inDriverResult.driverCard);
         if (inDriverResult.driverCard != null) driver.head.Show(team, inDriverResult.driverCard);
         Pos.Text = GameUtility.OrdinalString(inDriverResult.racePosition);

@@ -11,7 +11,7 @@ public static class TeamAppearance
     public static LogoLook LogoOf(Team team) => team switch
     {
         { isPlayersTeam: true } => UICharacterPortraitBody.GetPlayersLogo(),
-        OpponentTeam { isBot: false } other => CosmeticLooks.GetTeamLogo(other.GetPlayfabID(), other.badgeText, other.profileSelectionData, GetTeamColours(team)),
+        OpponentTeam { isBot: false } other => CosmeticLooks.GetTeamLogo(other.GetPlayfabID(), other.nameForGeneratedBadge, other.profileSelectionData, GetTeamColours(team)),
         _ => LogoOf(team.teamName, GetTeamColours(team)),
     };
 
@@ -85,7 +85,7 @@ public static class TeamAppearance
 }
 
 /// <summary>The faces of the drivers in a race, in their team's colours.</summary>
-public static class RaceFaces
+public static class RacePortraits
 {
     public static void Show(this HeadPortrait head, Team team, DriverInventoryItem? driver)
     {

@@ -11,8 +11,8 @@ public class TitleLoadingScreen : UIScreen
     {
         navBarSettings = new() { showTopBar = false, showBackButton = false, showContinueButton = false };
         page.Ui.Put<TitleGraphic>("Title", out _).Fill().GetNode(out normalPanel);
-        page.Progress(out progressBar);
-        page.Percent(out progressLabel);
+        page.ProgressBar(out progressBar);
+        page.PercentLabel(out progressLabel);
     });
 
     /// <summary>This page opens without a sound.</summary>

@@ -20,10 +20,10 @@ public class UIHomeScreenCircuitDetails : Component
     /// <summary>Lays out the weather on the circuit and the tyres that it offers.</summary>
     public void LayoutWeatherAndTyres(Ui factsArea) => LayoutWeatherAndTyres(factsArea, true);
 
-    /// <param name="hasTyreNames">Whether the tyres' names are shown. Without them, the tyres also fit beside the weather in a narrow column.</param>
-    public void LayoutWeatherAndTyres(Ui factsArea, bool hasTyreNames)
+    /// <param name="shouldShowTyreNames">Whether the tyres' names are shown. Without them, the tyres also fit beside the weather in a narrow column.</param>
+    public void LayoutWeatherAndTyres(Ui factsArea, bool shouldShowTyreNames)
     {
-        (tyreIcons, tyres) = (new TyreIcon[3], new Label[hasTyreNames ? 3 : 0]);
+        (tyreIcons, tyres) = (new TyreIcon[3], new Label[shouldShowTyreNames ? 3 : 0]);
         factsArea.Column(weather =>
         {
             weather.Small(Texts.Weather);
@@ -37,7 +37,7 @@ public class UIHomeScreenCircuitDetails : Component
                 for (var i = 0; i < 3; i++)
                 {
                     row.Put("Tyre", out tyreIcons[i]).Size(32, 32);
-                    if (hasTyreNames) row.Text(out tyres[i], "", TextStyles.NameSmall, TextColour.Soft);
+                    if (shouldShowTyreNames) row.Text(out tyres[i], "", TextStyles.NameSmall, TextColour.Soft);
                 }
             }, 6).Height(36);
         }, 4);

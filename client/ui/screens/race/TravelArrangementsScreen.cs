@@ -184,11 +184,11 @@ public class UITravelArrangementsDriverWidget : UICarStatsWidget
         mHasContractExpired = Driver is null or { contractRaceCount: <= 0 };
         contractContainer.SetActive(mHasContractExpired);
         if (!mHasContractExpired || Driver is not { } driver) return;
-        var isRefusing = driver.WillDriverNotSign();
-        wontSignContract.SetActive(isRefusing);
-        if (isRefusing) wontSignDetailsText.Text = ContractFormat.GetRefusalText(driver);
-        renewContract.SetActive(!isRefusing && driver.willRenewContract);
-        renegotiateContract.SetActive(!isRefusing && !driver.willRenewContract);
+        var refusesToSign = driver.WillDriverNotSign();
+        wontSignContract.SetActive(refusesToSign);
+        if (refusesToSign) wontSignDetailsText.Text = ContractFormat.GetRefusalText(driver);
+        renewContract.SetActive(!refusesToSign && driver.willRenewContract);
+        renegotiateContract.SetActive(!refusesToSign && !driver.willRenewContract);
         renewContractButton.Setup(driver.renewalPurchase, OnRenewContract, false);
     }
 

@@ -31,7 +31,7 @@ public class UITyreEntryFrontend : UIElement
             {
                 name.Title(out tyreSetName);
                 name.Icon("upgrade", 22, TextColour.Good).GetNode(out var boostIcon);
-                name.Tag(out _, Texts.WrongWeatherTyre, Theme.DangerTop).Fit(true, false).GetNode(out var warning);
+                name.Tag(out _, Texts.WrongWeatherTyre, Theme.DangerTopColour).Fit(true, false).GetNode(out var warning);
                 (warningObject, statBoost) = ([warning], [boostIcon]);
             }, 12).Height(40);
             column.Name(out _recommendedLabel, "", TextColour.Good).GetNode(out isRecommendedObject);
@@ -114,13 +114,13 @@ public class UITyreEntryFrontend : UIElement
 
     public void SetBonusStat()
     {
-        var (isQuicker, lastsLonger) = GetStrategyBonus(mVehicleIndex, mCompound);
+        var (isQuicker, lastsLonger) = GetTyreBonusFromStrategy(mVehicleIndex, mCompound);
         GameUtility.SetActive(statBoost, isQuicker);
         estimatedLapsText.Color = lastsLonger ? UIColors.instance.tyreStatBoostColor : mDefaultStatColor;
     }
 
     /// <summary>Whether the car's strategy makes this compound quicker, and whether it makes it last longer.</summary>
-    public static (bool IsQuicker, bool Lasts) GetStrategyBonus(int car, Compound compound) =>
+    public static (bool IsQuicker, bool Lasts) GetTyreBonusFromStrategy(int car, Compound compound) =>
         Game.instance.player.team.GetCar(car).strategy?.data?.trait is { } trait && trait.AffectsTyreCompound((int)compound) ? (trait.affectsUITyreSpeed, trait.affectsUITyreWear) : default;
 
     public static int GetSpeedSegmentCount(Compound compound) => (int)MathF.Round(TyreSet.GetSpeedForUI(compound) * 7);
@@ -158,7 +158,7 @@ public class UIDeckSelectTyreToggle : UIElement
         var water = isSlick ? "" : Localisation.Format(Texts.WaterOf, TyrePerformanceUtility.FormatBestWaterRange(TyreSet.GetTread(inCompound)));
         icon.Setup((int)inCompound, TyreSet.GetNameKey(inCompound), lapRange, $"{Localisation.Localise(Texts.InQualifying)} {UITyreEntryFrontend.GetQualifyingBoostText(inCompound)}",
             isSlick ? UITyreEntryFrontend.GetSpeedSegmentCount(inCompound) : 0, water);
-        var (isQuicker, lastsLonger) = UITyreEntryFrontend.GetStrategyBonus(inCarIndex, inCompound);
+        var (isQuicker, lastsLonger) = UITyreEntryFrontend.GetTyreBonusFromStrategy(inCarIndex, inCompound);
         icon.ShowAdvantages(isQuicker, lastsLonger);
         icon.warning.SetActive(UITyreEntryFrontend.IsTooSlippery(RaceTyrePlanner.CreatePlan(inCarIndex), inCompound));
         SetRecommended(inIsRecommended);
@@ -173,7 +173,7 @@ public class UIDeckSelectTyreToggle : UIElement
 /// <summary>Lets the player choose one of the race's compounds for one of his cars.</summary>
 public class UITyreScreenSelectionWidget : UIElement
 {
-    private static readonly TyreOption[] TyreOptionsInOrder = [TyreOption.First, TyreOption.Second, TyreOption.Third, TyreOption.Intermediates, TyreOption.Wets];
+    private static readonly TyreOption[] TyreOptionsInDisplayOrder = [TyreOption.First, TyreOption.Second, TyreOption.Third, TyreOption.Intermediates, TyreOption.Wets];
 
     public UIDeckSelectTyreToggle[] tyres;
     public Label title;
@@ -198,7 +198,7 @@ public class UITyreScreenSelectionWidget : UIElement
         ui.Row(row =>
         {
             tyreEntryGroup = row.Node.Add<ToggleGroup>();
-            tyres = row.AddMany<UIDeckSelectTyreToggle>(TyreOptionsInOrder.Length);
+            tyres = row.AddMany<UIDeckSelectTyreToggle>(TyreOptionsInDisplayOrder.Length);
         }, 16, stretch: true).AlongBottom(176, 8);
         foreach (var tyre in tyres) tyre.toggle.Group = tyreEntryGroup;
 
@@ -233,9 +233,9 @@ public class UITyreScreenSelectionWidget : UIElement
         for (var i = 0; i < tyres.Length; i++)
         {
             // If there are only two dry compounds, the second slot is hidden, and the third one shows the second compound.
-            tyres[i].SetActive(!(two && TyreOptionsInOrder[i] == TyreOption.Second));
+            tyres[i].SetActive(!(two && TyreOptionsInDisplayOrder[i] == TyreOption.Second));
             tyres[i].RemoveListener();
-            tyres[i].Setup(mTarget!.carID, TyreSet.GetTyreCompound(two && TyreOptionsInOrder[i] == TyreOption.Third ? TyreOption.Second : TyreOptionsInOrder[i]), false);
+            tyres[i].Setup(mTarget!.carID, TyreSet.GetTyreCompound(two && TyreOptionsInDisplayOrder[i] == TyreOption.Third ? TyreOption.Second : TyreOptionsInDisplayOrder[i]), false);
             tyres[i].toggle.SetWithoutEvent(tyres[i].compound == inDefaultCompound);
             tyres[i].AddListener(OnTyreSelectionToggled);
         }

@@ -211,14 +211,14 @@ public sealed class WeatherForecastRow(Ui row)
         var session = Game.instance.sessionManager;
         var (weather, laps) = (session.eventDetails.weather, Math.Max(1, session.lapCount));
         var visibleLapCount = Math.Min(laps, MiniWeatherForecastWidget.Range);
-        var isWet = IsRaining(0);
-        Show(_currentWeather, 0, isWet ? Texts.RainNow : Texts.DryNow);
+        var isRainingNow = IsRaining(0);
+        Show(_currentWeather, 0, isRainingNow ? Texts.RainNow : Texts.DryNow);
         var water = (int)MathF.Round(100 * weather.GetInitialWetness());
         _waterLabel.SetActive(water > 0);
         _waterLabel.SetLocalisedText(Texts.WaterOf, new StringVariableParser { stringValue1 = $"{water}%" });
-        var change = Enumerable.Range(1, visibleLapCount).FirstOrDefault(lap => IsRaining(lap) != isWet);
-        if (change > 0) Show(_nextWeatherChange, change, isWet ? Texts.DryFromLap : Texts.RainFromLap, change + 1);
-        else if (visibleLapCount == laps && !isWet) Show(_nextWeatherChange, 0, Texts.DryRace);
+        var change = Enumerable.Range(1, visibleLapCount).FirstOrDefault(lap => IsRaining(lap) != isRainingNow);
+        if (change > 0) Show(_nextWeatherChange, change, isRainingNow ? Texts.DryFromLap : Texts.RainFromLap, change + 1);
+        else if (visibleLapCount == laps && !isRainingNow) Show(_nextWeatherChange, 0, Texts.DryRace);
         else Show(_nextWeatherChange, 0, Texts.WeatherHolds, visibleLapCount);
 
         RainType GetRain(int lap) => weather.GetRainAtNormalizedTime((float)lap / laps);

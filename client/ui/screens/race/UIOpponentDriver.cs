@@ -12,7 +12,7 @@ public class UIOpponentDriver : UIElement
         ui.Node.Rect.Height = 208;
         ui.Node.Add<SurfaceGraphic>();
         ui.Put("Head", out portrait).Fill(0, 0, 0, 52);
-        (portrait.Corner, portrait.IsAboveText) = (Theme.PanelCorner, true);
+        (portrait.Corner, portrait.IsAboveText) = (Theme.PanelCornerRadius, true);
         ui.Flag(out flag, 22).BottomLeft(16, 18, 22, 15.4f);
         ui.Heading(out lastName).AlongBottom(26, 13, 48, 64).ShrinkToFit(15);
         ui.Text(out rating, "", TextStyles.NameLarge, alignment: Align.End).BottomRight(16, 13, 48, 26);
@@ -22,7 +22,7 @@ public class UIOpponentDriver : UIElement
     public void Setup(Team team, DriverInventoryItem? driver)
     {
         this.SetActive(driver != null);
-        if (driver != null) Show(DriverCardFactory.CreateCardData(driver), RaceFaces.GetPortrait(team, driver));
+        if (driver != null) Show(DriverCardFactory.CreateCardData(driver), RacePortraits.GetPortrait(team, driver));
     }
 
     /// <summary>Shows a driver of a team on a leaderboard. Hides this widget if the driver is null.</summary>
@@ -32,9 +32,9 @@ public class UIOpponentDriver : UIElement
         if (driver != null) Show(DriverCardData.FromDriver(driver), DriverCardData.FromDriver(driver).Portrait.In(team));
     }
 
-    private void Show(DriverCardData data, PortraitLook look)
+    private void Show(DriverCardData data, PortraitLook portraitLook)
     {
-        (portrait.Look, portrait.Team) = (look, look.Primary);
+        (portrait.Look, portrait.Team) = (portraitLook, portraitLook.Primary);
         flag.SetNationality(data.Country);
         (lastName.Text, rating.Text) = (data.Last, $"{data.Rating}");
     }

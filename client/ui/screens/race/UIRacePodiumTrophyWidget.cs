@@ -33,7 +33,7 @@ public class UIRacePodiumTrophyWidget : UIElement
         trophyPosition = new Node("TrophyPosition", null, active: false);
         trophyPosition.Transform.Position = TrophyWorldPosition;
         trophyCamera = new Node("TrophyCamera", trophyPosition).Add<Camera>();
-        (trophyCamera.FieldOfView, trophyCamera.Clear, trophyCamera.ClearColor, trophyCamera.Atmosphere) = (24, CameraClear.Color, SKColors.Transparent, Light);
+        (trophyCamera.FieldOfView, trophyCamera.Clear, trophyCamera.ClearColor, trophyCamera.Atmosphere) = (24, CameraBackground.Color, SKColors.Transparent, Light);
         trophyCamera.ReflectingFloorHeight = null;
     }
 
@@ -121,7 +121,7 @@ public sealed class TrophyGraphic : CachedGraphic
         canvas.Translate(0, plinthHeight);
 
         using var metalShader = SKShader.CreateLinearGradient(new(-.62f, 0), new(.62f, 0),
-            [Theme.Mix(metalColour, Theme.Dark0, .55f), Theme.Mix(metalColour, Theme.Dark0, .2f), Theme.Mix(metalColour, SKColors.White, .55f), metalColour, Theme.Mix(metalColour, Theme.Dark0, .35f), Theme.Mix(metalColour, Theme.PanelEdgeLight, .5f)],
+            [Theme.Mix(metalColour, Theme.Dark0, .55f), Theme.Mix(metalColour, Theme.Dark0, .2f), Theme.Mix(metalColour, SKColors.White, .55f), metalColour, Theme.Mix(metalColour, Theme.Dark0, .35f), Theme.Mix(metalColour, Theme.PanelEdgeHighlight, .5f)],
             [0, .22f, .36f, .52f, .86f, 1], SKShaderTileMode.Clamp);
         using var cupPaint = new SKPaint { IsAntialias = true, Shader = metalShader };
         using var handlePaint = new SKPaint { IsAntialias = true, Shader = metalShader, Style = SKPaintStyle.Stroke, StrokeWidth = .07f, StrokeCap = SKStrokeCap.Round };

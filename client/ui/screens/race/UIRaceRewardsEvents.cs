@@ -76,8 +76,8 @@ public class UIRaceRewardsEvents : UIElement
         pointsAmount.SetLocalisedText(Texts.EventPointsWon, pointsWon);
         var steps = events.GetRewardLadder(results?.EventID ?? 0)?.levels ?? [];
         var next = steps.Where(level => level.pointsRequired > total).MinBy(level => level.pointsRequired);
-        var reachedPrizes = string.Join("   ", steps.Where(level => level.pointsRequired > total - pointsWon && level.pointsRequired <= total).Select(GetPrizeText));
-        _prizesLabel.Text = reachedPrizes.Length > 0 ? Localisation.Pair(Localisation.Localise(Texts.TournamentPrizes), reachedPrizes) : "";
+        var reachedPrizesText = string.Join("   ", steps.Where(level => level.pointsRequired > total - pointsWon && level.pointsRequired <= total).Select(GetPrizeText));
+        _prizesLabel.Text = reachedPrizesText.Length > 0 ? Localisation.Pair(Localisation.Localise(Texts.TournamentPrizes), reachedPrizesText) : "";
         if (events.GetEventBrackets(results?.EventID ?? 0) is { } brackets) events.TryRefreshLeaderboardsAsync(_ => ShowLeaderboardPlace(brackets, total), true);
         _wonPrizesRow.SetActive(false);
         if (_prizesLabel.Text.Length > 0) Run(ShowWonPrizes());

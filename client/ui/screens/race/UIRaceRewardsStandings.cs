@@ -35,7 +35,7 @@ public class UIRaceRewardsStandings : UIElement
     private void Driver(Ui ui, int index) => ui.Box(row =>
     {
         row.Put("Head", out mDriverPortraits[index]).AlongLeft(108);
-        mDriverPortraits[index].Corner = Theme.PanelCorner;
+        mDriverPortraits[index].Corner = Theme.PanelCornerRadius;
         row.Heading(out driverNameLabel[index]).At(124, 16, 250, 26).ShrinkToFit(16);
         driverNameLabel[index].IsPlainText = true;
         row.Box(xpBox =>

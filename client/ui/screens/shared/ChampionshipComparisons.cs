@@ -1,7 +1,7 @@
 using Career;
 
 /// <summary>The lowest, highest and average value of a stat in a championship. Calculated once per championship.</summary>
-public sealed class ComparisonRange
+public sealed class ChampionshipStatRange
 {
     public int ChampionshipChecked = int.MinValue, ChampionshipMin, ChampionshipMax, ChampionshipAverage;
     public int EngineerOvrAverage, StaffAverage;
@@ -11,9 +11,9 @@ public sealed class ComparisonRange
 
 public sealed partial class Services
 {
-    internal ComparisonRange CarComparison { get; } = new();
-    internal ComparisonRange DriverComparison { get; } = new();
-    internal ComparisonRange HeadquartersComparison { get; } = new();
+    internal ChampionshipStatRange CarStatRange { get; } = new();
+    internal ChampionshipStatRange DriverStatRange { get; } = new();
+    internal ChampionshipStatRange HeadquartersStatRange { get; } = new();
 }
 
 /// <summary>Compares a stat of the player's team with the usual range in his championship.</summary>
@@ -32,8 +32,8 @@ public abstract class UIChampionshipStatComparision : UIElement
 
     protected abstract string Name { get; }
     protected abstract string Sign { get; }
-    protected abstract ComparisonRange Range { get; }
-    protected abstract UIScreenType TargetScreen { get; }
+    protected abstract ChampionshipStatRange Range { get; }
+    protected abstract UIScreenType ImprovementScreen { get; }
     protected virtual int UnlockTier => 0;
 
     protected static ChampionshipData Championship => Game.instance.player.playerChampionshipData.currentChampionship ?? new();
@@ -58,7 +58,7 @@ public abstract class UIChampionshipStatComparision : UIElement
             }).Height(24);
         }, 12, Align.Centre).Fill(24, 8, 16, 8)).Fill();
         imagesToColour = [fillText];
-        button.Clicked.AddPermanent(() => UIManager.instance.ChangeScreen(TargetScreen));
+        button.Clicked.AddPermanent(() => UIManager.instance.ChangeScreen(ImprovementScreen));
     }
 
     public void Refresh()
@@ -118,8 +118,8 @@ public class UIChampionshipStatComparisonCar : UIChampionshipStatComparision
 {
     protected override string Name => Texts.Car;
     protected override string Sign => "speed";
-    protected override ComparisonRange Range => Services.Current.CarComparison;
-    protected override UIScreenType TargetScreen => UIScreenType.CarScreen;
+    protected override ChampionshipStatRange Range => Services.Current.CarStatRange;
+    protected override UIScreenType ImprovementScreen => UIScreenType.CarScreen;
 
     protected override void Init()
     {
@@ -139,8 +139,8 @@ public class UIChampionshipStatComparisonDriver : UIChampionshipStatComparision
 {
     protected override string Name => Texts.Drivers;
     protected override string Sign => "helmet";
-    protected override ComparisonRange Range => Services.Current.DriverComparison;
-    protected override UIScreenType TargetScreen => UIScreenType.DriverScreen;
+    protected override ChampionshipStatRange Range => Services.Current.DriverStatRange;
+    protected override UIScreenType ImprovementScreen => UIScreenType.DriverScreen;
 
     protected override void Init() => Range.Set(Championship.DriverOVRMin, Championship.DriverOVRMax);
 
@@ -156,8 +156,8 @@ public class UIChampionshipStatComparisonHeadquarters : UIChampionshipStatCompar
 {
     protected override string Name => Texts.Factory;
     protected override string Sign => "building";
-    protected override ComparisonRange Range => Services.Current.HeadquartersComparison;
-    protected override UIScreenType TargetScreen => UIScreenType.HireStaffScreen;
+    protected override ChampionshipStatRange Range => Services.Current.HeadquartersStatRange;
+    protected override UIScreenType ImprovementScreen => UIScreenType.HireStaffScreen;
     protected override int UnlockTier => Headquarters.StaffUnlockTier;
 
     protected override void Init()
@@ -172,9 +172,9 @@ public class UIChampionshipStatComparisonHeadquarters : UIChampionshipStatCompar
     }
 
     /// <summary>Calculates the range and the averages of the engineers and staff in the player's championship.</summary>
-    public static ComparisonRange CalculateHQAverages()
+    public static ChampionshipStatRange CalculateHQAverages()
     {
-        var (range, championship) = (Services.Current.HeadquartersComparison, Championship);
+        var (range, championship) = (Services.Current.HeadquartersStatRange, Championship);
         range.Set(championship.EngineerMin + championship.StaffMin, championship.EngineerMax + championship.StaffMax);
         range.EngineerOvrAverage = (championship.EngineerMin + championship.EngineerMax) / 2;
         range.StaffAverage = (championship.StaffMin + championship.StaffMax) / 2;

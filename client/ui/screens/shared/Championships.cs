@@ -234,7 +234,7 @@ public class UISeries : Component
         if (trophy != null)
         {
             var colour = Theme.Series[Math.Clamp(series.ID, 0, Theme.Series.Length - 1)];
-            (trophy.Kind, trophy.Top, trophy.BottomColour) = (Machine.Trophy, Theme.Mix(Theme.Dark1, colour, .3f), Theme.Mix(Theme.Dark1, colour, .75f));
+            (trophy.Kind, trophy.Top, trophy.BackgroundBottomColour) = (Machine.Trophy, Theme.Mix(Theme.Dark1, colour, .3f), Theme.Mix(Theme.Dark1, colour, .75f));
             (trophy.Glow, trophy.MainColour) = (colour.Alpha(.5f), Theme.Mix(colour, SkiaSharp.SKColors.White, .45f));
         }
         seriesDescription?.SetLocalisedText(series.Description);

@@ -32,16 +32,16 @@ public class AdvertDialogBox : UIDialogBox
         Open();
     }
 
-    private bool HasEnded => Clock.RealTime >= mEndTime;
+    private bool HasAdvertEnded => Clock.RealTime >= mEndTime;
 
-    private void ShowTimeLeft() => time.Text = HasEnded ? "" : $"{(int)Math.Ceiling(mEndTime - Clock.RealTime)}";
+    private void ShowTimeLeft() => time.Text = HasAdvertEnded ? "" : $"{(int)Math.Ceiling(mEndTime - Clock.RealTime)}";
 
     protected override void OnFrame()
     {
         base.OnFrame();
         if (mOnClosed == null) return;
         ShowTimeLeft();
-        if (HasEnded) OnBackButton();
+        if (HasAdvertEnded) OnBackButton();
     }
 
     public override void OnBackButton() => Hide();
@@ -50,7 +50,7 @@ public class AdvertDialogBox : UIDialogBox
     protected override void OnDeactivate()
     {
         base.OnDeactivate();
-        var (hasWatched, onClosed) = (HasEnded, mOnClosed);
+        var (hasWatched, onClosed) = (HasAdvertEnded, mOnClosed);
         (mOnClick, mOnClosed) = (null, null);
         onClosed?.Invoke(hasWatched);
     }

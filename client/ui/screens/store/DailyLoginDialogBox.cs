@@ -11,11 +11,11 @@ public class DailyLoginDialogBox : UIDialogBox
 
     public DailyLoginDayEntry[] days;
     public UITextCountdown next;
-    public Node nextPresentRow, adsContainer;
+    public Node nextRewardRow, adsContainer;
     public RewardCell[] adRewards;
     private Node mPanel = null!, mDayRow = null!;
 
-    private static DailyLoginManager PresentsManager => Game.instance.dailyLoginManager;
+    private static DailyLoginManager DailyRewardsManager => Game.instance.dailyLoginManager;
 
     protected override void Layout(Ui ui) => ui.WideDialog(1088, Height, dialog =>
     {
@@ -30,7 +30,7 @@ public class DailyLoginDialogBox : UIDialogBox
             row.Icon("clock", 18, TextColour.Soft);
             row.TextLine(Texts.NextPresentIn);
             row.Text(out _, "", TextStyles.SlantedNameMedium).With(out next);
-        }, 8, Align.End).Right(72, 22, 500, 23).IgnoreLayout().GetNode(out nextPresentRow);
+        }, 8, Align.End).Right(72, 22, 500, 23).IgnoreLayout().GetNode(out nextRewardRow);
         dialog.Content.Row(row => days = row.AddMany<DailyLoginDayEntry>(Days), 8, Align.Centre).IgnoreLayout().GetNode(out mDayRow);
         mDayRow.Add<SlidingRows>();
         dialog.Content.Box(adsPanel =>
@@ -42,14 +42,14 @@ public class DailyLoginDialogBox : UIDialogBox
 
     public void Show()
     {
-        PresentsManager.ValidateData();
+        DailyRewardsManager.ValidateData();
         for (var i = 0; i < days.Length; i++)
         {
             var reward = DailyLoginManager.GetReward(i);
             days[i].SetActive(reward != null);
-            if (reward != null) days[i].Setup(i, RewardLooks.GetAppearance(reward), ToRewardState(PresentsManager.GetFreeRewardState(i)), PresentsManager.isReadyToClaim, PresentsManager.IsTodaysReward(i), OnClaimButton);
+            if (reward != null) days[i].Setup(i, RewardLooks.GetAppearance(reward), ToRewardState(DailyRewardsManager.GetFreeRewardState(i)), DailyRewardsManager.isReadyToClaim, DailyRewardsManager.IsTodaysReward(i), OnClaimButton);
         }
-        nextPresentRow.SetActive(!PresentsManager.isReadyToClaim);
+        nextRewardRow.SetActive(!DailyRewardsManager.isReadyToClaim);
         next.Set(TitleDataManager.GetNextDailyTickTime(), UITextCountdown.TextUpdateRate.Seconds);
         ShowAds();
         Open();
@@ -64,7 +64,7 @@ public class DailyLoginDialogBox : UIDialogBox
         mDayRow.Rect.Fill(24, 128, 24, hasAdRewards ? 24 + AdsHeight : 24);
         for (var i = 0; hasAdRewards && i < adRewards.Length; i++)
         {
-            var (cell, reward, state) = (adRewards[i], DailyLoginManager.GetReward(i, Career.DailyLoginPathType.Ad), PresentsManager.GetAdRewardState(i));
+            var (cell, reward, state) = (adRewards[i], DailyLoginManager.GetReward(i, Career.DailyLoginPathType.Ad), DailyRewardsManager.GetAdRewardState(i));
             cell.SetActive(reward != null);
             if (reward == null) continue;
             cell.Node.Rect.Size = new(days[i].Node.Rect.Width, AdsHeight - 36);
@@ -89,10 +89,10 @@ public class DailyLoginDialogBox : UIDialogBox
     private void OnWatchButton(RewardCell cell)
     {
         cell.button.Interactable = false;
-        PresentsManager.WatchAdvertAndClaimReward(payout =>
+        DailyRewardsManager.WatchAdvertAndClaimReward(payout =>
         {
             if (payout == null) Refresh();
-            else payout.FlyToBalances(cell.Node, Refresh);
+            else payout.FlyToWallet(cell.Node, Refresh);
         });
     }
 
@@ -102,10 +102,10 @@ public class DailyLoginDialogBox : UIDialogBox
     private void OnClaimButton(DailyLoginDayEntry day)
     {
         day.button.Interactable = false;
-        PresentsManager.Claim(payout =>
+        DailyRewardsManager.Claim(payout =>
         {
             if (payout == null) Refresh();
-            else payout.FlyToBalances(day.Node, Refresh, day.amount);
+            else payout.FlyToWallet(day.Node, Refresh, day.amount);
         });
     }
 
@@ -145,10 +145,10 @@ public class DailyLoginDayEntry : UIElement
         }, "Today").Fill().GetNode(out today);
     }
 
-    public void Setup(int day, RewardLook rewardLook, RewardState state, bool isTodaysPresentReady, bool isToday, Action<DailyLoginDayEntry> onClaim)
+    public void Setup(int day, RewardLook rewardLook, RewardState state, bool isTodaysRewardReady, bool isToday, Action<DailyLoginDayEntry> onClaim)
     {
         var now = state == RewardState.Ready;
-        Node.Rect.Size = now ? new(TodayWidth, High) : day == DailyLoginDialogBox.Days - 1 ? new(Last, MediumHeight) : new(isTodaysPresentReady ? NarrowWidth : WidthAfterCollecting, Low);
+        Node.Rect.Size = now ? new(TodayWidth, High) : day == DailyLoginDialogBox.Days - 1 ? new(Last, MediumHeight) : new(isTodaysRewardReady ? NarrowWidth : WidthAfterCollecting, Low);
         dayLabel.SetLocalisedText(Texts.DayNumber, day + 1);
         todayLabel.Text = dayLabel.Text;
         (dayLabel.Color, dayLabel.Style) = isToday ? (Theme.Bone, TextStyles.NameMedium) : (Theme.Bone2, TextStyles.NameSmall);
@@ -172,8 +172,8 @@ public sealed class DailyRewardGraphic : CachedGraphic
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
         canvas.Save();
-        using (var corners = new SKRoundRect(box, Theme.PanelCorner)) canvas.ClipRoundRect(corners, antialias: true);
-        SkyArt.DrawDusk(canvas, box, .95f, .5f, .66f);
+        using (var corners = new SKRoundRect(box, Theme.PanelCornerRadius)) canvas.ClipRoundRect(corners, antialias: true);
+        SkyArt.DrawPanelSky(canvas, box, .95f, .5f, .66f);
         SkyArt.DrawRays(canvas, box, new(box.MidX, box.Height * .66f), Theme.Bone.Alpha(.12f), 21);
         canvas.Translate(box.MidX, box.Height * .665f);
         canvas.Scale(1.15f);

@@ -262,7 +262,7 @@ public class FinanceDialogBox : UIDialogBox
 
     private void StopPaying()
     {
-        if (mPaymentAnimations != null) WalletAmount.EndAllCounting();
+        if (mPaymentAnimations != null) WalletAmount.FinishAllAmountAnimations();
         mPaymentAnimations = null;
     }
 

@@ -29,7 +29,7 @@ public class GlobalRefundDialogBox : UIDialogBox
         {
             var money = Payout.Apply(result);
             Game.instance.userDataManager.SetDevGifts(result.gifts);
-            money.FlyToBalances(gift.Node, Hide);
+            money.FlyToWallet(gift.Node, Hide);
         }, Hide, blocksInput: true);
     }
 }

@@ -9,7 +9,7 @@ public class LiveryStoreScreen : UIScreen
     public List<LiveryStoreWidget> liveryWidgets;
     public ToggleGroup toggleGroup;
     public ScrollView scrollRect;
-    public Label storeTimer, noteLabel;
+    public Label storeTimer, availabilityLabel;
     public LiveryPreview liveryPreview;
     public UIMainPurchaseButton buyButton;
     public Button wearButton;
@@ -42,7 +42,7 @@ public class LiveryStoreScreen : UIScreen
         toggleGroup = scrollRect.Content.Add<ToggleGroup>();
         mTemplate = ui.Template<LiveryStoreWidget>();
         liveryWidgets = [mTemplate.Create(scrollRect.Content)];
-        page.Ui.Text(out noteLabel, "", TextStyles.Small, TextColour.Soft, Align.Centre).BottomRight(24, 80, 236, 18).ShrinkToFit(11);
+        page.Ui.Text(out availabilityLabel, "", TextStyles.Small, TextColour.Soft, Align.Centre).BottomRight(24, 80, 236, 18).ShrinkToFit(11);
         page.Add(out buyButton).BottomRight(24, 16, 236, 56);
         page.Ui.MainButton(out wearButton, Texts.WearIt, "check").BottomRight(24, 16, 236, 56);
     });
@@ -100,7 +100,7 @@ public class LiveryStoreScreen : UIScreen
         wearButton.SetActive(owned && isCarOwned && !LiveryPreview.IsInUse(livery));
         buyButton.Setup(LiveryStoreWidget.CreateTransaction(livery), () => LiveryStoreWidget.Buy(livery, CurrencyType.Money, static () => { }), false);
         buyButton.SetInteractable(isCarOwned && !queued);
-        noteLabel.SetLocalisedText(owned ? LiveryPreview.IsInUse(livery) ? Texts.OnYourCar : Texts.OwnedAlready : !isCarOwned ? Texts.YouNeedTheCar : queued ? Texts.ShopClosedInQueue : "");
+        availabilityLabel.SetLocalisedText(owned ? LiveryPreview.IsInUse(livery) ? Texts.OnYourCar : Texts.OwnedAlready : !isCarOwned ? Texts.YouNeedTheCar : queued ? Texts.ShopClosedInQueue : "");
     }
 
     public override void OnUpdate()

@@ -8,7 +8,7 @@ public class LiveryStoreWidget : UIElement
     public Toggle toggle;
     public CarViewImage carRender;
     public Label titleText, carNameText, price;
-    public Icon stateIcon;
+    public Icon availabilityIcon;
     public UIPurchaseButton purchaseButton;
     public Button useButton;
 
@@ -30,7 +30,7 @@ public class LiveryStoreWidget : UIElement
             card.Add(out carRender).Fill(8, 26, 8, 50);
             card.Row(cost =>
             {
-                cost.Icon(out stateIcon, "lock", 14, TextColour.Soft);
+                cost.Icon(out availabilityIcon, "lock", 14, TextColour.Soft);
                 cost.Text(out price, "", TextStyles.NameSmall);
             }, 6).At(12, 10, 136, 18);
             card.Name(out titleText).AlongBottom(22, 26, 12, 8);
@@ -85,8 +85,8 @@ public class LiveryStoreWidget : UIElement
     public void SetState(State inState)
     {
         state = inState;
-        stateIcon.SetActive(inState != State.Available);
-        (stateIcon.Name, stateIcon.Color) = inState switch { State.Purchased => ("check", Theme.Good), State.Refreshing => ("clock", Theme.Bone2), _ => ("lock", Theme.Bone2) };
+        availabilityIcon.SetActive(inState != State.Available);
+        (availabilityIcon.Name, availabilityIcon.Color) = inState switch { State.Purchased => ("check", Theme.Good), State.Refreshing => ("clock", Theme.Bone2), _ => ("lock", Theme.Bone2) };
         price.Color = inState == State.Available ? Theme.Bone : Theme.Bone2;
         if (inState == State.Purchased) price.SetLocalisedText(Texts.OwnedAlready);
         else if (inState == State.Refreshing) price.SetLocalisedText(Texts.ShelvesBeingFilled);

@@ -39,7 +39,7 @@ public sealed class UIOwnedMaterial : UIDevItem
     protected override void Layout(Ui ui)
     {
         ui.Node.Add<SurfaceGraphic>().Kind = Surface.Well;
-        ui.Put("Edge", out StripeGraphic edge).AlongTop(4, 0, 4, 4);
+        ui.Put("Edge", out SlantedStripe edge).AlongTop(4, 0, 4, 4);
         rarityColour = [edge];
         ui.Text(out devItemName, "", TextStyles.NameSmall, alignment: Align.Centre).AlongTop(18, 13, 8, 8).ShrinkToFit(11);
         ui.Text(out devItemAmout, "", TextStyles.NameLarge, alignment: Align.Centre).AlongTop(26, 33, 8, 8);

@@ -67,7 +67,7 @@ public class PurchaseCompleteDialogBox : UIDialogBox
         if (mHasPoppedParticles) return;
         mHasPoppedParticles = true;
         continueButtonInteractable = false;
-        mPayout.FlyToBalances(mainItem.Node.Parent!, HideAndContinue);
+        mPayout.FlyToWallet(mainItem.Node.Parent!, HideAndContinue);
     }
 
     private void OnUseButton()

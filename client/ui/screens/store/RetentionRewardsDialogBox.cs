@@ -13,7 +13,7 @@ public class RetentionRewardsDialogBox : UIDialogBox
 
     private const int Max = 2, Cards = 4;
     private const float Height = 576, AdsHeight = 116;
-    private Node mPanel = null!, mContent = null!;
+    private Node mPanel = null!, mDialogContent = null!;
 
     private static AdvertRewardsManager AdvertRewards => Game.instance.retentionRewards.adRewards;
     private static FreeRewardsManager Free => Game.instance.retentionRewards.freeRewards;
@@ -23,7 +23,7 @@ public class RetentionRewardsDialogBox : UIDialogBox
         (showFinanceTopBar, updateFinanceTopBar) = (true, false);
         dialog.Close(out var closeButton);
         backButtons = [closeButton];
-        (mPanel, mContent) = (dialog.Panel.Node, dialog.Content.Node);
+        (mPanel, mDialogContent) = (dialog.Panel.Node, dialog.Content.Node);
         dialog.Panel.Row(row => rewards = row.AddMany<RewardCell>(Max), 16, Align.Centre).AlongTop(140, 96, 24, 24).IgnoreLayout();
         dialog.Content.Space(276);
         dialog.Title(Texts.FreeRewardTitle, isCentred: true);
@@ -87,7 +87,7 @@ public class RetentionRewardsDialogBox : UIDialogBox
         }
         advertPanel.SetActive(hasAdverts);
         mPanel.Rect.Height = Height + (hasAdverts ? AdsHeight : 0);
-        mContent.Rect.Fill(0, 0, 0, hasAdverts ? AdsHeight : 0);
+        mDialogContent.Rect.Fill(0, 0, 0, hasAdverts ? AdsHeight : 0);
         resetContainer.SetActive(AdvertRewards.IsResetting());
         resetLabel.Set(AdvertRewards.GetResetTime(), UITextCountdown.TextUpdateRate.Seconds);
     }
@@ -98,7 +98,7 @@ public class RetentionRewardsDialogBox : UIDialogBox
         AdvertRewards.WatchAdvertAndClaimReward(payout =>
         {
             if (payout == null) Setup();
-            else payout.FlyToBalances(card.Node, Setup);
+            else payout.FlyToWallet(card.Node, Setup);
         });
     }
 
@@ -116,7 +116,7 @@ public class RetentionRewardsDialogBox : UIDialogBox
             dialog.Show();
             var card = dialog.adEntries[Math.Min(next, Cards - 1)];
             card.Setup(RewardLooks.GetAppearance(reward), RewardState.Ready);
-            payout.FlyToBalances(card.Node, dialog.Setup);
+            payout.FlyToWallet(card.Node, dialog.Setup);
         });
     }
 
@@ -132,7 +132,7 @@ public class RetentionRewardsDialogBox : UIDialogBox
         Free.ClaimFreeReward(payout =>
         {
             if (payout == null) Setup();
-            else payout.FlyToBalances(rewards[0].Node.Parent!, Setup);
+            else payout.FlyToWallet(rewards[0].Node.Parent!, Setup);
         });
     }
 

@@ -8,7 +8,7 @@ public class StoreOffer
     public string Icon = "cash", ButtonText = Texts.Buy;
     public SKColor Colour = Theme.Good;
     public int Amount = 1;
-    public bool IsShownInCrate, Owned;
+    public bool IsPictureInCrate, Owned;
 
     /// <summary>Whether the offer is free and can be collected now.</summary>
     public bool CanBeCollected;

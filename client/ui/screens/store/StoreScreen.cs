@@ -19,7 +19,7 @@ public partial class StoreScreen : UIScreen
     public StoreScreenItem[] cards;
     public StoreScreenSectionInstantResearch instantResearchSection;
     public ScrollView scrollRect;
-    public Label noteLabel;
+    public Label shopStatusLabel;
 
     /// <summary>Marks the tab with the free reward while the player can collect it.</summary>
     public Badge freeRewardBadge;
@@ -44,7 +44,7 @@ public partial class StoreScreen : UIScreen
         string[] tabNames = [Texts.Offers, Texts.Cars, Texts.Development, Texts.Money, Texts.Tokens];
         for (var i = 0; i < toggles.Length; i++) page.Tab(out toggles[i], tabNames[i]);
         new Ui(toggles[(int)GetStoreSection(StoreSegment.FreeMoney)].Node).Badge(out freeRewardBadge).IgnoreLayout().Right(-4, -4, 16, 16);
-        page.Ui.Text(out noteLabel, Texts.PaidWithWinnings, TextStyles.Small, TextColour.Soft, Align.End).Right(24, 96, 400, 20).ShrinkToFit(11);
+        page.Ui.Text(out shopStatusLabel, Texts.PaidWithWinnings, TextStyles.Small, TextColour.Soft, Align.End).Right(24, 96, 400, 20).ShrinkToFit(11);
         page.MainOffer(panel => panel.Add(out lead).Fill());
         page.Cards(out scrollRect, row =>
         {
@@ -167,7 +167,7 @@ public partial class StoreScreen : UIScreen
         }
         Ui.Fill(ref cards, offers, (card, offer) => card.Setup(offer));
         instantResearchSection.Setup(mCurrentSection == StoreSection.Development && StoreOffers.Available(Career.GameEnums.StoreSections.InstantResearch).Any());
-        noteLabel.SetLocalisedText(Game.instance.raceQueueManager.isInQueue ? Texts.ShopClosedInQueue : Game.instance.storeManager.isOutOfDate ? Texts.ShopOutOfDate
+        shopStatusLabel.SetLocalisedText(Game.instance.raceQueueManager.isInQueue ? Texts.ShopClosedInQueue : Game.instance.storeManager.isOutOfDate ? Texts.ShopOutOfDate
             : mCurrentSection == StoreSection.Development && Game.instance.playerRank.IsInEndGame() ? ResearchTokensText : Texts.PaidWithWinnings);
     }
 
@@ -177,7 +177,7 @@ public partial class StoreScreen : UIScreen
     /// <summary>Returns the offers of a tab, segment by segment.</summary>
     private List<StoreOffer> GetOffers(StoreSection section) =>
     [
-        .. Game.instance.titleDataManager.balanceDataTable.StoreSegments.Select(segment => (StoreSegment)segment).Where(segment => GetStoreSection(segment) == section)
+        .. Game.instance.titleDataManager.balanceDataTable.StoreSegmentOrder.Select(segment => (StoreSegment)segment).Where(segment => GetStoreSection(segment) == section)
             .SelectMany(GetOffers),
     ];
 }

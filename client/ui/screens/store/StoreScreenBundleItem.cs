@@ -67,7 +67,7 @@ public class StoreScreenBundleItem : StoreOffer
             if (materials[kind] is > 0 and var count)
             {
                 AddReward(RewardLooks.GetMaterialLook(kind, count) with { Value = $"+{count:N0} {Localisation.Localise(Game.instance.titleDataManager.GetDevelopmentItemName(kind))}" });
-                IsShownInCrate = true;
+                IsPictureInCrate = true;
             }
         foreach (var card in bundle.items ?? [])
             if (Game.instance.balanceDataManager.GetDriverBalanceData(card.I ?? "") is { } driver) Contents.Add(("helmet", Theme.FromHex("6CB6FF"), driver.FullName));
@@ -94,7 +94,7 @@ public class StoreScreenBundleItem : StoreOffer
     private string DescribeContents(StoreBundle bundle) =>
         Car != null ? Localisation.Format(bundle.Ve?.Count > 0 ? Texts.CarWithLivery : bundle.Li?.Count > 1 ? Texts.LiveriesOnlyHere : Texts.Livery, bundle.Li?.Count ?? 0)
         : Materials(bundle).Sum() > 0 ? string.Join("  ", [DescribeMaterials(Materials(bundle)), .. Currencies(bundle)]) : bundle.Lo?.Count > 0 ? Localisation.Localise(Texts.NewLogo)
-        : Currencies(bundle).ToArray() is { Length: > 0 } amounts ? string.Join("  ", amounts) : Cosmetic is var (cosmeticType, _) ? Localisation.Localise(cosmeticType == CosmeticType.banner ? Texts.NewBanner : Texts.NewMotto) : Contents.FirstOrDefault().Text ?? "";
+        : Currencies(bundle).ToArray() is { Length: > 0 } currencyTexts ? string.Join("  ", currencyTexts) : Cosmetic is var (cosmeticType, _) ? Localisation.Localise(cosmeticType == CosmeticType.banner ? Texts.NewBanner : Texts.NewMotto) : Contents.FirstOrDefault().Text ?? "";
 
     /// <summary>Lists up to four materials with their icons; if there are more, the sum of each rarity.</summary>
     private static string DescribeMaterials(int?[] materials) => string.Join("  ", (materials.Count(amount => amount > 0) > 4

@@ -28,7 +28,7 @@ public abstract class StoreOfferWidget : UIElement
     protected void Show(StoreOffer newOffer, PrizePicture picture, Button use)
     {
         offer = newOffer;
-        (picture.Icon, picture.Colour, picture.Amount, picture.HasCrate) = (offer.Car != null ? "" : offer.Icon, offer.Colour, offer.Amount, offer.IsShownInCrate && offer.Car == null);
+        (picture.Icon, picture.Colour, picture.Amount, picture.HasCrate) = (offer.Car != null ? "" : offer.Icon, offer.Colour, offer.Amount, offer.IsPictureInCrate && offer.Car == null);
         picture.Scenery = offer.Background;
         carRender.SetActive(offer.Car != null);
         carRender.Setup(offer.Car);
@@ -58,7 +58,7 @@ public abstract class StoreOfferWidget : UIElement
 public class StoreScreenItem : StoreOfferWidget
 {
     public ShopCard card;
-    public Button actionButton;
+    public Button openOrUseButton;
     public Badge collectBadge;
 
     protected override void Layout(Ui ui)
@@ -74,15 +74,15 @@ public class StoreScreenItem : StoreOfferWidget
         LayoutCountdown(ui, Align.Start).Part(out saleTimer).GetNode(out saleTimerObject);
         ui.Add(out progress).AlongBottom(20, 120, 16, 12);
         ui.Add(out purchaseButton).AlongBottom(44, 12, 12, 12);
-        ui.Button(out actionButton, Texts.HaveALook).AlongBottom(44, 12, 12, 12);
-        new Ui(actionButton.Node).Badge(out collectBadge).IgnoreLayout().Right(-6, -6, 20, 20);
+        ui.Button(out openOrUseButton, Texts.HaveALook).AlongBottom(44, 12, 12, 12);
+        new Ui(openOrUseButton.Node).Badge(out collectBadge).IgnoreLayout().Right(-6, -6, 20, 20);
         ui.Row(row =>
         {
             row.Icon("check", 16, TextColour.Good);
             row.Text(out ownedText, Texts.Yours, TextStyles.NameSmall);
         }, 6).AlongBottom(18, 64, 16, 12).GetNode(out ownedObject);
         ui.IconButton(out viewButton, "eye", 36).Right(8, 8, 36, 36);
-        ConnectButtons(actionButton);
+        ConnectButtons(openOrUseButton);
     }
 
     /// <summary>Lays out the countdown with a dark background, because some pictures are light at the top.</summary>
@@ -94,18 +94,18 @@ public class StoreScreenItem : StoreOfferWidget
 
     public void Setup(StoreOffer newOffer)
     {
-        Show(newOffer, card.picture, actionButton);
+        Show(newOffer, card.picture, openOrUseButton);
         card.Setup(offer.Title, offer.Owned ? "" : offer.Text, "", offer.Mark);
         card.title.Color = offer.Owned ? Theme.Bone2 : Theme.Bone;
         carRender.Color = card.picture.Color = SKColors.White.Alpha(offer.Owned ? .4f : 1);
         // Hides the offer's remaining time if a button needs its space. This is the preview button or, after the purchase,
         // the "Use" button.
         timerObject.SetActive(offer is { EndTime: not null, HasCountdown: true, OnPreview: null } and not { Owned: true, OnUse: not null });
-        actionButton.SetActive(offer.Owned ? offer.OnUse != null : offer.Price == null);
+        openOrUseButton.SetActive(offer.Owned ? offer.OnUse != null : offer.Price == null);
         collectBadge.Waiting = offer.CanBeCollected;
         // Moves the "Use" button to the top after the purchase, because the price that the player has paid stays at the bottom.
-        if (offer.Owned) new PlacedElement(actionButton.Node).Right(8, offer.Mark == null ? 8 : 40, 112, 36);
-        else new PlacedElement(actionButton.Node).AlongBottom(44, 12, 12, 12);
+        if (offer.Owned) new PlacedElement(openOrUseButton.Node).Right(8, offer.Mark == null ? 8 : 40, 112, 36);
+        else new PlacedElement(openOrUseButton.Node).AlongBottom(44, 12, 12, 12);
         viewButton.SetActive(offer.OnPreview != null && !offer.Owned);
         saleTimerObject.Rect.PlaceTopLeft(8, offer.Mark == null ? 8 : 40, 140, 24);
         if (offer.Price == null) return;

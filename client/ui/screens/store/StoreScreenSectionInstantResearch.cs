@@ -33,7 +33,7 @@ public sealed class StoreScreenSectionInstantResearch : UIElement
         if (engine == null) return;
         var engineLook = EngineLooks.GetLook(engine);
         var backgroundColours = new UIEngineColours(engineLook.First, engineLook.Second).gradient;
-        (_background.Top, _background.BottomColour, _background.Glow) = (backgroundColours.From, backgroundColours.To, engineLook.First.Alpha(.5f));
+        (_background.Top, _background.BackgroundBottomColour, _background.Glow) = (backgroundColours.From, backgroundColours.To, engineLook.First.Alpha(.5f));
         customEngine.Show(Machine.Engine, engineLook.First, engineLook.Second, engineLook.ShapeNumber);
         engineName.Text = engine.Name;
         instantResearchTokensText.Text = StoreScreen.ResearchTokensText;

@@ -7,21 +7,21 @@ public class UIDevItem : UIElement
     internal static readonly string[] IconNames = ["titanium", "sheet", "cog", "aluminium", "circuit", "carbon", "silicone", "chip", "foil"];
 
     public Label devItemName, devItemAmout, rarityText;
-    [NotBuilt("A line has no room for it.")] public Graphic[] rarityColour;
-    [NotBuilt("A list shows its sign beside the amount.")] public PrizePicture icon;
+    [IntentionallyNull("A line has no room for it.")] public Graphic[] rarityColour;
+    [IntentionallyNull("A list shows its sign beside the amount.")] public PrizePicture icon;
 
     /// <summary>A glow around the edge of the material's card. Only the most precious materials have it.</summary>
-    [NotBuilt("What is only counted doesn't shine.")] public Graphic epicGlow;
+    [IntentionallyNull("What is only counted doesn't shine.")] public Graphic epicGlow;
 
     /// <summary>Says from which tier on the material can be found. The badge next to this label shows the class.</summary>
-    [NotBuilt("A line has no room for it.")] public Label lockedUntilSeries;
-    [NotBuilt("A line has no room for it.")] public ClassBadge lockedUntilClass;
+    [IntentionallyNull("A line has no room for it.")] public Label lockedUntilSeries;
+    [IntentionallyNull("A line has no room for it.")] public ClassBadge lockedUntilClass;
 
     protected override void Layout(Ui ui)
     {
         ui.Node.Add<SurfaceGraphic>().Kind = Surface.Well;
         ui.Put("Picture", out icon).AlongLeft(96);
-        ui.Put("Edge", out StripeGraphic edge).BottomLeft(0, 0, 96, 4);
+        ui.Put("Edge", out SlantedStripe edge).BottomLeft(0, 0, 96, 4);
         rarityColour = [edge];
         ui.Name(out devItemName).AlongTop(22, 5, 112, 92).ShrinkToFit(13);
         ui.Small(out rarityText).AlongTop(18, 26, 112, 12);
@@ -35,7 +35,7 @@ public class UIDevItem : UIElement
     {
         ui.Put("Glow", out epicGlow).Fill();
         epicGlow.CatchesTouches = false;
-        epicGlow.Painter = static (canvas, rect) => canvas.Outline(rect, DevelopmentItem.GetDevItemRarityColour((int)DevelopmentItem.Type.Legendary1), 2, Theme.Corner);
+        epicGlow.Painter = static (canvas, rect) => canvas.Outline(rect, DevelopmentItem.GetDevItemRarityColour((int)DevelopmentItem.Type.Legendary1), 2, Theme.CornerRadius);
     }
 
     protected PlacedElement LayoutUnlockTier(Ui ui, Align align = Align.Start) => ui.Row(row =>

@@ -52,13 +52,13 @@ public class UIPurchaseButton : UIElement
         row.Text(out currency, "", TextStyles.Button);
         currency2.Node.MoveTo(button.Node, button.Node.Children.Count - 1);
         currency2Object = currency2.Node;
-        if (IsMainButton) SetMainStyle(true);
+        if (IsMainButton) SetIsMainButton(true);
     }
 
-    public void SetMainStyle(bool isMain)
+    public void SetIsMainButton(bool isMainButton)
     {
-        (canAffordCurrency, cannotAffordCurrency) = isMain ? (Theme.TextOnAmber, Theme.BadTextOnLight) : (Theme.Bone, Theme.Bad);
-        mButtonFace.SetIsMainButton(isMain);
+        (canAffordCurrency, cannotAffordCurrency) = isMainButton ? (Theme.TextOnAmber, Theme.BadTextOnLight) : (Theme.Bone, Theme.Bad);
+        mButtonFace.SetIsMainButton(isMainButton);
         Refresh();
     }
 
@@ -106,7 +106,7 @@ public class UIPurchaseButton : UIElement
         Refresh();
     }
 
-    public void ShowRaceEntryState(GameModes mode) => SetInteractable(RaceClock.ShowEntryState(title, mode));
+    public void ShowRaceEntryState(GameModes mode) => SetInteractable(RaceStartTexts.ShowRaceEntryState(title, mode));
 
     public void OverrideShowFinanceDialogBox(bool show) => showFinanceDialogBox = show;
     public void CleanUp() => mCanAffordAction = null;
@@ -158,16 +158,16 @@ public class UIPurchaseButton : UIElement
     private void ShowMaterial(Label label, string iconName, int owned, int neededAmount, string separator)
     {
         label.SetActive(true);
-        var isEnough = owned >= neededAmount;
-        if (showDevItemsOutOf) SetText(label, $"{iconName}\n{Owned(owned, isEnough)}{separator}{Short(neededAmount)}", true);
-        else SetText(label, $"{iconName}\n{Short(neededAmount)}", isEnough);
+        var hasEnoughMaterial = owned >= neededAmount;
+        if (showDevItemsOutOf) SetText(label, $"{iconName}\n{Owned(owned, hasEnoughMaterial)}{separator}{Short(neededAmount)}", true);
+        else SetText(label, $"{iconName}\n{Short(neededAmount)}", hasEnoughMaterial);
     }
 
     /// <summary>
     /// Returns a text with the amount of a material that the player has. The
     /// text is red if he needs more, except on a button that is disabled.
     /// </summary>
-    private string Owned(int amount, bool isEnough) => isEnough || !button.Interactable ? Short(amount)
+    private string Owned(int amount, bool hasEnoughMaterial) => hasEnoughMaterial || !button.Interactable ? Short(amount)
         : $"<color=#{cannotAffordCurrency.Red:X2}{cannotAffordCurrency.Green:X2}{cannotAffordCurrency.Blue:X2}>{Short(amount)}</color>";
 
     public static string Short(int amount)

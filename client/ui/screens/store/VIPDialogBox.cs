@@ -49,7 +49,7 @@ public class VIPDialogBox : UIDialogBox
 /// <summary>Shows one membership: a silver or gold pass, and below it what the player is paid each day.</summary>
 public class MembershipColumn : UIElement
 {
-    public PitPass pitPass;
+    public MembershipPass membershipPass;
     public Label moneyLabel, tokensLabel, moneyTotalLabel, tokensTotalLabel, xpMultiplierLabel, totalHeader, daysLeft, unlockText;
     public Node xpBadge, lockedRow;
     public UIPurchaseButton purchaseButton;
@@ -58,7 +58,7 @@ public class MembershipColumn : UIElement
     {
         ui.Put<SurfaceGraphic>("Well", out var background).Fill();
         background.Kind = Surface.Well;
-        ui.Put("Pass", out pitPass).AlongTop(196);
+        ui.Put("Pass", out membershipPass).AlongTop(196);
         ui.Column(column =>
         {
             column.TextLine(Texts.EveryDay);
@@ -91,7 +91,7 @@ public class MembershipColumn : UIElement
     public void Setup(StoreItem item, VIPType type, string title, ColourGradient metalColours, Action buy)
     {
         var pay = Game.instance.vipManager.TryGetVipData(type) ?? new();
-        (pitPass.MetalColours, pitPass.Title, pitPass.Team) = (metalColours, Localisation.Localise(title), UICharacterPortraitBody.GetPlayersLogo());
+        (membershipPass.MetalColours, membershipPass.Title, membershipPass.Team) = (metalColours, Localisation.Localise(title), UICharacterPortraitBody.GetPlayersLogo());
         moneyLabel.Text = GameUtility.Cash(pay.Money);
         tokensLabel.Text = $"{UIConstants.TOKEN_ICON} {pay.Tokens}";
         totalHeader.SetLocalisedText(Texts.InDays, pay.Days);
@@ -113,7 +113,7 @@ public class MembershipColumn : UIElement
 }
 
 /// <summary>A pass on a lanyard, as people in the pit lane wear it.</summary>
-public sealed class PitPass : CachedGraphic
+public sealed class MembershipPass : CachedGraphic
 {
     public ColourGradient MetalColours { get; set { field = value; Invalidate(); } }
     public string Title { get; set { if (field != value) { field = value; Invalidate(); } } } = "";
@@ -122,7 +122,7 @@ public sealed class PitPass : CachedGraphic
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
         canvas.Save();
-        using (var clipShape = new SKRoundRect(box, Theme.PanelCorner)) canvas.ClipRoundRect(clipShape, antialias: true);
+        using (var clipShape = new SKRoundRect(box, Theme.PanelCornerRadius)) canvas.ClipRoundRect(clipShape, antialias: true);
         canvas.Fill(box, Shapes.Down(box, Theme.Mix(Theme.Dark2, MetalColours.To, .2f), Theme.Mix(Theme.Dark2, MetalColours.To, .42f)));
         SkyArt.DrawRays(canvas, box, new(box.MidX, box.Height * .62f), MetalColours.From.Alpha(.1f), 21);
 

@@ -97,7 +97,7 @@ public class UICarAndDriverStatsWithStrategyToggles : UIElement, ICarStatsWidget
         ui.Box(head =>
         {
             head.Put("Head", out driverCard.head).AlongLeft(108);
-            driverCard.head.Corner = Theme.PanelCorner;
+            driverCard.head.Corner = Theme.PanelCornerRadius;
             head.Tag(out driverCard.carNumber, "", Theme.Dark4).Fit(true, false).At(128, 16, 80, 26);
             head.Title(out driverCard.lastName).At(128, 44, 300, 44).ShrinkToFit(24);
             driverCard.lastName.IsPlainText = true;

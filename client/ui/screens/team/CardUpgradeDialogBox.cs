@@ -158,10 +158,10 @@ public class CardUpgradeDialogBox : UIDialogBox
 
     public override void OnContinueButton()
     {
-        var onDone = mUpgradeAction;
+        var upgradeAction = mUpgradeAction;
         mWaiting = false;
         Hide();
-        onDone?.Invoke();
+        upgradeAction?.Invoke();
     }
 
     protected override void OnDeactivate() => (mDriver, mUpgradeAction) = (null, null);

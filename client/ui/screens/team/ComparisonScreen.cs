@@ -72,7 +72,7 @@ public class ComparisonScreen : UIScreen
     {
         var driver = playerDrivers[car] = carHalf.Node.Add<UIDriver>();
         carHalf.Put("Head", out driver.head).At(0, 0, 108, 84);
-        driver.head.Corner = Theme.PanelCorner;
+        driver.head.Corner = Theme.PanelCornerRadius;
         carHalf.Name(out driver.firstName, "", TextColour.Soft).At(128, 12, 260, 22);
         carHalf.Title(out driver.lastName).At(128, 34, 320, 42).ShrinkToFit(24);
         carHalf.Row(rating =>
@@ -88,7 +88,7 @@ public class ComparisonScreen : UIScreen
     private void LayoutCandidate(Ui panel)
     {
         panel.Put("Head", out _candidateHead).At(0, 0, 108, 84);
-        _candidateHead.Corner = Theme.PanelCorner;
+        _candidateHead.Corner = Theme.PanelCornerRadius;
         panel.Name(out _candidateFirstName, "", TextColour.Soft).At(128, 12, 260, 22);
         panel.Title(out _candidateLastName).At(128, 34, 320, 42).ShrinkToFit(24);
         panel.Text(out _candidateRating, "", TextStyles.Title, alignment: Align.End).Right(24, 34, 100, 42);

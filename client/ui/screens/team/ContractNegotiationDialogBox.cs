@@ -126,7 +126,7 @@ public class ContractNegotiationDialogBox : UIDialogBox
             DriverContracts.HireDriver(card, car, () =>
             {
                 DriverDetailsScreen.OpenWithDriver(card);
-                TeamNews.ShowPost(SourceEnum.Source.DriverRenegotiatedSuccess, card, Hide);
+                TeamNews.ShowTweet(SourceEnum.Source.DriverRenegotiatedSuccess, card, Hide);
             }, Hide);
             return;
         }
@@ -136,7 +136,7 @@ public class ContractNegotiationDialogBox : UIDialogBox
             UIManager.instance.OnBackButton();
             // Clears the offers, so that the next talks with this driver start from the beginning.
             card.UpdateContractData(new() { DealPoint = 0, DealOffer = [] });
-            TeamNews.ShowPost(SourceEnum.Source.DriverNegotiationFailed, card, Hide);
+            TeamNews.ShowTweet(SourceEnum.Source.DriverNegotiationFailed, card, Hide);
             return;
         }
         Hide();
@@ -169,11 +169,11 @@ public class UIStaffWarningDriver : UIElement
         driver.lastName.IsPlainText = true;
     }
 
-    public void Setup(DriverInventoryItem? card, int staffCount, bool isEnough)
+    public void Setup(DriverInventoryItem? card, int staffCount, bool canBeReplaced)
     {
         driver.Setup(card);
         GameUtility.SetOptionalTextIntValue(staff, staffCount, UIConstants.STAFF_ICON);
-        canBeReplacedLabel.SetLocalisedText(isEnough ? Texts.CanMakeRoom : Texts.MustStay);
-        staff.Color = canBeReplacedLabel.Color = isEnough ? Theme.Good : Theme.Bad;
+        canBeReplacedLabel.SetLocalisedText(canBeReplaced ? Texts.CanMakeRoom : Texts.MustStay);
+        staff.Color = canBeReplacedLabel.Color = canBeReplaced ? Theme.Good : Theme.Bad;
     }
 }

@@ -455,10 +455,10 @@ public sealed class OfferGauge : UIElement
             var bar = Shapes.At(0, BarY, rect.Width, BarHeight);
             BarArt.Paint(canvas, bar, OfferValue / 100, OfferValue >= _acceptanceLevel && OfferValue > 0 ? Theme.Good : Theme.Bone);
             var x = 4 + (rect.Width - 8) * _acceptanceLevel / 100;
-            using var markShape = Shapes.SlantedBox(Shapes.At(x - 4, BarY - 8, 9, BarHeight + 16), 1);
-            canvas.Fill(markShape, Theme.Dark2);
-            using var markCore = Shapes.SlantedBox(Shapes.At(x - 2.5f, BarY - 6, 5, BarHeight + 12), 1);
-            canvas.Fill(markCore, Theme.Good);
+            using var acceptanceMarkOutline = Shapes.SlantedBox(Shapes.At(x - 4, BarY - 8, 9, BarHeight + 16), 1);
+            canvas.Fill(acceptanceMarkOutline, Theme.Dark2);
+            using var acceptanceMarkInside = Shapes.SlantedBox(Shapes.At(x - 2.5f, BarY - 6, 5, BarHeight + 12), 1);
+            canvas.Fill(acceptanceMarkInside, Theme.Good);
         };
         ui.Text(out _acceptanceLabel, Texts.SignsFromHere, TextStyles.Small, TextColour.Good);
     }
@@ -469,9 +469,9 @@ public sealed class OfferGauge : UIElement
         _acceptanceLabel.SetLocalisedText(acceptanceLevel > 0 ? Texts.SignsFromHere : Texts.SignsAnyOffer);
 
         // Puts the text to the left or to the right of the mark on the bar, wherever there is more room.
-        var (isTextAfterMark, markPosition) = (acceptanceLevel < 50, acceptanceLevel / 100);
-        _acceptanceLabel.Horizontal = isTextAfterMark ? Align.Start : Align.End;
-        new PlacedElement(_acceptanceLabel.Node).Anchor(isTextAfterMark ? markPosition : 0, 0, isTextAfterMark ? 1 : markPosition, 0, TextHeight, TextHeight / 2);
+        var (isTextRightOfMark, markPosition) = (acceptanceLevel < 50, acceptanceLevel / 100);
+        _acceptanceLabel.Horizontal = isTextRightOfMark ? Align.Start : Align.End;
+        new PlacedElement(_acceptanceLabel.Node).Anchor(isTextRightOfMark ? markPosition : 0, 0, isTextRightOfMark ? 1 : markPosition, 0, TextHeight, TextHeight / 2);
         gauge.Repaint();
     }
 }

@@ -10,7 +10,7 @@ public class DriverDetailsScreen : UIScreen
     public Button changeStrategyButton, compareButton, hireButton, levelUpButton, newTermsButton, respecButton;
     public UIPurchaseButton skipButton;
     public Node cooldownObjects;
-    public Label cooldownTimeRemaining, patienceText, preferenceLabel, lockedUntilSeries, ratingDifference, comparisonLabel, lastContractStaff, lastContractCar;
+    public Label cooldownTimeRemaining, patienceText, preferenceLabel, lockedUntilSeries, ratingDifference, comparedDriverLabel, lastContractStaffSupport, lastContractCarQuality;
     public SegmentedBar patience;
     public ClassBadge lockedUntilClassBackground;
     public UIDriverContractDetails contractDetails;
@@ -50,7 +50,7 @@ public class DriverDetailsScreen : UIScreen
     /// Returns an action for the back button. It shows the same driver again,
     /// even if the player has opened this page for other drivers since.
     /// </summary>
-    public override Action CreateRestoreAction()
+    public override Action CreateRestoreViewAction()
     {
         var subject = (mDriverInventoryItem, mDriverBalanceData);
         return () =>
@@ -93,7 +93,7 @@ public class DriverDetailsScreen : UIScreen
             stats.Row(head =>
             {
                 head.Heading(Texts.Skills).Grow();
-                head.TextLine(out comparisonLabel);
+                head.TextLine(out comparedDriverLabel);
                 head.Tag(out driver.carNumber, "", Theme.Dark4).Fit(true, false);
             }).Height(30);
             driver.driverStats = new UIEditDeckDriverStatBar[6];
@@ -126,8 +126,8 @@ public class DriverDetailsScreen : UIScreen
                 {
                     newContractColumn.Column(last =>
                     {
-                        last.ValueRow(out lastContractStaff, Texts.StaffSupport);
-                        last.ValueRow(out lastContractCar, Texts.Car);
+                        last.ValueRow(out lastContractStaffSupport, Texts.StaffSupport);
+                        last.ValueRow(out lastContractCarQuality, Texts.Car);
                     }, 0);
                     newContractColumn.Add(out UIMainPurchaseButton renew).Height(48).GetNode(out var renewalButtonNode);
                     newContractColumn.Button(out newTermsButton, Texts.NewTerms).Height(44);
@@ -248,7 +248,7 @@ public class DriverDetailsScreen : UIScreen
         if (mDriverInventoryItem is not { } card) return;
         driver.Setup(card);
         modifiers.Setup(card);
-        (lastContractStaff.Text, lastContractCar.Text) = (contractDetails.staffSupport.Text, contractDetails.carQuality.Text);
+        (lastContractStaffSupport.Text, lastContractCarQuality.Text) = (contractDetails.staffSupport.Text, contractDetails.carQuality.Text);
         CompareWithOwnDriver(card.GetOverallWithoutTeam(), card.GetStatWithoutTeam);
         if (mState == State.OwnedDriver) ShowContractTalks(card);
     }
@@ -258,10 +258,10 @@ public class DriverDetailsScreen : UIScreen
     {
         var team = Game.instance.player.team;
         var own = mState == State.TeamDriver ? null : new[] { team.driver1, team.driver2 }.OfType<DriverInventoryItem>().MinBy(card => card.GetOverallWithoutTeam());
-        comparisonLabel.SetActive(own != null);
+        comparedDriverLabel.SetActive(own != null);
         ratingDifference.SetActive(own != null);
         if (own == null) return;
-        comparisonLabel.Text = Localisation.Format(Texts.BesideDriver, own.lastName);
+        comparedDriverLabel.Text = Localisation.Format(Texts.BesideDriver, own.lastName);
         ratingDifference.ShowGain(overall - own.GetOverallWithoutTeam());
         for (var i = 0; i < driver.driverStats.Length; i++)
         {
@@ -313,7 +313,7 @@ public class DriverDetailsScreen : UIScreen
 /// <summary>Lists the traits and engineer's bonuses that change a driver's skills.</summary>
 public class DriverDetialsScreenModifiers : UIElement
 {
-    private const int MaxEntries = 12;
+    private const int MaxModifierEntries = 12;
 
     public DriverDetailsScreenModifierEntry[] entry;
     private int mEntryIndex;
@@ -323,7 +323,7 @@ public class DriverDetialsScreenModifiers : UIElement
         var column = ui.Node.Add<VerticalGroup>();
         (column.Spacing, column.ShouldFitContentHeight, column.PaddingTop) = (2, true, 10);
         ui.Text(out _, Texts.WhatChangesSkills, TextStyles.Small, TextColour.Faint);
-        entry = ui.AddMany<DriverDetailsScreenModifierEntry>(MaxEntries);
+        entry = ui.AddMany<DriverDetailsScreenModifierEntry>(MaxModifierEntries);
     }
 
     public void Setup(DriverBalanceData driver) => Node.SetActive(false);

@@ -130,10 +130,10 @@ public class DriverLevelUpDialogBox : UIDialogBox
     private void OnUpgradeButton()
     {
         if (mDriver is not { } card) return;
-        var (deltas, onDone) = ((int[])mUpgradeDeltas.Clone(), mUpgradeAction);
+        var (deltas, upgradeAction) = ((int[])mUpgradeDeltas.Clone(), mUpgradeAction);
         Hide();
         if (UIManager.instance.dialogBoxManager.GetDialog<CardUpgradeDialogBox>() is not { } result) return;
-        result.Show(card, deltas, onDone);
+        result.Show(card, deltas, upgradeAction);
         UpgradeCard.Upgrade(card, deltas, result.OnUpgradeFailed);
     }
 
@@ -151,9 +151,9 @@ public class DriverLevelUpDialogBox : UIDialogBox
     /// </summary>
     private void OnRespecFinished()
     {
-        var onDone = mUpgradeAction;
+        var upgradeAction = mUpgradeAction;
         Hide();
-        onDone?.Invoke();
+        upgradeAction?.Invoke();
     }
 
     public override void OnBackButton()

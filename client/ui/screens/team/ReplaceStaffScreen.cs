@@ -160,16 +160,16 @@ public class ReplaceStaffScreen : UIScreen
         UIManager.instance.ClearBackStack();
         if (UIManager.instance.GetScreen<HomeScreen>() is { } homeScreen) UIManager.instance.AddToBackStack(homeScreen);
         UIManager.instance.ChangeScreen(UIScreenType.DriverScreen);
-        if (!Game.instance.tutorialManager.IsInTutorialQueue(DriverContracts.SigningTutorialStep, TutorialLookaheadSteps))
+        if (!Game.instance.tutorialManager.IsInTutorialQueue(DriverContracts.DriverSigningTutorialStepID, TutorialLookaheadSteps))
         {
-            TeamNews.ShowPost(SourceEnum.Source.DriverHired, mDriverToHire);
+            TeamNews.ShowTweet(SourceEnum.Source.DriverHired, mDriverToHire);
             return;
         }
         // After the first signing of the career, shows a post by the new driver himself,
         // together with the temporary traits of the driver in the first car.
-        var traitPostData = new TweetAccesssoryData(TweetAccesssoryData.TweetDecoration.PersonalityTrait);
-        Game.instance.player.team.driver1?.GetTemporaryTraits(traitPostData.traits, false);
-        TeamNews.ShowPost(SourceEnum.Source.TraitNewTeamExcitement, mDriverToHire, null, traitPostData);
+        var socialPostData = new TweetAccesssoryData(TweetAccesssoryData.TweetDecoration.PersonalityTrait);
+        Game.instance.player.team.driver1?.GetTemporaryTraits(socialPostData.traits, false);
+        TeamNews.ShowTweet(SourceEnum.Source.TraitNewTeamExcitement, mDriverToHire, null, socialPostData);
     }
 
     public override NavigationButtonEvent OnBackButton()
@@ -183,7 +183,7 @@ public class ReplaceStaffScreen : UIScreen
     private void OnDriverPissedOff()
     {
         DriverDetailsScreen.OpenWithDriver(mDriverToHire);
-        TeamNews.ShowPost(SourceEnum.Source.DriverNegotiationFailed, mDriverToHire);
+        TeamNews.ShowTweet(SourceEnum.Source.DriverNegotiationFailed, mDriverToHire);
     }
 }
 

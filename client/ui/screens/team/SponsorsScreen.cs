@@ -71,7 +71,7 @@ public class SponsorsScreen : UIScreen
     {
         base.Refresh();
         // Keeps showing the last sponsor until his payment has been collected.
-        if (Array.Exists(widgets, widget => widget.isCollecting)) return;
+        if (Array.Exists(widgets, widget => widget.isCollectingReward)) return;
         var sponsorData = Game.instance.userDataManager.sponsorData;
         var sponsorCount = Game.instance.headquarters.bonuses.GetSponsorTierCount();
         for (var i = 0; i < widgets.Length; i++)
@@ -127,7 +127,7 @@ public class SponsorObjectiveWidget : UIElement
     private SponsorSeriesData? mReward;
     private State mState;
 
-    public bool isCollecting { get; private set; }
+    public bool isCollectingReward { get; private set; }
 
     /// <summary>The sponsor's icon in the row of all sponsors.</summary>
     public Icon ProgressIcon { get; set; } = null!;
@@ -244,12 +244,12 @@ public class SponsorObjectiveWidget : UIElement
         if (CanWatchAd && mReward != null) UIManager.instance.dialogBoxManager.GetDialog<DoubleSponsorDialogBox>()?.Show(mReward);
         else
         {
-            (isCollecting, collectBtn.Interactable) = (true, false);
-            Collect(collectCashReward, collectPaddockReward, () => isCollecting = false, () => (isCollecting, collectBtn.Interactable) = (false, true));
+            (isCollectingReward, collectBtn.Interactable) = (true, false);
+            Collect(collectCashReward, collectPaddockReward, () => isCollectingReward = false, () => (isCollectingReward, collectBtn.Interactable) = (false, true));
         }
     }
 
-    public static void Collect(UICurrencyPopWidget cash, UICurrencyPopWidget tokens, Action? onDone, Action onFailed) =>
+    public static void Collect(UICurrencyPopWidget cash, UICurrencyPopWidget tokens, Action? onCollected, Action onFailed) =>
         BackendCalls.Send(server => server.Sponsor_Collect(new()), result =>
         {
             Game.instance.userDataManager.SetSponsorData(result.playerData);
@@ -264,7 +264,7 @@ public class SponsorObjectiveWidget : UIElement
             {
                 if (isCollectionFinished) return;
                 isCollectionFinished = true;
-                onDone?.Invoke();
+                onCollected?.Invoke();
                 SponsorsScreen.StoreSponsorData(result.playerData);
             }
         }, onFailed, blocksInput: true);
@@ -280,7 +280,7 @@ public sealed class SponsorBoard : CachedGraphic
     {
         if (SponsorIndex < 0) return;
         var (name, background, colour) = CircuitTexturePainter.GetSponsorBoard(SponsorIndex);
-        using var clipShape = new SKRoundRect(new SKRect(0, 0, box.Width, box.Height + 8), Theme.PanelCorner);
+        using var clipShape = new SKRoundRect(new SKRect(0, 0, box.Width, box.Height + 8), Theme.PanelCornerRadius);
         canvas.Save();
         canvas.ClipRoundRect(clipShape, antialias: true);
         canvas.Fill(box, Shapes.Down(box, Theme.Mix(background, SKColors.White, .08f), Theme.Mix(background, Theme.Dark0, .16f)));
@@ -349,19 +349,19 @@ public class SponsorSelectOption : UIElement
 public class UIHomeScreenSponsors : Component
 {
     public Tile tile = null!;
-    private float _secondsUntilUpdate;
+    private float _secondsUntilTileUpdate;
 
     public void Refresh()
     {
-        _secondsUntilUpdate = 0;
+        _secondsUntilTileUpdate = 0;
         OnFrame();
     }
 
     /// <summary>Updates the tile once a second, because it shows a countdown.</summary>
     protected override void OnFrame()
     {
-        if ((_secondsUntilUpdate -= Clock.RealDelta) > 0 || !Game.IsActiveAndComplete()) return;
-        _secondsUntilUpdate = 1;
+        if ((_secondsUntilTileUpdate -= Clock.RealDelta) > 0 || !Game.IsActiveAndComplete()) return;
+        _secondsUntilTileUpdate = 1;
         var unlockTier = Game.instance.titleDataManager.balanceDataTable.sponsorsUnlockTier;
         var data = Game.instance.userDataManager.sponsorData;
         var isUnlocked = Game.instance.player.playerChampionshipData.currentSeriesID >= unlockTier;

@@ -3,15 +3,15 @@ public class SponsorsUnlockedDialogBox : UIDialogBox
 {
     private const int SponsorBoardCount = 4;
 
-    public SponsorBoard[] boards;
+    public SponsorBoard[] sponsorBoards;
 
     protected override void Layout(Ui ui) => ui.RewardCard(dialog =>
     {
-        boards = new SponsorBoard[SponsorBoardCount];
+        sponsorBoards = new SponsorBoard[SponsorBoardCount];
         for (var i = 0; i < SponsorBoardCount; i++)
         {
-            dialog.Panel.Put("Board", out boards[i]).AlongTop(58, 30 + i * 66, 44 + i * 14, 44 + (SponsorBoardCount - 1 - i) * 14);
-            boards[i].SponsorIndex = i;
+            dialog.Panel.Put("Board", out sponsorBoards[i]).AlongTop(58, 30 + i * 66, 44 + i * 14, 44 + (SponsorBoardCount - 1 - i) * 14);
+            sponsorBoards[i].SponsorIndex = i;
         }
         dialog.Content.Space(290);
         dialog.Title(Texts.SponsorsOpen, isCentred: true);

@@ -149,12 +149,12 @@ public class UpgradeFill : UIElement
         };
     }
 
-    /// <param name="newCount">How many of the filled segments are new.</param>
-    public void Setup(int segmentCount, int filledCount, int newCount = 0)
+    /// <param name="newSegmentCount">How many of the filled segments are new.</param>
+    public void Setup(int segmentCount, int filledSegmentCount, int newSegmentCount = 0)
     {
         divides = Math.Min(MaxSegments, Math.Max(segmentCount, 0));
-        FillAmount = divides == 0 ? 1 : Math.Clamp(filledCount / (float)divides, 0, 1);
-        mNewPointsFraction = divides == 0 ? 0 : newCount / (float)divides;
+        FillAmount = divides == 0 ? 1 : Math.Clamp(filledSegmentCount / (float)divides, 0, 1);
+        mNewPointsFraction = divides == 0 ? 0 : newSegmentCount / (float)divides;
         fill.Repaint();
     }
 

@@ -76,8 +76,8 @@ public class UIDriver : Component
             var stat = (DriverStats)i;
             driverStats[i].SetupDriverStat(inDriver.GetStat(stat), stat);
             driverStats[i].ShowValueChange(0);
-            if (car == null) driverStats[i].SetNameExplanation("", 0);
-            else driverStats[i].SetNameExplanation(DriverDetialsScreenModifiers.DescribeSkillChanges(car, stat.ToSimStat()), inDriver.GetStat(stat) - inDriver.GetUnmodifiedStat(stat));
+            if (car == null) driverStats[i].SetSkillChanges("", 0);
+            else driverStats[i].SetSkillChanges(DriverDetialsScreenModifiers.DescribeSkillChanges(car, stat.ToSimStat()), inDriver.GetStat(stat) - inDriver.GetUnmodifiedStat(stat));
         }
         level?.SetLocalisedText(Texts.Level, inDriver.level + 1);
         ShowExperience(inDriver, car != null);
@@ -144,7 +144,7 @@ public class UIDriver : Component
 
     private void ShowTraits(DriverInventoryItem driver)
     {
-        if (driver.GetPermanentTrait() is { } lastingTrait) permanentTrait?.Setup(lastingTrait, driver.TraitLevel + 1, driver.isAtMaxLevel ? -1 : driver.level + 1);
+        if (driver.GetPermanentTrait() is { } driversPermanentTrait) permanentTrait?.Setup(driversPermanentTrait, driver.TraitLevel + 1, driver.isAtMaxLevel ? -1 : driver.level + 1);
         traitCache.Clear();
         driver.GetTemporaryTraits(traitCache, include_real_world_traits: true);
         GameUtility.SetActive(temporaryTraitContainer, traitCache.Count > 0);
@@ -314,7 +314,7 @@ public class UIPromisedBestCar : UIElement
         row.TextLine(Texts.PromisedBestCar).Grow();
         // Gives the texts "kept" and "broken" a background, because red letters would be unreadable in front of the light behind the car.
         row.Tag(out _, Texts.Kept, Theme.Good).Fit(true, false).GetNode(out hasBestCar);
-        row.Tag(out _, Texts.Broken, Theme.DangerTop).Fit(true, false).GetNode(out doesntHaveBestCar);
+        row.Tag(out _, Texts.Broken, Theme.DangerTopColour).Fit(true, false).GetNode(out doesntHaveBestCar);
     }).Fill();
 
     /// <summary>Shows whether the team keeps its promise to give this driver the better car.</summary>

@@ -85,7 +85,7 @@ public class UIEngineer : Component
         (stats, skillDifferences) = (new Label[3], new Label[4]);
         row.Add(out portrait).Hidden();
         row.Put("Head", out head).AlongLeft(124);
-        head.Corner = Theme.PanelCorner;
+        head.Corner = Theme.PanelCornerRadius;
         row.TextLine(out firstName).At(144, 17, 250, 23);
         row.Heading(out lastName).At(144, 39, 250, 26).ShrinkToFit(16);
         firstName.IsPlainText = lastName.IsPlainText = true;
@@ -128,9 +128,9 @@ public class UIEngineer : Component
         SetupCommon(PlayersHeadquarters.engineerManager.engineer);
         if (renewButton == null) return;
         renewButton.Setup(new() { title = Texts.RenewContract, money = PlayersHeadquarters.engineerManager.engineer?.signOnFee ?? 0 }, () => HeadquartersUpgrade.RenewEngineer(), true);
-        var isLastRace = PlayersHeadquarters.engineerManager.engineer is { contractRaces: < 2 };
-        renewButton.button.Interactable = isLastRace;
-        if (!isLastRace) renewButton.title.SetLocalisedText(Texts.RenewsInLastRace);
+        var isLastContractRace = PlayersHeadquarters.engineerManager.engineer is { contractRaces: < 2 };
+        renewButton.button.Interactable = isLastContractRace;
+        if (!isLastContractRace) renewButton.title.SetLocalisedText(Texts.RenewsInLastRace);
     }
 
     public void SetupApplicant(int inSlot) => Show(PlayersHeadquarters.engineerManager.GetApplicant(inSlot));
@@ -151,9 +151,9 @@ public class UIEngineer : Component
     private void SetupCommon(Engineer? engineer)
     {
         if (engineer == null) return;
-        var (person, isLeadEngineer, maxRaces) = (engineer.profileData, engineer == PlayersHeadquarters.engineerManager.engineer, PlayersHeadquarters.bonuses.GetEngineerContractRaceCount());
+        var (person, isLeadEngineer, maxContractRaces) = (engineer.profileData, engineer == PlayersHeadquarters.engineerManager.engineer, PlayersHeadquarters.bonuses.GetEngineerContractRaceCount());
         // For an applicant, shows the length of the contract that the factory would offer him now.
-        var races = isLeadEngineer ? engineer.contractRaces : maxRaces;
+        var races = isLeadEngineer ? engineer.contractRaces : maxContractRaces;
         role?.SetActive(isLeadEngineer);
         role?.SetLocalisedText(Texts.LeadEngineer, new TeamEngineer(engineer));
         GameUtility.SetOptionalText(fullName, person.FullName());
@@ -182,7 +182,7 @@ public class UIEngineer : Component
         GameUtility.SetActive(contractExpired, races < 1);
         for (var i = 0; i < stats.Length; i++) (stats[i].Text, stats[i].Color) = (UIEngineerStatBar.FormatValue(engineer, i), UIEngineerStatBar.GetColour(engineer, i));
         if (racesRemaningSlider != null)
-            (racesRemaningSlider.Count, racesRemaningSlider.FilledCount) = (Math.Max(maxRaces, races), Math.Max(0, races));
+            (racesRemaningSlider.Count, racesRemaningSlider.FilledCount) = (Math.Max(maxContractRaces, races), Math.Max(0, races));
 
         var bonus = Game.instance.titleDataManager.careerContent.Engineers.GetBonus(engineer.bonusID);
         GameUtility.SetActive(bonusIcon?.Node, bonus is { value: not 0 });

@@ -7,7 +7,7 @@ public class UIStrategy : UIElement
     public Label title, description, tip;
     public StrategyPicture image;
     public Node[] bannedObjects = [];
-    [NotBuilt("Only rows to choose from have one.")] public Label? bannedTimeRemaining;
+    [IntentionallyNull("Only rows to choose from have one.")] public Label? bannedTimeRemaining;
     private BanType mCurrentlyBannedType = BanType.None;
     private (StrategyBalanceData Item, bool PreventBlocking)? mShownStrategy;
 
@@ -41,7 +41,7 @@ public class UIStrategy : UIElement
     /// <summary>Adds a stamp that is visible while the strategy is banned.</summary>
     protected PlacedElement LayoutBanStamp(Ui ui)
     {
-        var stamp = ui.Tag(out _, Texts.StrategyBanned, Theme.DangerTop).Hidden();
+        var stamp = ui.Tag(out _, Texts.StrategyBanned, Theme.DangerTopColour).Hidden();
         bannedObjects = [stamp.Node];
         return stamp;
     }

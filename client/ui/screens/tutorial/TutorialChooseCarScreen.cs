@@ -6,7 +6,7 @@ using SkiaSharp;
 public class TutorialChooseCarScreen : UIScreen
 {
     /// <summary>How many seconds the car takes for one full turn.</summary>
-    private const float TurnSeconds = .9f;
+    private const float CarTurnSeconds = .9f;
 
     private static readonly int[] liverySelection = [39, 149], vehicleSelection = [0, 5], startingLiveries = [86, 14, 159, 167];
 
@@ -93,7 +93,7 @@ public class TutorialChooseCarScreen : UIScreen
     private void OnSelect(int carIndex)
     {
         mCurrentOption = carIndex;
-        stage.TurnAndSwapCar(GetLivery(carIndex), TurnSeconds, ShowCurrentLivery);
+        stage.TurnAndSwapCar(GetLivery(carIndex), CarTurnSeconds, ShowCurrentLivery);
     }
 
     public void ShowCurrentLivery()
@@ -106,13 +106,13 @@ public class TutorialChooseCarScreen : UIScreen
     private readonly Sprite?[] screenTextures = new Sprite?[2];
 
     /// <summary>Draws a poster for the showroom's walls: the car from the side on a light board, with a stripe in its colour.</summary>
-    private Sprite? DrawCarPoster(int carIndex) => screenTextures[carIndex] ??= GetLivery(carIndex) is not { } livery ? null : new DrawnSprite(100, 100, (canvas, box, _) =>
+    private Sprite? DrawCarPoster(int carIndex) => screenTextures[carIndex] ??= GetLivery(carIndex) is not { } livery ? null : new DrawnSprite(100, 100, (canvas, posterArea, _) =>
     {
         var liveryLook = CarAppearance.GetLiveryLook(livery);
         canvas.Save();
-        canvas.Translate(box.Left, box.Top);
-        canvas.Scale(box.Width / 100);
-        canvas.Fill(new SKRect(0, 0, 100, 100), Shapes.Down(new(0, 0, 100, 100), Theme.SelectedControlTop, Theme.SelectedControlBottom), 5);
+        canvas.Translate(posterArea.Left, posterArea.Top);
+        canvas.Scale(posterArea.Width / 100);
+        canvas.Fill(new SKRect(0, 0, 100, 100), Shapes.Down(new(0, 0, 100, 100), Theme.SelectedControlTopColour, Theme.SelectedControlBottomColour), 5);
         using var stripe = Shapes.SlantedBox(new(30, 8, 70, 92));
         canvas.Fill(stripe, liveryLook.Tertiary);
         canvas.Translate(1, 35);

@@ -7,7 +7,7 @@ namespace SimTool;
 /// The computer teams of a championship, and a reference team with the
 /// strength that is expected there: the middle of the championship's range.
 /// </summary>
-public sealed class FieldWithReferenceTeam
+public sealed class ChampionshipWithReferenceTeam
 {
     public const string ReferenceTeamId = "own";
 
@@ -16,7 +16,7 @@ public sealed class FieldWithReferenceTeam
     private readonly int _seed;
 
     /// <param name="ahead">How many points of performance the player's cars are above the middle of the field.</param>
-    public FieldWithReferenceTeam(CareerContent content, ChampionshipData championship, int series, int seed, int ahead = 0)
+    public ChampionshipWithReferenceTeam(CareerContent content, ChampionshipData championship, int series, int seed, int ahead = 0)
     {
         (_content, _championship, _seed) = (content, championship, seed);
         var rivalTeams = Enumerable.Range(1, ComputerTeams.Count)

@@ -1,4 +1,4 @@
-public static partial class Gallery
+public static partial class ComponentGallery
 {
     /// <summary>Shows the displays for the skills of drivers, engineers and cars, and the one for assigning skill points.</summary>
     private static void Stats(Ui ui)

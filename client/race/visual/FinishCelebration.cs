@@ -5,7 +5,7 @@ using SkiaSharp;
 /// The show at the end of a race: the flag is waved at the line, fireworks
 /// rise over the stands, and confetti falls on the cars that finish.
 /// </summary>
-public sealed class FinishShow : Component
+public sealed class FinishCelebration : Component
 {
     private const int maxParticles = 900;
     private const float duration = 16;
@@ -25,16 +25,16 @@ public sealed class FinishShow : Component
     private Vector3 mFinishLine, mTrackDirection, mGrandstandPosition;
     private float mElapsedSeconds = float.MaxValue, mSecondsToNextFirework, mFlagSwing;
 
-    /// <param name="inPitSide">1 if the pits are to the right of the road, -1 if to the left.</param>
-    public static FinishShow Create(Node parent, Vector3 inFinishLine, Vector3 inTrackDirection, float inPitSide)
+    /// <param name="inPitSideSign">1 if the pits are to the right of the road, -1 if to the left.</param>
+    public static FinishCelebration Create(Node parent, Vector3 inFinishLine, Vector3 inTrackDirection, float inPitSideSign)
     {
-        var show = new Node("FinishShow", parent).Add<FinishShow>();
-        show.Build();
+        var celebration = new Node("FinishShow", parent).Add<FinishCelebration>();
+        celebration.Build();
         var right = new Vector3(inTrackDirection.Z, 0, -inTrackDirection.X);
-        (show.mFinishLine, show.mTrackDirection, show.mGrandstandPosition) = (inFinishLine, inTrackDirection, inFinishLine - right * (inPitSide * 45));
-        show.mFlag.Transform.Position = inFinishLine + right * (inPitSide * 9) + inTrackDirection * 2 + new Vector3(0, 2.5f, 0);
-        show.mFlag.Transform.Rotation = Angles.GetLookRotation(-inTrackDirection);
-        return show;
+        (celebration.mFinishLine, celebration.mTrackDirection, celebration.mGrandstandPosition) = (inFinishLine, inTrackDirection, inFinishLine - right * (inPitSideSign * 45));
+        celebration.mFlag.Transform.Position = inFinishLine + right * (inPitSideSign * 9) + inTrackDirection * 2 + new Vector3(0, 2.5f, 0);
+        celebration.mFlag.Transform.Rotation = Angles.GetLookRotation(-inTrackDirection);
+        return celebration;
     }
 
     private void Build()

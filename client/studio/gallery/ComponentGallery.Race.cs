@@ -1,11 +1,11 @@
 
-public static partial class Gallery
+public static partial class ComponentGallery
 {
     /// <summary>Shows parts of the race display that players seldom see, for one car of a running race.</summary>
     private static void Race(Ui ui)
     {
         SampleRace.Show();
-        var car = RaceDisplay.Race!.PlayersCars().Last();
+        var car = RaceDisplay.Race!.GetPlayersCars().Last();
 
         ui.Add(out UIVehicleDataWidget data).At(24, 24, 560, 152);
         data.Setup(car);

@@ -6,12 +6,12 @@ using static CriteriaEnum;
 /// Defines the steps of which placeholders such as PlayerTeam_Status1Driver_LastName consist. Each
 /// step leads from one object to another (from the team to its driver), or writes a text (his last name).
 /// </summary>
-public static class CriteriaSteps
+public static class PlaceholderSteps
 {
     /// <param name="ResultType">The type of the step's result. Only known for steps with which a placeholder can begin.</param>
     public sealed record Step(Type? ResultType, Func<object?, StringBuilder?, StringVariableParser, object?> Resolve);
 
-    private static TextValues CurrentGameValues => Services.Current.TextValues;
+    private static TextValues CurrentTextValues => Services.Current.TextValues;
 
     /// <summary>
     /// The steps with which a placeholder can begin, such as PlayerTeam in PlayerTeam_Status1Driver_LastName.
@@ -25,7 +25,7 @@ public static class CriteriaSteps
     /// </summary>
     public static readonly List<(Type Of, string Fault, Dictionary<Criteria, Step> Steps)> StepTables = [];
 
-    static CriteriaSteps()
+    static PlaceholderSteps()
     {
         AddObjectSteps();
         AddTextSteps();
@@ -67,34 +67,34 @@ public static class CriteriaSteps
 
     private static void AddObjectSteps()
     {
-        AddRootObjectSteps<ICircuitTextValues>(_ => CurrentGameValues.Circuit, Criteria.CurrentCircuit);
+        AddRootObjectSteps<ICircuitTextValues>(_ => CurrentTextValues.Circuit, Criteria.CurrentCircuit);
         AddRootObjectSteps<IPerson>(values => values.subject,
             Criteria.MediaPerson, Criteria.MersualtRep, Criteria.KitanoRep, Criteria.TectraRep, Criteria.HammerRep,
             Criteria.PlayerDriver, Criteria.Driver1, Criteria.Subject, Criteria.Driver, Criteria.Teammate, Criteria.Teammte);
         AddRootObjectSteps<IPerson>(values => values.subject2,
             Criteria.Driver2, Criteria.Subject2, Criteria.OvertakeVictim, Criteria.TeamOrderVictim);
-        AddRootObjectSteps<Enum>(_ => CurrentGameValues.AverageWeather.rain, Criteria.AverageRainType);
-        AddRootObjectSteps<Enum>(_ => CurrentGameValues.AverageWeather.cloud, Criteria.AverageCloudType);
-        AddRootObjectSteps<IPerson>(_ => CurrentGameValues.CreateFan(), Criteria.Fan);
-        AddRootObjectSteps<IPerson>(_ => CurrentGameValues.Engineer, Criteria.Engineer);
+        AddRootObjectSteps<Enum>(_ => CurrentTextValues.AverageWeather.rain, Criteria.AverageRainType);
+        AddRootObjectSteps<Enum>(_ => CurrentTextValues.AverageWeather.cloud, Criteria.AverageCloudType);
+        AddRootObjectSteps<IPerson>(_ => CurrentTextValues.CreateFan(), Criteria.Fan);
+        AddRootObjectSteps<IPerson>(_ => CurrentTextValues.Engineer, Criteria.Engineer);
         AddRootObjectSteps<bool>(_ => false, Criteria.SenderGivenBetterPart);
-        AddRootObjectSteps<IPlayerTextValues>(_ => CurrentGameValues.Player, Criteria.Player);
+        AddRootObjectSteps<IPlayerTextValues>(_ => CurrentTextValues.Player, Criteria.Player);
         AddRootObjectSteps<ITeamTextValues>(values => (values.subject as IPerson)?.GetTeam(), Criteria.SubjectTeam);
-        AddRootObjectSteps<ITeamTextValues>(_ => CurrentGameValues.Team, Criteria.Team, Criteria.PlayerTeam);
-        AddRootObjectSteps<IPerson>(_ => CurrentGameValues.PlayerDriver(0), Criteria.PlayerDriver1);
-        AddRootObjectSteps<IPerson>(_ => CurrentGameValues.PlayerDriver(1), Criteria.PlayerDriver2);
-        AddRootObjectSteps<IPerson>(_ => CurrentGameValues.PlayerDriver(RandomUtility.GetRandomInc(0, 1)), Criteria.RandomPlayerDriver);
+        AddRootObjectSteps<ITeamTextValues>(_ => CurrentTextValues.Team, Criteria.Team, Criteria.PlayerTeam);
+        AddRootObjectSteps<IPerson>(_ => CurrentTextValues.PlayerDriver(0), Criteria.PlayerDriver1);
+        AddRootObjectSteps<IPerson>(_ => CurrentTextValues.PlayerDriver(1), Criteria.PlayerDriver2);
+        AddRootObjectSteps<IPerson>(_ => CurrentTextValues.PlayerDriver(RandomUtility.GetRandomInc(0, 1)), Criteria.RandomPlayerDriver);
         AddRootObjectSteps<PartType>(values => (PartType)values.partType, Criteria.CarPart, Criteria.PartType);
         AddRootObjectSteps<PartType>(_ => PartType.Brakes, Criteria.Brakes);
         AddRootObjectSteps<PartType>(_ => PartType.Gearbox, Criteria.Gearbox);
-        AddRootObjectSteps<IChampionshipTextValues>(_ => CurrentGameValues.Championship, Criteria.Championship, Criteria.RandomChampionship, Criteria.TheChampionship);
-        AddRootObjectSteps<int>(_ => CurrentGameValues.SeriesID, Criteria.Tier);
-        AddRootObjectSteps<IPerson>(_ => CurrentGameValues.Standings[0], Criteria.Number1SessionPlacePlayerDriver, Criteria.Number1Place, Criteria.Number1DC);
-        AddRootObjectSteps<IPerson>(_ => CurrentGameValues.Standings[1], Criteria.Number2SessionPlacePlayerDriver, Criteria.Number2Place, Criteria.Number2DC);
-        AddRootObjectSteps<IPerson>(_ => CurrentGameValues.Standings[8], Criteria.Number9Place);
-        AddRootObjectSteps<ITeamTextValues>(_ => CurrentGameValues.Standings[0].GetTeam(), Criteria.Number1TC);
-        AddRootObjectSteps<IPerson>(_ => CurrentGameValues.RandomDriver(), Criteria.RandomDriver, Criteria.RandomSessionDriver);
-        AddRootObjectSteps<ITeamTextValues>(_ => CurrentGameValues.RandomDriver().GetTeam(), Criteria.RandomTeam);
+        AddRootObjectSteps<IChampionshipTextValues>(_ => CurrentTextValues.Championship, Criteria.Championship, Criteria.RandomChampionship, Criteria.TheChampionship);
+        AddRootObjectSteps<int>(_ => CurrentTextValues.SeriesID, Criteria.Tier);
+        AddRootObjectSteps<IPerson>(_ => CurrentTextValues.Standings[0], Criteria.Number1SessionPlacePlayerDriver, Criteria.Number1Place, Criteria.Number1DC);
+        AddRootObjectSteps<IPerson>(_ => CurrentTextValues.Standings[1], Criteria.Number2SessionPlacePlayerDriver, Criteria.Number2Place, Criteria.Number2DC);
+        AddRootObjectSteps<IPerson>(_ => CurrentTextValues.Standings[8], Criteria.Number9Place);
+        AddRootObjectSteps<ITeamTextValues>(_ => CurrentTextValues.Standings[0].GetTeam(), Criteria.Number1TC);
+        AddRootObjectSteps<IPerson>(_ => CurrentTextValues.RandomDriver(), Criteria.RandomDriver, Criteria.RandomSessionDriver);
+        AddRootObjectSteps<ITeamTextValues>(_ => CurrentTextValues.RandomDriver().GetTeam(), Criteria.RandomTeam);
     }
 
     private static void AddTextSteps()
@@ -120,20 +120,20 @@ public static class CriteriaSteps
         AddRootTextSteps<string>((text, values) => text.Append((values.subject as IPerson)?.firstName), Criteria.DriverFirstName);
         AddRootTextSteps<string>((text, values) => text.Append((values.subject as IPerson)?.lastName),
             Criteria.DriverNameShort, Criteria.PersonNameShort, Criteria.TeammateLastName);
-        AddRootTextSteps<string>((text, _) => text.Append(CurrentGameValues.Engineer?.firstName), Criteria.EngineerFirstName);
-        AddRootTextSteps<string>((text, _) => text.Append(CurrentGameValues.Team?.teamName), Criteria.TeamName);
-        AddRootTextSteps<string>((text, _) => Localisation.Localise(text, CurrentGameValues.Circuit?.Name), Criteria.CircuitName, Criteria.Location);
+        AddRootTextSteps<string>((text, _) => text.Append(CurrentTextValues.Engineer?.firstName), Criteria.EngineerFirstName);
+        AddRootTextSteps<string>((text, _) => text.Append(CurrentTextValues.Team?.teamName), Criteria.TeamName);
+        AddRootTextSteps<string>((text, _) => Localisation.Localise(text, CurrentTextValues.Circuit?.Name), Criteria.CircuitName, Criteria.Location);
 
         AddRootTextSteps<int>((text, _) => WriteYear(text, 0), Criteria.ThisYear, Criteria.Year);
         AddRootTextSteps<int>((text, _) => WriteYear(text, 1), Criteria.NextYear);
         AddRootTextSteps<int>((text, _) => WriteYear(text, 2), Criteria.TwoYearsAhead);
-        AddRootTextSteps<int>((text, _) => text.Append(CurrentGameValues.TargetPlace), Criteria.PlayerTargetPosition, Criteria.SponsorTargetPosition);
-        AddRootTextSteps<int>((text, _) => GameUtility.Append(text, CurrentGameValues.LapsRemaining), Criteria.LapsRemaining);
-        AddRootTextSteps<int>((text, _) => GameUtility.Append(text, CurrentGameValues.CurrentLap), Criteria.LapCount, Criteria.SimulationLaps);
-        AddRootTextSteps<int>((text, _) => text.Append((int)(CurrentGameValues.ElapsedRaceSeconds / 60)), Criteria.SimulationMins);
-        AddRootTextSteps<string>((text, _) => text.Append(CurrentGameValues.Championship?.Name), Criteria.ChampionshipAcronym);
-        AddRootTextSteps<string>((text, _) => text.Append(CurrentGameValues.GuestTeamPrincipalName), Criteria.FETeamPrincipalName);
-        AddRootTextSteps<string>((text, _) => text.Append(CurrentGameValues.GuestTeamName), Criteria.FETeamPrincipalTeam);
+        AddRootTextSteps<int>((text, _) => text.Append(CurrentTextValues.TargetPlace), Criteria.PlayerTargetPosition, Criteria.SponsorTargetPosition);
+        AddRootTextSteps<int>((text, _) => GameUtility.Append(text, CurrentTextValues.LapsRemaining), Criteria.LapsRemaining);
+        AddRootTextSteps<int>((text, _) => GameUtility.Append(text, CurrentTextValues.CurrentLap), Criteria.LapCount, Criteria.SimulationLaps);
+        AddRootTextSteps<int>((text, _) => text.Append((int)(CurrentTextValues.ElapsedRaceSeconds / 60)), Criteria.SimulationMins);
+        AddRootTextSteps<string>((text, _) => text.Append(CurrentTextValues.Championship?.Name), Criteria.ChampionshipAcronym);
+        AddRootTextSteps<string>((text, _) => text.Append(CurrentTextValues.GuestTeamPrincipalName), Criteria.FETeamPrincipalName);
+        AddRootTextSteps<string>((text, _) => text.Append(CurrentTextValues.GuestTeamName), Criteria.FETeamPrincipalTeam);
     }
 
     /// <summary>

@@ -4,7 +4,7 @@ using SkiaSharp;
 /// This part of the gallery shows every control in each of its states, the
 /// cards, and the symbols of teams, people, tyres and circuits.
 /// </summary>
-public static partial class Gallery
+public static partial class ComponentGallery
 {
     private static void LayoutControls(Ui page)
     {
@@ -190,7 +190,7 @@ public static partial class Gallery
             page.Put<HeadPortrait>("Head", out var head).At(24 + i * 103.5f, 198, 94, 94);
             var team = TeamLooks.GetLogo(TeamLooks.TeamNames.ElementAt(i % 10));
             var staff = i is 9 or 10;
-            (head.Quality, head.Look) = (new[] { 3, 3, 5, 2, 4, 2, 1, 0, 1, 0, 0, 1 }[i], SampleGameData.Faces[i] with
+            (head.Quality, head.Look) = (new[] { 3, 3, 5, 2, 4, 2, 1, 0, 1, 0, 0, 1 }[i], SampleGameData.SamplePortraits[i] with
             {
                 Primary = team.Primary,
                 Secondary = team.Secondary,
@@ -234,7 +234,7 @@ public static partial class Gallery
         {
             var quality = Theme.Quality(i);
             page.Put<Graphic>("Quality", out var field).At(864 + i * 66.4f, 642, 58, 32);
-            field.Painter = (canvas, rect) => canvas.Fill(rect, Shapes.HorizontalGradient(rect, [quality.Deep, quality.Mid, quality.Light]), 4);
+            field.Painter = (canvas, rect) => canvas.Fill(rect, Shapes.HorizontalGradient(rect, [quality.Dark, quality.Medium, quality.Light]), 4);
             page.Text(out _, QualityNames.Keys[i], TextStyles.NameSmall, TextColour.Soft).At(864 + i * 66.4f, 681, 66, 18);
         }
     }

@@ -7,7 +7,7 @@ namespace SimTool;
 /// Lets a team of exactly the expected strength race in every championship. Its cars should finish around places 7 and 14.
 /// If they don't, the computer teams are too strong, too weak or too different from each other.
 /// </summary>
-public static class FieldStrengthTest
+public static class OpponentStrengthTest
 {
     /// <param name="ahead">How many points of performance the player's cars are above the middle of the field.</param>
     public static void Run(int races, int ahead)
@@ -27,7 +27,7 @@ public static class FieldStrengthTest
                     {
                         foreach (var team in result.Results)
                         {
-                            var row = team.ID == FieldWithReferenceTeam.ReferenceTeamId ? 0 : ComputerTeams.TryParseTeamID(team.ID, out _, out var rivalNumber)
+                            var row = team.ID == ChampionshipWithReferenceTeam.ReferenceTeamId ? 0 : ComputerTeams.TryParseTeamID(team.ID, out _, out var rivalNumber)
                                 ? 1 + ComputerTeams.GetStrengthRank(id, rivalNumber) : throw new InvalidDataException(team.ID);
                             places[row, 0] += Math.Min(team.D1Pos, team.D2Pos) / (double)races;
                             places[row, 1] += Math.Max(team.D1Pos, team.D2Pos) / (double)races;
@@ -44,7 +44,7 @@ public static class FieldStrengthTest
 
     private static PlayfabPlayerResults Race(CareerContent content, ChampionshipData championship, int series, int seed, int ahead)
     {
-        var race = new FieldWithReferenceTeam(content, championship, series, seed, ahead).Prepare(seed % championship.Races.Count);
+        var race = new ChampionshipWithReferenceTeam(content, championship, series, seed, ahead).Prepare(seed % championship.Races.Count);
         race.RunToEnd();
         return race.BuildResults();
     }

@@ -1,6 +1,6 @@
 using SkiaSharp;
 
-public static partial class Gallery
+public static partial class ComponentGallery
 {
     /// <summary>Shows the components that build 3D scenes, and the one that packs many pictures into one texture.</summary>
     private static void LayoutScenery(Ui ui)
@@ -55,7 +55,7 @@ public static partial class Gallery
             {
                 var colour = tree.Mesh!.Vertices[0].Color;
                 canvas.Fill(Shapes.At(rect.Left + i * 100, rect.Top, 80, rect.Height), new SKColor((byte)colour, (byte)(colour >> 8), (byte)(colour >> 16)));
-                if (volume.containedRenderers.Contains(tree)) canvas.Outline(Shapes.At(rect.Left + i * 100, rect.Top, 80, rect.Height), Theme.Bone, 3, Theme.Corner);
+                if (volume.containedRenderers.Contains(tree)) canvas.Outline(Shapes.At(rect.Left + i * 100, rect.Top, 80, rect.Height), Theme.Bone, 3, Theme.CornerRadius);
             }
         };
     }

@@ -4,13 +4,13 @@ using VLTShared;
 namespace Tests;
 
 /// <summary>A separate run of the game for each test: world, clock, random numbers and English texts, without a window.</summary>
-public class TestRun : IDisposable
+public class GameTestContext : IDisposable
 {
     protected readonly World World = new(new() { ContentFolder = ContentFolder.Root });
     protected readonly GameClock Clock = new();
     protected readonly List<LogLine> LogLines = [];
 
-    public TestRun()
+    public GameTestContext()
     {
         Clock.Hold(new DateTimeOffset(2026, 3, 5, 14, 7, 0, TimeSpan.Zero));
         Services.Current = new Services(Clock, seed: 7);

@@ -8,7 +8,7 @@ namespace MatchServer;
 /// request differently, so if one arrives twice, an attacker has recorded it to log in as
 /// the player. If the server keeps its key for the next run, it also keeps these bytes.
 /// </summary>
-internal sealed class UsedRequests
+internal sealed class UsedLoginRequests
 {
     private const int MaxFingerprintCount = 100_000, FingerprintSize = 16;
 
@@ -20,7 +20,7 @@ internal sealed class UsedRequests
     /// <param name="folder">
     /// The folder in which to save the used requests. Null if the server makes a new key for each run, because old requests are then useless.
     /// </param>
-    public UsedRequests(string? folder, Action<string> log)
+    public UsedLoginRequests(string? folder, Action<string> log)
     {
         (_filePath, _log) = (folder == null ? null : Path.Combine(folder, "matchserver.logins"), log);
         if (_filePath != null && File.Exists(_filePath)) _previousFingerprints = [.. MemoryMarshal.Cast<byte, UInt128>(File.ReadAllBytes(_filePath))];
@@ -55,12 +55,12 @@ internal sealed class UsedRequests
                 var end = file.Length / FingerprintSize * FingerprintSize;
                 if (end >= 2 * MaxFingerprintCount * FingerprintSize)
                 {
-                    var latestBytes = new byte[MaxFingerprintCount * FingerprintSize];
-                    file.Position = end - latestBytes.Length;
-                    file.ReadExactly(latestBytes);
+                    var latestFingerprintBytes = new byte[MaxFingerprintCount * FingerprintSize];
+                    file.Position = end - latestFingerprintBytes.Length;
+                    file.ReadExactly(latestFingerprintBytes);
                     file.Position = 0;
-                    file.Write(latestBytes);
-                    file.SetLength(end = latestBytes.Length);
+                    file.Write(latestFingerprintBytes);
+                    file.SetLength(end = latestFingerprintBytes.Length);
                 }
                 file.Position = end;
                 file.Write(MemoryMarshal.AsBytes([fingerprint]));

@@ -1,7 +1,7 @@
 namespace Career;
 
 /// <summary>Calculates a sponsor's target for a race: the place that the player's better car reaches in three races out of four.</summary>
-public static class SponsorTarget
+public static class SponsorTargetRules
 {
     private const int Field = 20;
 

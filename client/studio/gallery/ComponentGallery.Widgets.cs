@@ -1,6 +1,6 @@
 using SkiaSharp;
 
-public static partial class Gallery
+public static partial class ComponentGallery
 {
     /// <summary>Shows the small components that any page can use.</summary>
     private static void LayoutWidgets(Ui ui)

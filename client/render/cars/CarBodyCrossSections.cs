@@ -3,7 +3,7 @@
 /// position along the car (z) and a list of points (x and y) from the sill to the roof. The
 /// last point is in the middle of the car, so only its height is given. Noses point to -z.
 /// </summary>
-internal static class CarSectionTables
+internal static class CarBodyCrossSections
 {
     public static readonly string[] GrandPrix =
     [

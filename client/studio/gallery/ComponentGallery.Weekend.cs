@@ -1,6 +1,6 @@
 using System.Text;
 
-public static partial class Gallery
+public static partial class ComponentGallery
 {
     /// <summary>Shows the components of the pages before a race: drivers, cars and the circuit.</summary>
     private static void Grid(Ui ui)

@@ -4,7 +4,7 @@ namespace Backend;
 /// Stores a player's progress in a season pass or tournament when another one begins. If that happened only because the clock
 /// was wrong, he gets his progress back as soon as the clock is right again, and no reward is paid twice.
 /// </summary>
-public static class PeriodStore
+public static class SavedPeriodProgress
 {
     private const int MaxStoredPeriods = 8;
 
@@ -14,7 +14,7 @@ public static class PeriodStore
     /// Call when a new season pass or tournament begins. Stores the player's record of the previous
     /// one, and returns his stored record of the new one; null if there is none.
     /// </summary>
-    public static T? SwitchPeriod<T>(PlayerRecord player, string name, int from, T record, int to) where T : class
+    public static T? SaveAndRestoreProgress<T>(PlayerRecord player, string name, int from, T record, int to) where T : class
     {
         var storedRecords = On<T>(player, name);
         storedRecords.Remove(to, out var targetRecord);

@@ -1,6 +1,6 @@
 using Career;
 
-public static partial class Gallery
+public static partial class ComponentGallery
 {
     /// <summary>Shows the cards of the shops, and those for cars and liveries, side by side.</summary>
     private static void LayoutShop(Ui ui)

@@ -1,6 +1,6 @@
-public static partial class Gallery
+public static partial class ComponentGallery
 {
-    private static readonly (TextStyle Cut, float Height, Action<Label> Write)[] FormatSamples =
+    private static readonly (TextStyle Cut, float Height, Action<Label> Write)[] TextFormatSamples =
     [
         (TextStyles.NameLarge, 34, label => label.Text = Localisation.GetLanguageLocalisation(Localisation.currentLanguage)),
         (TextStyles.NameMedium, 24, label => GameUtility.SetOptionalTextIntValue(label, 12_480, UIConstants.CASH_ICON, GameUtility.NumberMode.Money)),
@@ -25,7 +25,7 @@ public static partial class Gallery
     /// Shows numbers, times, dates and a long text in every text style
     /// and in all languages side by side, to check whether they fit.
     /// </summary>
-    private static void LayoutFormats(Ui ui)
+    private static void LayoutTextFormats(Ui ui)
     {
         const float left = 12, width = 181, top = 12;
         var currentLanguage = Localisation.currentLanguage;
@@ -33,7 +33,7 @@ public static partial class Gallery
         {
             Localisation.SetCurrentLanguage(language, load: true);
             var y = top;
-            foreach (var (style, height, setText) in FormatSamples)
+            foreach (var (style, height, setText) in TextFormatSamples)
             {
                 var label = new Node("Text", ui.Node).Add<Label>();
                 label.Node.Rect.PlaceTopLeft(left + column * width, y, width - 10, height);

@@ -2,13 +2,13 @@
 /// Shows all components of the interface in use, on pages by topic, so that a developer sees
 /// what he can use for a new screen. Includes components that no screen uses at the moment.
 /// </summary>
-public static partial class Gallery
+public static partial class ComponentGallery
 {
     private static readonly Dictionary<string, Action<Ui>> Pages = new()
     {
         ["controls"] = LayoutControls, ["cards"] = Cards, ["identity"] = LayoutSymbols, ["widgets"] = LayoutWidgets, ["stats"] = Stats, ["shop"] = LayoutShop,
         ["grid"] = Grid, ["race"] = Race, ["orders"] = LayoutOrders, ["finish"] = LayoutPostRaceComponents, ["scenery"] = LayoutScenery,
-        ["people"] = LayoutPeople, ["drivers"] = Drivers, ["flags"] = Flags, ["formats"] = LayoutFormats,
+        ["people"] = LayoutPeople, ["drivers"] = Drivers, ["flags"] = Flags, ["formats"] = LayoutTextFormats,
     };
 
     public static IEnumerable<string> PageNames => Pages.Keys;

@@ -3,7 +3,7 @@ using VLTShared;
 
 namespace SimTool;
 
-public sealed class BenchCommand : ISimCommand
+public sealed class SimulationBenchmarkCommand : ISimCommand
 {
     private const int Races = 50;
     private const int ColdStartRaceCount = 10;

@@ -4,7 +4,7 @@ using SkiaSharp;
 namespace Tests;
 
 /// <summary>A small interface with controls of several kinds.</summary>
-internal static class DemoInterface
+internal static class DemoScreen
 {
     public static (Node Root, Button Button, Toggle[] Tabs, ScrollView List, TextInput Field, Slider Slider) Build()
     {

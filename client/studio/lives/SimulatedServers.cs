@@ -42,12 +42,12 @@ public sealed class PlayerConnections(FaultyNetwork network)
 /// Career server and match server in this process, with a clock that only moves in <see cref="Step"/>.
 /// The service goes on when a game ends, can be stopped while a game runs, and can have bad connections.
 /// </summary>
-public sealed class SteppedService : IDisposable
+public sealed class SimulatedServers : IDisposable
 {
     /// <summary>After how many seconds, at most, a game gives up waiting for an answer.</summary>
     private const int Timeout = 20;
     private const float FrameSeconds = 1 / 30f;
-    private static readonly MatchStageDurations MatchDurations = new() { Setup = 12, Qualifying = 3, Grid = 3, OpenAfterRaceSeconds = 20 };
+    private static readonly MatchStageDurations MatchDurations = new() { Setup = 12, Qualifying = 3, Grid = 3, KeepOpenAfterRaceSeconds = 20 };
 
     private readonly string _folder;
     private readonly int _seed;
@@ -57,10 +57,10 @@ public sealed class SteppedService : IDisposable
     private readonly List<PlayerConnections> _playerConnections = [];
     private GameServer? _careerServer;
     private MatchServer.MatchServer? _matchServer;
-    private double _now;
+    private double _elapsedSeconds;
     private long _actionCount;
 
-    public SteppedService(string folder, int seed, DateTimeOffset now)
+    public SimulatedServers(string folder, int seed, DateTimeOffset now)
     {
         (_folder, _seed, _random) = (folder, seed, new(seed));
         _clock.Hold(now);
@@ -76,7 +76,7 @@ public sealed class SteppedService : IDisposable
     public List<string> ServerLog { get; } = [];
 
     /// <summary>Raised after each step, with its length in seconds.</summary>
-    public event Action<float>? Stepped;
+    public event Action<float>? StepCompleted;
 
     /// <summary>
     /// The address of the match server that the career server stores. It is that of the first
@@ -127,9 +127,9 @@ public sealed class SteppedService : IDisposable
 
     public void Step(float seconds)
     {
-        _now += seconds;
-        _clock.Move(TimeSpan.FromSeconds(seconds));
-        while (_delayedActions.TryPeek(out var action, out var priority) && priority.Due <= _now)
+        _elapsedSeconds += seconds;
+        _clock.ShiftTime(TimeSpan.FromSeconds(seconds));
+        while (_delayedActions.TryPeek(out var action, out var priority) && priority.Due <= _elapsedSeconds)
         {
             _delayedActions.Dequeue();
             action();
@@ -140,7 +140,7 @@ public sealed class SteppedService : IDisposable
             connections.Network.Step(seconds);
             if (_matchServer != null) connections.RaiseCareerMayHaveChanged();
         }
-        Stepped?.Invoke(seconds);
+        StepCompleted?.Invoke(seconds);
     }
 
     /// <summary>Lets time pass for the service alone: its races go on while the player's machine sleeps.</summary>
@@ -155,7 +155,7 @@ public sealed class SteppedService : IDisposable
         if (time > TimeSpan.Zero) Step((float)time.TotalSeconds);
     }
 
-    private void RunAfter(double seconds, Action action) => _delayedActions.Enqueue(action, (_now + seconds, ++_actionCount));
+    private void RunAfter(double seconds, Action action) => _delayedActions.Enqueue(action, (_elapsedSeconds + seconds, ++_actionCount));
 
     /// <returns>Seconds until a call arrives, and until its answer is back; null if it gets lost.</returns>
     private (double? There, double? Back) ChooseDelays(ConnectionState post) => (post == ConnectionState.Patchy ? (ConnectionState)_random.Next((int)ConnectionState.Patchy) : post) switch
@@ -182,9 +182,9 @@ public sealed class SteppedService : IDisposable
     private static BackendError ServiceUnavailable => new() { Code = BackendErrorCode.ServiceUnavailable, Message = "The server doesn't answer." };
 
     /// <summary>A game's connection to the career server. Calls that were sent arrive even if the game has been killed since.</summary>
-    private sealed class GameConnection(SteppedService service, PlayerConnections connections) : IGameBackend
+    private sealed class GameConnection(SimulatedServers service, PlayerConnections connections) : IGameBackend
     {
-        private readonly Queue<Action> _replies = [];
+        private readonly Queue<Action> _undeliveredReplies = [];
         private string? _loginTicket;
         private int _sessionNumber;
         private double _lastPingTime;
@@ -194,16 +194,16 @@ public sealed class SteppedService : IDisposable
         public void Send<TReply>(BackendRequest<TReply> request, Action<TReply> onReply, Action<BackendError> onError) where TReply : class
         {
             var (ticket, session, delays) = (request is LoginRequest ? null : _loginTicket, _sessionNumber, service.ChooseDelays(connections.CareerServerConnection));
-            if (delays.There is not { } sendDelay) service.RunAfter(service._random.NextDouble() * Timeout, () => QueueReply(null, ServiceUnavailable));
+            if (delays.There is not { } secondsUntilArrival) service.RunAfter(service._random.NextDouble() * Timeout, () => QueueReply(null, ServiceUnavailable));
             else
-                service.RunAfter(sendDelay, () =>
+                service.RunAfter(secondsUntilArrival, () =>
                 {
                     var (reply, error) = service.HandleRequest(request, ref ticket, connections);
                     if (delays.Back is { } back) service.RunAfter(back, () => QueueReply((TReply?)reply, error));
                     else service.RunAfter(service._random.NextDouble() * Timeout, () => QueueReply(null, ServiceUnavailable));
                 });
 
-            void QueueReply(TReply? reply, BackendError? error) => _replies.Enqueue(() =>
+            void QueueReply(TReply? reply, BackendError? error) => _undeliveredReplies.Enqueue(() =>
             {
                 IsReachable = error?.Code != BackendErrorCode.ServiceUnavailable;
                 if (session != _sessionNumber) return;
@@ -219,12 +219,12 @@ public sealed class SteppedService : IDisposable
 
         public void Update()
         {
-            if (!IsReachable && service._now - _lastPingTime > 1)
+            if (!IsReachable && service._elapsedSeconds - _lastPingTime > 1)
             {
-                _lastPingTime = service._now;
+                _lastPingTime = service._elapsedSeconds;
                 Send(new GetServerTimeRequest(), _ => { }, _ => { });
             }
-            for (var count = _replies.Count; count > 0 && _replies.TryDequeue(out var deliverReply); count--) deliverReply();
+            for (var count = _undeliveredReplies.Count; count > 0 && _undeliveredReplies.TryDequeue(out var deliverReply); count--) deliverReply();
         }
 
         public void ForgetSession()

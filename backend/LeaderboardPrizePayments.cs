@@ -4,7 +4,7 @@ namespace Backend;
 /// The weeks or tournaments for which a player has received his leaderboard prize. Storing only the latest
 /// isn't enough: if the clock was once ahead, he may have received a later prize before an earlier one.
 /// </summary>
-public static class PaidLeaderboardPeriods
+public static class LeaderboardPrizePayments
 {
     /// <param name="latestPaidPeriod">
     /// The latest week or tournament that has paid the player. Careers from earlier versions store only this number, so the list

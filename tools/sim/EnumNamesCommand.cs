@@ -3,7 +3,7 @@ using VLTShared;
 namespace SimTool;
 
 /// <summary>Prints which enum name stands for each number in files, messages and saved careers.</summary>
-public sealed class DataNamesCommand : ISimCommand
+public sealed class EnumNamesCommand : ISimCommand
 {
     private static readonly Type[] EnumTypes =
     [

@@ -1,7 +1,7 @@
 namespace Backend;
 
 /// <summary>The free space on the disk with the careers.</summary>
-public static class Disk
+public static class DiskSpace
 {
     private const long MinFreeBytes = 1 << 20;
 

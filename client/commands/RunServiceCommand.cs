@@ -1,5 +1,5 @@
 /// <summary>Runs the service to which several games can connect, without a window.</summary>
-public sealed class ServeCommand : ICommand
+public sealed class RunServiceCommand : ICommand
 {
     /// <summary>Explained in <see cref="CommandLineOptions.Help"/>.</summary>
     public string Help => "";

@@ -1,4 +1,4 @@
-public static partial class Gallery
+public static partial class ComponentGallery
 {
     /// <summary>Shows the bar at the top of a race, and the round menus with orders for a driver.</summary>
     private static void LayoutOrders(Ui ui)

@@ -2,7 +2,7 @@ using System.Diagnostics;
 using System.Globalization;
 
 /// <summary>Tests that a new player can finish the introduction although the game is killed again and again.</summary>
-public static class SurvivalTest
+public static class RepeatedKillTest
 {
     /// <summary>
     /// Kills this process, as a power cut would. Does so only once at each

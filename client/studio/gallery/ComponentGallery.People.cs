@@ -1,7 +1,7 @@
 using Career;
 using SkiaSharp;
 
-public static partial class Gallery
+public static partial class ComponentGallery
 {
     /// <summary>Shows invented people with their faces, flags and names, to check that the faces differ and the names fit.</summary>
     private static void LayoutPeople(Ui ui)
@@ -22,16 +22,16 @@ public static partial class Gallery
     {
         var drivers = new CareerContent().Cards.Drivers;
         for (var i = 0; i < drivers.Count; i++)
-            Show(ui.Node, i, 19, 61, drivers[i].Portrait, Countries.GetName(drivers[i].Nationality), drivers[i].FirstName, drivers[i].LastName);
+            Show(ui.Node, i, 19, 61, drivers[i].Portrait, CountryList.GetName(drivers[i].Nationality), drivers[i].FirstName, drivers[i].LastName);
     }
 
     private static void Show(Node page, int index, int columnCount, float size, byte[] code, string country, string first, string last)
     {
-        var box = new Node("Person", page);
-        box.Rect.PlaceTopLeft(14 + index % columnCount * (size + 5), 12 + index / columnCount * (size + 41), size, size + 36);
-        box.Add<Image>().Color = Theme.Dark4;
+        var personNode = new Node("Person", page);
+        personNode.Rect.PlaceTopLeft(14 + index % columnCount * (size + 5), 12 + index / columnCount * (size + 41), size, size + 36);
+        personNode.Add<Image>().Color = Theme.Dark4;
 
-        var face = new Node("Face", box).Add<Portrait>();
+        var face = new Node("Face", personNode).Add<Portrait>();
         face.Node.Rect.PlaceTopLeft(0, 0, size, size);
         face.Look = PortraitCodeConverter.Decode(code) with
         {
@@ -40,12 +40,12 @@ public static partial class Gallery
             Tertiary = new SKColor(0xFF, 0x7A, 0x33),
         };
 
-        var flag = new Node("Flag", box).Add<FlagGraphic>();
+        var flag = new Node("Flag", personNode).Add<FlagGraphic>();
         flag.Node.Rect.PlaceTopLeft(4, 4, 21, 15);
         flag.Country = country;
 
-        AddLabel(box, 4, size - 1, size - 6, first, Theme.Bone2);
-        AddLabel(box, 4, size + 15, size - 6, last, Theme.Bone);
+        AddLabel(personNode, 4, size - 1, size - 6, first, Theme.Bone2);
+        AddLabel(personNode, 4, size + 15, size - 6, last, Theme.Bone);
     }
 
     private static void Flags(Ui ui)

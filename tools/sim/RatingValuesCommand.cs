@@ -6,7 +6,7 @@ namespace SimTool;
 /// Prints the values that <see cref="GameConstants"/> gives for ratings. Races don't
 /// use these values, but those in the cards and in the balancing files.
 /// </summary>
-public sealed class DataRatingsCommand : ISimCommand
+public sealed class RatingValuesCommand : ISimCommand
 {
     private static readonly (string Name, Func<int, float> Value)[] ValuesByRating =
     [
