@@ -65,7 +65,6 @@ public static class UsageEventCollector
     /// How many characters were just added. Adding up the length of all events takes long, so it is
     /// done only after some calls, chosen at random. The more characters were added, the likelier it is.
     /// </param>
-    /// <param name="addedCharacterCount">How many characters were just added. Adding up all events takes long, so that is done only at random: the more characters were added, the likelier.</param>
     private static void DeleteOldEvents(ISession session, string player, int addedCharacterCount)
     {
         if (RandomNumberGenerator.GetInt32(MaxBodyLength) < addedCharacterCount)

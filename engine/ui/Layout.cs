@@ -330,7 +330,7 @@ public sealed class GridGroup : LayoutGroup
     /// <summary>The number of columns; 0 for as many as fit.</summary>
     public int ColumnCount { get; set => Set(ref field, value); }
 
-    /// <summary>The distance between rows. If it isn't set, <see cref="Spacing"/> is used.</summary>
+    /// <summary>The distance between rows. If it isn't set, <see cref="LayoutGroup.Spacing"/> is used.</summary>
     public float RowSpacing { get; set => Set(ref field, value); } = float.NaN;
 
     /// <summary>Whether cells are widened to fill the row.</summary>

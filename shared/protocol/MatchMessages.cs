@@ -20,7 +20,7 @@ public enum PingSetupStage { QualifyingResults, FrequentData, RegularData }
 
 public class MSG_PING_Setup { public PingSetupStage stage = PingSetupStage.FrequentData; }
 
-/// <summary>The player's choice of first tyres for his two cars; each is a <see cref="TyreOption"/>.</summary>
+/// <summary>The player's choice of first tyres for his two cars; each is a <see cref="SessionStrategy.TyreOption"/>.</summary>
 public class MSG_ORDER_Setup { public short car1TyreOption = -1, car2TyreOption = -1; }
 
 public class MSG_ACK_Setup;

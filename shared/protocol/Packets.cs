@@ -35,7 +35,7 @@ public sealed class NetworkPacket
 
     /// <summary>
     /// The sender's or receiver's id. On the network, the id of the player's session; within a
-    /// match, his team or one of the ids in <see cref="SimulationLibrary.MultiplayerServer"/>.
+    /// match, his team or one of the ids in <c>MultiplayerServer</c>.
     /// </summary>
     public long mPlayerID { get; set; } = invalidPlayerID;
 

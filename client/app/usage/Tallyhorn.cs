@@ -11,7 +11,6 @@ public sealed record EnvironmentProperties(string ApiKey, string HmacKey);
 /// Sends usage events to their collector: queues them, packs several into one signed text, and
 /// keeps those that didn't arrive. Runs on the game's thread, and only with the player's consent.
 /// </summary>
-/// <param name="folder">Folder that keeps the queue while the game is closed; null for none.</param>
 public sealed class Tallyhorn : IDisposable
 {
     public const int eventsPerPackage = 20, transmissionInterval = 5000;
@@ -38,6 +37,7 @@ public sealed class Tallyhorn : IDisposable
     private TimeSpan _sendInterval = TimeSpan.FromMilliseconds(transmissionInterval);
     private long _lastEventTicks;
 
+    /// <param name="folder">The folder that keeps the queue while the game is closed; null for none.</param>
     public Tallyhorn(string? folder, string userId, HttpMessageHandler handler)
     {
         (_folder, _userId, _httpClient) = (folder, userId, new(handler) { Timeout = TimeSpan.FromSeconds(30) });
