@@ -127,8 +127,8 @@ public sealed class PostRaceFunctions(ServerCall call) : IPostRaceFunctions
     }
 
     /// <summary>
-    /// Gives up the player's race. The entry fee isn't refunded. If the race
-    /// still counts as driven, contracts and cool-downs get one race shorter.
+    /// Gives up the player's race. The entry fee isn't refunded. If enough time has passed
+    /// for the race to count, it is one of the races for which contracts last, and for which drivers refuse to talk.
     /// </summary>
     public PostRaceTicksResult PostRace_ForfeitRace() => (RaceEntryFunctions.IsCallFromEarlierRace(call) ? null : ForfeitRace()) ?? RaceSettlement.CreateUncountedRaceResult(call);
 

@@ -18,7 +18,7 @@ public static class Clock
     /// </summary>
     public static float RealDelta => World.Current.Clock.RealDelta;
 
-    /// <summary>The seconds since the start, as a sum of <see cref="Delta"/>.</summary>
+    /// <summary>The seconds since the game was started, as a sum of <see cref="Delta"/>.</summary>
     public static double Time => World.Current.Clock.Time;
 
     public static double RealTime => World.Current.Clock.RealTime;

@@ -304,7 +304,7 @@ public class StorageTests
     public void Replies_stored_for_repeated_calls_take_little_space_and_are_deleted_soon()
     {
         using var career = new TestCareer();
-        // These calls change nothing, so their replies aren't stored.
+        // Replies are stored so that a repeated call isn't carried out twice. These calls change nothing, so they can simply run again.
         for (var i = 0; i < 50; i++) CallWithId(server => server.GDPR_ExportAccount(), $"export{i}");
         Assert.Equal(0, career.QueryNumber("SELECT count(*) FROM replies"));
 

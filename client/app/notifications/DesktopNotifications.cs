@@ -94,8 +94,8 @@ public sealed class DesktopNotifications(string? address)
     }
 
     /// <summary>
-    /// An ID of the running notification service. It changes when the service restarts, because the service then uses the
-    /// same notification IDs again.
+    /// Identifies the current run of the notification service. After a restart, the service uses the same
+    /// notification IDs again, so an ID from an earlier run may belong to another program's notification.
     /// </summary>
     private static async Task<string> GetServiceID(DBusConnection connection) => $"{await CallMessageBus(connection, "GetId", null)} {await CallMessageBus(connection, "GetNameOwner", Name)}";
 

@@ -76,7 +76,7 @@ public sealed class CarTraits(Car car)
     public static BonusType GetTraitBonusTypesFromStat(CarStat stat) => StatsTraitBonus.GetBonusTypeForCarStat(stat);
 }
 
-/// <summary>The fixed bonuses for a car and its driver, from its own traits and from those of the other car.</summary>
+/// <summary>The fixed bonuses for a car and its driver, from its own traits and from those of the team's other car.</summary>
 public sealed class CarStatsTraits
 {
     private Car mCar = null!, mTeammate = null!;

@@ -90,7 +90,7 @@ public abstract class PlayWithFriends_Action : MatchStage
         mLoop.Stop();
     }
 
-    /// <summary>Submits the player's team before the request, because the race is run with the team that the backend knows.</summary>
+    /// <summary>Submits the player's team to the backend, and then starts this action. The race uses the team that was submitted last.</summary>
     protected void StartAfterTeamSubmission()
     {
         mShouldSendAfterTeamSubmission = true;

@@ -1,4 +1,4 @@
-/// <summary>The cars on screen. Each belongs to a car of the race and is removed with it.</summary>
+/// <summary>Manages the car models on screen: one for each car in the race, removed together with that car.</summary>
 public sealed class VisualVehicleManager
 {
     private readonly List<VisualVehicle> mVisualVehicles = [];

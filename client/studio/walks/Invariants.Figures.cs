@@ -47,7 +47,7 @@ public static partial class Invariants
         foreach (var fault in FindWrongValuesBesideNames().Concat(FindTogglesWithSameText())) yield return fault;
         // Doesn't check drivers while the dialog that presents new drivers is open, because it shows their original skills.
         if (Open<UnlocksDialogBox>() != null) yield break;
-        // Includes the drivers of all teams, because a rival may have the same driver with other skills.
+        // Compares with the drivers of all teams, because a computer team may have its own copy of the player's driver, with other skills.
         var cards = Game.instance.teamManager.teams.OfType<Team>().SelectMany(team => new[] { team.driver1, team.driver2 }).OfType<DriverInventoryItem>()
             .Concat(Game.instance.inventoryManager.Drivers).ToLookup(driver => driver.data.LastName);
         foreach (var (place, namesakes) in FindItemsNamedOnScreen(Game.instance.titleDataManager.careerContent.Cards.Drivers, driver => driver.LastName))

@@ -21,7 +21,7 @@ public sealed class RaceWalk : RandomWalk
     public override string? Next(World world, RandomPresser randomPresser)
     {
         if (!Game.IsActiveAndComplete()) return null;
-        // Ends the walk on the pages after a tutorial race, because only the tutorial leads on from them.
+        // Stop this test on the pages after a tutorial race, because only the tutorial can open the next page.
         if (_isTutorialRace && UIManager.instance.currentScreen is HomeScreen or TutorialPodiumScreen or TutorialChooseCarScreen) return null;
         if (_isCutOffFromMatchServer && UIManager.instance.currentScreen is not SessionHUD) return Switch();
         var random = randomPresser.RandomNumbers;

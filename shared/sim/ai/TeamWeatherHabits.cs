@@ -11,7 +11,7 @@ public readonly record struct TeamWeatherHabits(float LapsTooEarly, float Expect
     private const float kMaxLapsTooEarly = 0.3f;
     private const float kMaxWaterError = 0.35f;
 
-    /// <summary>The habits of a team that believes the forecast exactly.</summary>
+    /// <summary>The habits of a team that trusts the forecast completely.</summary>
     public static readonly TeamWeatherHabits None = new(0f, 1f);
 
     /// <summary>

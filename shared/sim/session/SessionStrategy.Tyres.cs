@@ -36,7 +36,7 @@ public partial class SessionStrategy
         mSeventhTyreCompound = (TyreSet.Compound)options.seventhTyreOption;
     }
 
-    /// <exception cref="InvalidDataException">The layout offers a compound that does not exist.</exception>
+    /// <exception cref="InvalidDataException">The circuit layout offers a tyre compound that does not exist.</exception>
     public TyreSet GetNewTyre(TyreOption inOption, Driver? inDriver = null)
     {
         var compound = new OfferedTyreCompounds(mFirstTyreCompound, mSecondTyreCompound, mThirdTyreCompound, mSession.raceRules.tyreCompoundsAvailable)[inOption];

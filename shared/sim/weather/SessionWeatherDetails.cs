@@ -174,7 +174,7 @@ public class SessionWeatherDetails
         var weather = 0f;
         while (mNextRainChangeTimeNormalized <= 1)
         {
-            // Search in steps of one fifteenth of the session.
+            // Find the next change between dry and wet weather, in steps of one fifteenth of the session.
             mNextRainChangeTimeNormalized += GameTimer.baseSimulationDeltaTime;
             weather = GetWeatherAtNormalizedTime(mNextRainChangeTimeNormalized);
             if (weather >= RAIN_THRESHOLD != mWeather >= RAIN_THRESHOLD) break;

@@ -191,7 +191,7 @@ public class UISessionTargetWidget : UISessionNoticeWidget
     }
 }
 
-/// <summary>Shows the team that is certain to win on points.</summary>
+/// <summary>Announces the team that scores the most points in the race, as soon as no other team can catch up.</summary>
 public class UISessionWinnerWidget : UISessionEventWidget
 {
     /// <summary>
