@@ -13,7 +13,7 @@ namespace Backend;
 /// </summary>
 public sealed class ServiceCertificate
 {
-    private readonly string _certificateFile, _knownCertificateFile, _host;
+    private readonly string _certificateFile, _storedCertificateFile, _host;
     private readonly Action<string> _log;
     private readonly Lock _renewalLock = new();
     private byte[] _lastFileContent;
@@ -24,17 +24,17 @@ public sealed class ServiceCertificate
     /// <exception cref="CryptographicException">The file holds no certificate, or no key for it.</exception>
     public ServiceCertificate(string folder, string host, DateTimeOffset now, string? file = null, Action<string>? log = null)
     {
-        (_knownCertificateFile, _host, _log) = (Path.Combine(folder, file == null ? "service.pfx" : "certificate.pfx"), host, log ?? (_ => { }));
-        if (file == null && !File.Exists(_knownCertificateFile)) CreateOwnCertificate(now);
-        _certificateFile = file ?? _knownCertificateFile;
+        (_storedCertificateFile, _host, _log) = (Path.Combine(folder, file == null ? "service.pfx" : "certificate.pfx"), host, log ?? (_ => { }));
+        if (file == null && !File.Exists(_storedCertificateFile)) CreateOwnCertificate(now);
+        _certificateFile = file ?? _storedCertificateFile;
         _lastFileContent = File.ReadAllBytes(_certificateFile);
         // Treat an expired certificate as trusted, because it will usually be renewed. Otherwise the
         // service's address would change: it contains a fingerprint if the certificate isn't trusted.
         _currentCertificate = Read(_certificateFile, out var isTrusted, X509VerificationFlags.IgnoreNotTimeValid);
         if (isTrusted) return;
 
-        if (!File.Exists(_knownCertificateFile)) KeyFile.Write(_knownCertificateFile, _currentCertificate.TargetCertificate.Export(X509ContentType.Pfx));
-        else if (Read(_knownCertificateFile, out _) is var knownCertificate && Key(knownCertificate) != Key(_currentCertificate))
+        if (!File.Exists(_storedCertificateFile)) KeyFile.Write(_storedCertificateFile, _currentCertificate.TargetCertificate.Export(X509ContentType.Pfx));
+        else if (Read(_storedCertificateFile, out _) is var knownCertificate && Key(knownCertificate) != Key(_currentCertificate))
         {
             _currentCertificate = knownCertificate;
             WarnAboutDifferentKey();
@@ -45,7 +45,7 @@ public sealed class ServiceCertificate
     private static string Key(SslStreamCertificateContext certificate) => ServiceAddress.GetFingerprint(certificate.TargetCertificate);
 
     private void WarnAboutDifferentKey() => _log($"{_certificateFile} has a different key than the one in the address that players use, so the server keeps the old certificate. "
-        + $"To use the new one, delete {_knownCertificateFile}, restart the server, and give all players the new address.");
+        + $"To use the new one, delete {_storedCertificateFile}, restart the server, and give all players the new address.");
 
     /// <summary>The fingerprint of the key by which players know the service; null if every machine trusts the certificate anyway.</summary>
     public string? KeyFingerprint { get; }
@@ -67,7 +67,7 @@ public sealed class ServiceCertificate
 
     private void LoadRenewedCertificate()
     {
-        if (_certificateFile == _knownCertificateFile) return;
+        if (_certificateFile == _storedCertificateFile) return;
         var isTrusted = false;
         try
         {
@@ -143,6 +143,6 @@ public sealed class ServiceCertificate
         else hostNameBuilder.AddDnsName(_host);
         request.CertificateExtensions.Add(hostNameBuilder.Build());
         using var ownCertificate = request.CreateSelfSigned(now.AddDays(-1), now.AddYears(20));
-        KeyFile.Write(_knownCertificateFile, ownCertificate.Export(X509ContentType.Pfx));
+        KeyFile.Write(_storedCertificateFile, ownCertificate.Export(X509ContentType.Pfx));
     }
 }

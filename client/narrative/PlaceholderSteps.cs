@@ -169,13 +169,13 @@ public static class PlaceholderSteps
 
     private static void AddRootTextSteps<TKind>(Action<StringBuilder, StringVariableParser> writeText, params Criteria[] steps)
     {
-        foreach (var step in steps) RootSteps.Add(step, new(typeof(TKind), (_, text, values) => WriteText(step, text, builder => writeText(builder, values))));
+        foreach (var step in steps) RootSteps.Add(step, new(typeof(TKind), (_, text, values) => AppendText(step, text, builder => writeText(builder, values))));
     }
 
     private static void WriteFloat(string format, params Criteria[] steps) => AddRootTextSteps<float>(
         (text, values) => text.Append(values.floatValue1.ToString(format, Localisation.numberFormatter)), steps);
 
-    private static object? WriteText(Criteria step, StringBuilder? text, Action<StringBuilder> appendText)
+    private static object? AppendText(Criteria step, StringBuilder? text, Action<StringBuilder> appendText)
     {
         appendText(text ?? throw new InvalidOperationException($"{step} is a text and cannot be compared."));
         return null;
@@ -198,7 +198,7 @@ public static class PlaceholderSteps
 
         public StepTableBuilder<T> AddTextStep(Criteria step, Action<T, StringBuilder> writeText)
         {
-            steps.Add(step, new(null, (from, text, _) => WriteText(step, text, builder => writeText((T)from!, builder))));
+            steps.Add(step, new(null, (from, text, _) => AppendText(step, text, builder => writeText((T)from!, builder))));
             return this;
         }
 

@@ -55,10 +55,10 @@ public static class CareerTextPrinter
             void AnswerInterview(int championship)
             {
                 DilemmaToRun? interview = null;
-                ChangeCareer(call =>
+                ChangeCareer(account =>
                 {
-                    call.CareerProgress.Championship = championship;
-                    interview = DilemmaFunctions.Interview(call);
+                    account.CareerProgress.Championship = championship;
+                    interview = DilemmaFunctions.Interview(account);
                 });
                 if (interview == null || !Game.instance.userDataManager.dilemmaManager.ShowInterview(interview, static () => { })) return;
                 AnswerQuestion(UIManager.instance.dialogBoxManager.GetDialog<DilemmaInterviewDialogBox>()!);
@@ -66,7 +66,7 @@ public static class CareerTextPrinter
 
             void AskQuestion()
             {
-                ChangeCareer(call => call.Dilemmas.Races = 0);
+                ChangeCareer(account => account.Dilemmas.Races = 0);
                 Game.instance.userDataManager.dilemmaManager.ShowDilemma();
                 AnswerQuestion(UIManager.instance.dialogBoxManager.GetDialog<DilemmaDialogBox>()!);
             }

@@ -205,15 +205,15 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string f
             StartTutorialRace(Number(a[1], 0, 2));
             return world.RunUntil(() => UIManager.instance.currentScreen is not HomeScreen, Timeout) ? null : "does not begin";
         }),
-        new("learned STEP", "restarts the game with the introduction finished up to this step, such as 26", a => ChangeCareer(call => call.Player.Set("CurrentTutorialStep", int.Parse(a[1])))),
-        new("series SERIES", "restarts the game with the career in this series", a => ChangeCareer(call =>
+        new("learned STEP", "restarts the game with the introduction finished up to this step, such as 26", a => ChangeCareer(account => account.Player.Set("CurrentTutorialStep", int.Parse(a[1])))),
+        new("series SERIES", "restarts the game with the career in this series", a => ChangeCareer(account =>
         {
-            call.CareerProgress.Series = Number(a[1], 0, TierCount - 1);
-            call.CareerProgress.Championship = call.CareerProgress.ChampInterview = call.Series.Championships[0];
-            call.CareerProgress.HasJoinedSeries = true;
-            call.GiveUnlockedCards();
+            account.CareerProgress.Series = Number(a[1], 0, TierCount - 1);
+            account.CareerProgress.Championship = account.CareerProgress.ChampInterview = account.Series.Championships[0];
+            account.CareerProgress.HasJoinedSeries = true;
+            account.GiveUnlockedCards();
         })),
-        new("tier TIER SEED", "the same, with money, staff and materials, and with some kind of trouble", a => MoveCareerToTier(Number(a[1], 1, TierCount), call => SampleProblems.AddCareerProblems(call, new(int.Parse(a[2]))))),
+        new("tier TIER SEED", "the same, with money, staff and materials, and with some kind of trouble", a => MoveCareerToTier(Number(a[1], 1, TierCount), account => SampleProblems.AddCareerProblems(account, new(int.Parse(a[2]))))),
         new("tier TIER", "the same without trouble", a => MoveCareerToTier(Number(a[1], 1, TierCount))),
         new("veteran", "the same in the top tier, with everything unlocked, bought and learnt", _ => MoveCareerToTier(TierCount, SampleCompletedCareer.CompleteCareer)),
         new("play free", "plays the introduction to its end, by pressing what the game suggests", _ => Play(() => NovicePlayer.IsTutorialOver)),
@@ -297,7 +297,7 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string f
         PlayFabUtils.SendRequest(new LinkIdentityRequest(machineName), _ => isOtherMachineLinked = true);
         if (!world.RunUntil(() => isOtherMachineLinked, Timeout)) return "the career can't be opened elsewhere";
         FaultyBackend.Server.HandleRequest(new LoginRequest(machineName), ref ticket);
-        FaultyBackend.Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call => call.Player[CurrencyType.Money] += 1_000);
+        FaultyBackend.Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, account => account.Player[CurrencyType.Money] += 1_000);
         BackendCalls.Send(server => server.Championship_HasRaceFeesToRefund(), _ => hasReply = true);
         PlayfabErrorDialogBox? errorDialog = null;
         world.RunUntil(() => hasReply || (errorDialog = UIManager.instance.dialogBoxManager.openDialogs.OfType<PlayfabErrorDialogBox>().FirstOrDefault()) != null, Timeout * 3);
@@ -342,7 +342,7 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string f
     private static void StartFactoryProject()
     {
         if (Game.instance.headquarters.projects.IsBuilding() || FaultyBackend.Current.IsFaulty) return;
-        var headquartersJson = FaultyBackend.Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call => Json.Write(SampleProblems.StartNextFactoryProject(call)));
+        var headquartersJson = FaultyBackend.Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, account => Json.Write(SampleProblems.StartNextFactoryProject(account)));
         Game.instance.headquarters.Setup(Json.Read<HeadquartersData>(headquartersJson));
         UIManager.instance.RefreshCurrentPage();
         world.RunFrames(30);
@@ -473,24 +473,24 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string f
         App.instance.RestartGame(false, true);
     }
 
-    internal static void MoveCareerToTier(int tier, Action<ServerCall>? furtherChange = null) => ChangeCareer(call =>
+    internal static void MoveCareerToTier(int tier, Action<ServerCall>? furtherChange = null) => ChangeCareer(account =>
     {
         // Clears the results, because otherwise a player who moves down would already have completed all classes of the lower tier.
-        call.CareerProgress.Results.Clear();
-        call.CareerProgress.ChampionshipPoints.Clear();
-        NewAccount.StartInSeries(call, tier - 1);
-        foreach (var engine in call.Content.Cards.Engines.Where(engine => !engine.IsCustom && call.CareerProgress.IsUnlocked(call.Content, engine))) call.GiveCard(engine.ID);
-        SampleCareer.MarkNewsAsRead(call);
-        (call.Player[CurrencyType.Money], call.Player[CurrencyType.Tokens], call.Player[CurrencyType.InstantResearchTokens]) = (90_000, 900, 5);
-        Array.Fill(call.Materials.DevItems, 900);
-        var level = call.Content.Championship(call.CareerProgress.Championship)!.AvgBrakesLevel;
-        foreach (var department in call.Parts.PartBuilder) department.Level = level;
-        foreach (var part in call.Parts.CarParts.Car1.Concat(call.Parts.CarParts.Car2)) SampleFactory.SetPartLevel(call, part, level);
-        var headquarters = call.Headquarters;
+        account.CareerProgress.Results.Clear();
+        account.CareerProgress.ChampionshipPoints.Clear();
+        NewAccount.StartInSeries(account, tier - 1);
+        foreach (var engine in account.Content.Cards.Engines.Where(engine => !engine.IsCustom && account.CareerProgress.IsUnlocked(account.Content, engine))) account.GiveCard(engine.ID);
+        SampleCareer.MarkNewsAsRead(account);
+        (account.Player[CurrencyType.Money], account.Player[CurrencyType.Tokens], account.Player[CurrencyType.InstantResearchTokens]) = (90_000, 900, 5);
+        Array.Fill(account.Materials.DevItems, 900);
+        var level = account.Content.Championship(account.CareerProgress.Championship)!.AvgBrakesLevel;
+        foreach (var department in account.Parts.PartBuilder) department.Level = level;
+        foreach (var part in account.Parts.CarParts.Car1.Concat(account.Parts.CarParts.Car2)) SampleFactory.SetPartLevel(account, part, level);
+        var headquarters = account.Headquarters;
         (headquarters.HQLevel, headquarters.StaffLevel, headquarters.Engineer!.contractRaces) = (10, 20, 8);
-        headquarters.CompletedProjects = [.. call.Content.Projects.Projects.Select(project => project.id)];
-        CareerUpkeep.RefreshBonuses(call);
-        furtherChange?.Invoke(call);
+        headquarters.CompletedProjects = [.. account.Content.Projects.Projects.Select(project => project.id)];
+        CareerUpkeep.RefreshBonuses(account);
+        furtherChange?.Invoke(account);
     });
 
     /// <summary>Starts one of the first three races, which belong to the tutorial.</summary>
@@ -501,7 +501,7 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string f
         if (race > 0)
         {
             // Marks the tutorial as unfinished, because the backend refuses these races to a player who has finished it.
-            FaultyBackend.Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call => call.Player.Set(TutorialManager.TUTORIALS_FINISHED_FLAG, false));
+            FaultyBackend.Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, account => account.Player.Set(TutorialManager.TUTORIALS_FINISHED_FLAG, false));
             game.player.playerChampionshipData.raceIndex = 2 * (race - 1);
             game.tutorialManager.LoadTutorialRace();
             return;

@@ -17,7 +17,7 @@ public sealed class NovicePlayer(World world, Action<string> onNewPage)
     /// The real time since the page last changed. The player doesn't give up within a minute,
     /// because frames can pass faster than other threads prepare what the game needs.
     /// </summary>
-    private readonly System.Diagnostics.Stopwatch _timeSinceChange = new();
+    private readonly System.Diagnostics.Stopwatch _timeSincePageChange = new();
 
     private readonly HashSet<string> _seenPages = [], _triedPages = [];
     private string _currentPage = "";
@@ -40,7 +40,7 @@ public sealed class NovicePlayer(World world, Action<string> onNewPage)
             if (ScreenInspector.CutOffText is { } text) return $"no room for {text}";
             if (_seenPages.Add(_currentPage)) onNewPage($"{_frameNumber / 1800}m{_frameNumber / 30 % 60:00} {_currentPage}");
             if (lesson != null && FollowLessonStep(lesson.Node) || PressNextControl(dialog, screen, ui)) _lastChangeFrame = _frameNumber;
-            else if (_frameNumber - _lastChangeFrame > FramesUntilGivingUp && _timeSinceChange.Elapsed.TotalSeconds > 60 && screen is not SessionHUD) return $"nothing to press on {_currentPage}";
+            else if (_frameNumber - _lastChangeFrame > FramesUntilGivingUp && _timeSincePageChange.Elapsed.TotalSeconds > 60 && screen is not SessionHUD) return $"nothing to press on {_currentPage}";
         }
         return $"still on {_currentPage}";
     }
@@ -61,7 +61,7 @@ public sealed class NovicePlayer(World world, Action<string> onNewPage)
     {
         if (place == _currentPage) return;
         (_currentPage, _lastChangeFrame) = (place, _frameNumber);
-        _timeSinceChange.Restart();
+        _timeSincePageChange.Restart();
     }
 
     private bool FollowLessonStep(Node lesson)

@@ -13,18 +13,18 @@ public static class SampleCareer
     /// <summary>
     /// Marks today's news as read and today's present as collected, because their dialogs would otherwise open before every page.
     /// </summary>
-    public static void MarkNewsAsRead(ServerCall call)
+    public static void MarkNewsAsRead(ServerCall account)
     {
-        Preferences.SetText(NewsManager.READ_NEWS_PREF, $"{call.Now:O}");
-        call.Player.Get<GMAPlayerData>("GMAData").LastObservedPublicBanEnd = Calendar.ToMilliseconds(Calendar.GetWeekStart(call.Week + 1));
-        (call.Player.Get<RewardFunctions.DailyLogin>("$dailyLogin").LastDay, call.Player.Get<RewardFunctions.DailyLogin>("$dailyLogin").Index) = (call.Day, 1);
+        Preferences.SetText(NewsManager.READ_NEWS_PREF, $"{account.Now:O}");
+        account.Player.Get<GMAPlayerData>("GMAData").LastObservedPublicBanEnd = Calendar.ToMilliseconds(Calendar.GetWeekStart(account.Week + 1));
+        (account.Player.Get<RewardFunctions.DailyLogin>("$dailyLogin").LastDay, account.Player.Get<RewardFunctions.DailyLogin>("$dailyLogin").Index) = (account.Day, 1);
     }
 
     /// <summary>Sets up the career in the backend's own data, so that a developer can play on from this point.</summary>
-    public static void SetUpCareer(ServerCall call)
+    public static void SetUpCareer(ServerCall account)
     {
-        MarkNewsAsRead(call);
-        var (progress, player) = (call.CareerProgress, call.Player);
+        MarkNewsAsRead(account);
+        var (progress, player) = (account.CareerProgress, account.Player);
         (progress.Series, progress.Championship, progress.ChampInterview, progress.HasJoinedSeries) = (2, Championship, Championship, true);
         progress.ChampionshipPoints[$"C{Championship}"] = 212;
         progress.Results[$"C{Championship}"] = [38, 44];
@@ -36,25 +36,25 @@ public static class SampleCareer
             ("Wins", 31), ("Podiums", 88), ("Pole Positions", 25), ("Points", 2_140), (PlayerStatistics.MoneySpent, 212_000), ("Pitstops", 306), ("PartsBuilt", 64),
             ("Races", 174), ("TotalPlacements", 765), ("WeeklyRaces", 4),
         }) player.Statistics.Set(count, value);
-        call.GiveUnlockedCards();
+        account.GiveUnlockedCards();
 
-        var seasonPass = SeasonPassFunctions.GetCurrentProgress(call);
+        var seasonPass = SeasonPassFunctions.GetCurrentProgress(account);
         (seasonPass.totalValue, seasonPass.freeClaims) = (64, [.. Enumerable.Range(0, 10).Select(level => new PlayerSeasonPassClaim { level = level })]);
-        if (SampleFactory.HasWorkingStaff) SampleFactory.SetUpFactory(call);
+        if (SampleFactory.HasWorkingStaff) SampleFactory.SetUpFactory(account);
 
         // Gives the team good drivers for this series, but not the best one, so that the player can still negotiate with him.
         var best = player.Items.Where(item => ItemClassCodes.GetInventoryItemType(item.ItemClass) == InventoryItemType.Driver)
-            .OrderByDescending(item => call.Content.Driver(item.ItemId)!.GetOverallStat()).Select(item => item.ItemId).ToList();
+            .OrderByDescending(item => account.Content.Driver(item.ItemId)!.GetOverallStat()).Select(item => item.ItemId).ToList();
         for (var car = 0; car < 2; car++)
         {
-            var driver = call.Driver(best[1 + car * 2]).State;
+            var driver = account.Driver(best[1 + car * 2]).State;
             (driver.Level, driver.XP, driver.ContractRaceCount) = (4 - car, 640 - car * 470, 6 - car);
             driver.Contract = new() { CarQuality = GameEnums.CarQuality.Equal + car, Cost = 52, Staff = 2 - car, Length = 8 };
-            call.CurrentTeam.Drivers[car].ItemId = best[1 + car * 2];
+            account.CurrentTeam.Drivers[car].ItemId = best[1 + car * 2];
         }
-        var bannedStrategies = GoverningBody.GetBannedStrategies(call, progress.Series);
+        var bannedStrategies = GoverningBody.GetBannedStrategies(account, progress.Series);
         var allowedStrategies = player.Items.Where(item => ItemClassCodes.GetInventoryItemType(item.ItemClass) == InventoryItemType.Strategy && !bannedStrategies.Contains(item.ItemId)).Take(2).ToList();
-        for (var car = 0; car < 2; car++) call.CurrentTeam.Strategies[car].ItemId = allowedStrategies[car].ItemId;
+        for (var car = 0; car < 2; car++) account.CurrentTeam.Strategies[car].ItemId = allowedStrategies[car].ItemId;
     }
 
     /// <summary>
@@ -64,7 +64,7 @@ public static class SampleCareer
     public static void Promote(SampleGame game, bool promoted)
     {
         Game.instance.player.playerChampionshipData.data!.Promoted = promoted;
-        game.ChangeAccount(call => call.CareerProgress.Promoted = promoted);
+        game.ChangeAccount(account => account.CareerProgress.Promoted = promoted);
     }
 
     /// <summary>Opens a page, and gives it the sample data that it needs, such as the driver whom it shows.</summary>

@@ -127,7 +127,7 @@ public sealed class TutorialScreen : Component
             Manager.sessionEventTriggered = TutorialManager.TutorialSessionEventTriggered.NeedTyres;
             Manager.TryShowTutorial();
         }
-        if (second != null && !IsAnythingOn() && race.LeaderLap < race.LapCount) UpdateTyreChangeQuestions(first, second);
+        if (second != null && !IsAnythingOn() && race.LeaderLap < race.LapCount) UpdateTyreChangePrompts(first, second);
         else mDilemmaTimer = 0;
     }
 
@@ -135,7 +135,7 @@ public sealed class TutorialScreen : Component
     /// Lets a driver ask for fresh tyres when his tyres have been worn for
     /// two seconds. If both drivers have worn tyres, the first one asks first.
     /// </summary>
-    private void UpdateTyreChangeQuestions(UISessionDriverWidget first, UISessionDriverWidget second)
+    private void UpdateTyreChangePrompts(UISessionDriverWidget first, UISessionDriverWidget second)
     {
         var low = Manager.sessionTutorialId == TutorialManager.RACE_1 && FindDilemma(TutorialDilemma.SessionDilemma.Driver2TyresLow) is { TimesShown: 0 };
         var (kind, widget) = AreTyresWornOut(first) ? (TutorialDilemma.SessionDilemma.Driver1TyresAt0, first)

@@ -47,7 +47,7 @@ public class AccountTests
 
         void RemoveConsent()
         {
-            career.ChangeAccount(call => call.Player.Remove("FriendsLinked"));
+            career.ChangeAccount(account => account.Player.Remove("FriendsLinked"));
             career.RestartServer();
         }
     }
@@ -78,8 +78,8 @@ public class AccountTests
         using var career = new TestCareer();
         Assert.True(IsReported());
         Assert.False(IsReported());
-        var own = SetStrategy(call => call.Content.Cards.Strategies.First(card => !call.CareerProgress.IsUnlocked(call.Content, card)).ID);
-        career.ChangeAccount(call => call.Player.Remove("$cardsVersion"));
+        var own = SetStrategy(account => account.Content.Cards.Strategies.First(card => !account.CareerProgress.IsUnlocked(account.Content, card)).ID);
+        career.ChangeAccount(account => account.Player.Remove("$cardsVersion"));
         Assert.True(IsReported());
         Assert.True(IsReported());
         SetStrategy(_ => own);
@@ -90,11 +90,11 @@ public class AccountTests
         string SetStrategy(Func<ServerCall, string> strategy)
         {
             var previousStrategy = "";
-            career.ChangeAccount(call =>
+            career.ChangeAccount(account =>
             {
-                var deck = call.CurrentTeam;
-                (previousStrategy, deck.Strategies[0].ItemId) = (deck.Strategies[0].ItemId, strategy(call));
-                call.Player.Set("Team", deck);
+                var deck = account.CurrentTeam;
+                (previousStrategy, deck.Strategies[0].ItemId) = (deck.Strategies[0].ItemId, strategy(account));
+                account.Player.Set("Team", deck);
             });
             return previousStrategy;
         }
@@ -111,16 +111,16 @@ public class AccountTests
         string? ticket = null;
         var friend = ((LoginReply)career.Server.HandleRequest(new LoginRequest("device-of-a-friend"), ref ticket).Reply!).PlayerId;
         var tokens = career.Tokens;
-        career.Server.RunAs(friend, call =>
+        career.Server.RunAs(friend, account =>
         {
-            new FriendFunctions(call).FB_ReferralReward(new() { playerID = career.Login.PlayerId });
+            new FriendFunctions(account).FB_ReferralReward(new() { playerID = career.Login.PlayerId });
             return true;
         });
         Assert.Empty(career.Call(server => server.Friends_CollectReferralPay()).Friends);
         for (var i = 0; i < 2; i++)
-            career.Server.RunAs(friend, call =>
+            career.Server.RunAs(friend, account =>
             {
-                FriendFunctions.CreditReferrer(call);
+                FriendFunctions.CreditReferrer(account);
                 return true;
             });
         Assert.Single(career.Data<List<string>>(ReferralPay.Key));
@@ -183,7 +183,7 @@ public class AccountTests
     public void A_team_name_that_was_reported_often_is_hidden_until_it_is_changed()
     {
         using var career = new TestCareer();
-        career.Server.RunAs(career.Login.PlayerId, call => call.Player.Earn(CurrencyType.Tokens, 100));
+        career.Server.RunAs(career.Login.PlayerId, account => account.Player.Earn(CurrencyType.Tokens, 100));
         // Each new name can be reported again, even by the same players. This includes a name that was hidden before, and a name in a new career.
         string? ticket = null;
         foreach (var (name, isNewCareer) in new[] { ("Day Shift", false), ("Late Shift", false), ("Day Shift", false), ("Night Shift", true) })
@@ -196,10 +196,10 @@ public class AccountTests
             for (var i = 0; i < 3; i++)
             {
                 var other = ((LoginReply)career.Server.HandleRequest(new LoginRequest($"device-of-another-{i}"), ref ticket).Reply!).PlayerId;
-                career.Server.RunAs(other, call =>
+                career.Server.RunAs(other, account =>
                 {
-                    NewAccount.StartInSeries(call, 1);
-                    new AccountFunctions(call).Player_ReportName(new() { ReportedPlayfabID = career.Login.PlayerId });
+                    NewAccount.StartInSeries(account, 1);
+                    new AccountFunctions(account).Player_ReportName(new() { ReportedPlayfabID = career.Login.PlayerId });
                     return true;
                 });
             }
@@ -223,13 +223,13 @@ public class AccountTests
             career.Call(server => server.GMA_CAST_PUBLIC_VOTE(new() { ChoiceIndex = i }));
             // Reports of a name by new players don't count.
             career.Call(server => server.Player_ReportName(new() { ReportedPlayfabID = other }));
-            Assert.Equal(i, career.Server.RunAs(other, call => call.Player.Statistics[PlayerStatistics.NameReports]));
-            career.ChangeAccount(call => NewAccount.StartInSeries(call, 1));
+            Assert.Equal(i, career.Server.RunAs(other, account => account.Player.Statistics[PlayerStatistics.NameReports]));
+            career.ChangeAccount(account => NewAccount.StartInSeries(account, 1));
             career.Call(server => server.Player_ReportName(new() { ReportedPlayfabID = other }));
             career.Call(server => server.ResetProgress());
         }
         Assert.Equal(1, career.QueryNumber("SELECT sum(value) FROM tallies"));
-        Assert.Equal(1, career.Server.RunAs(other, call => call.Player.Statistics[PlayerStatistics.NameReports]));
+        Assert.Equal(1, career.Server.RunAs(other, account => account.Player.Statistics[PlayerStatistics.NameReports]));
         Assert.Equal(group, career.Call(server => server.Groups_ListMembership()).Single().GroupId);
 
         // The player still sees how he voted. Nobody sees another player's vote, or how often a name was reported.
@@ -245,10 +245,10 @@ public class AccountTests
     public void A_career_reset_keeps_friends_and_a_requested_account_deletion()
     {
         using var career = new TestCareer();
-        career.ChangeAccount(call => MatchBackend.GetFriends(call.Player).Add(new() { Id = "A" }));
+        career.ChangeAccount(account => MatchBackend.GetFriends(account.Player).Add(new() { Id = "A" }));
         career.Call(server => server.GDPR_DeleteAccount());
         career.Call(server => server.ResetProgress());
-        career.ChangeAccount(call => Assert.Single(MatchBackend.GetFriends(call.Player)));
+        career.ChangeAccount(account => Assert.Single(MatchBackend.GetFriends(account.Player)));
         career.Clock.ShiftTime(TimeSpan.FromDays(31));
         career.RestartServer();
         Assert.True(career.Login.NewlyCreated);
@@ -258,17 +258,17 @@ public class AccountTests
     public void Every_kind_of_achievement_can_be_reached()
     {
         using var career = new TestCareer();
-        career.ChangeAccount(call =>
+        career.ChangeAccount(account =>
         {
-            foreach (var (statistic, _) in RaceStatisticIncreases.GetIncreases(new() { StoredResults = true }, false)) call.Player.Statistics.Set(statistic, 10_000);
-            call.Player[CurrencyType.Money] = 10_000;
-            call.Player.Pay(CurrencyType.Money, 10_000);
+            foreach (var (statistic, _) in RaceStatisticIncreases.GetIncreases(new() { StoredResults = true }, false)) account.Player.Statistics.Set(statistic, 10_000);
+            account.Player[CurrencyType.Money] = 10_000;
+            account.Player.Pay(CurrencyType.Money, 10_000);
             for (var part = 0; part < 10; part++)
             {
-                call.Parts.Building[0] = new();
-                new PartsFunctions(call).Parts_RecycleNewPart(new() { Part = new() });
+                account.Parts.Building[0] = new();
+                new PartsFunctions(account).Parts_RecycleNewPart(new() { Part = new() });
             }
-            Assert.All(new CosmeticFunctions(call).CosmeticRewards_CollectAllAchievements().levels.achievements, achievement => Assert.NotEqual(0, achievement.level));
+            Assert.All(new CosmeticFunctions(account).CosmeticRewards_CollectAllAchievements().levels.achievements, achievement => Assert.NotEqual(0, achievement.level));
         });
     }
 
@@ -276,22 +276,22 @@ public class AccountTests
     public void An_older_career_gets_missing_cosmetics_and_current_texts()
     {
         using var career = new TestCareer();
-        career.ChangeAccount(call =>
+        career.ChangeAccount(account =>
         {
-            call.Player.Statistics.Set("Wins", 2);
-            call.Dilemmas.Races = 0;
+            account.Player.Statistics.Set("Wins", 2);
+            account.Dilemmas.Races = 0;
         });
         var wonCosmetic = career.Call(server => server.CosmeticRewards_CollectAllAchievements()).rewards.Single();
         var questionText = career.Call(server => server.Dilemmas_GetDilemma()).Dilemma.text;
         var interview = "";
-        career.ChangeAccount(call =>
+        career.ChangeAccount(account =>
         {
-            interview = DilemmaFunctions.Interview(call)!.Dilemma.text;
-            Assert.True(call.Cosmetics((CosmeticType)wonCosmetic.rewardType).Remove($"{wonCosmetic.cosmeticID}"));
-            call.Dilemmas.Open!.Dilemma.text = "KRD_Career_10000001";
+            interview = DilemmaFunctions.Interview(account)!.Dilemma.text;
+            Assert.True(account.Cosmetics((CosmeticType)wonCosmetic.rewardType).Remove($"{wonCosmetic.cosmeticID}"));
+            account.Dilemmas.Open!.Dilemma.text = "KRD_Career_10000001";
         });
         career.RestartServer();
-        career.ChangeAccount(call => Assert.Contains($"{wonCosmetic.cosmeticID}", call.Cosmetics((CosmeticType)wonCosmetic.rewardType)));
+        career.ChangeAccount(account => Assert.Contains($"{wonCosmetic.cosmeticID}", account.Cosmetics((CosmeticType)wonCosmetic.rewardType)));
         Assert.Equal((questionText, interview), (career.Call(server => server.Dilemmas_GetDilemma()).Dilemma.text, career.Call(server => server.Championship_GetJoinChampionshipInterview()).Interview?.Dilemma.text));
     }
 }

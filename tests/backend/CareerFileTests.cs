@@ -64,7 +64,7 @@ public class CareerFileTests
         career.RestartServer();
         var (copy, copyBeforePayment) = (Path.Combine(career.CareerFolder, CareerBackups.Name(0)), Path.Combine(career.CareerFolder, "before.db"));
         File.Copy(copy, copyBeforePayment);
-        for (var i = 0; i < 60; i++) career.Server.RunAs(LogIn(i).PlayerId, call => call.Player.Earn(CurrencyType.Money, 500));
+        for (var i = 0; i < 60; i++) career.Server.RunAs(LogIn(i).PlayerId, account => account.Player.Earn(CurrencyType.Money, 500));
         career.Backend.Dispose();
         // A killed process makes no copy when it ends. So the newest copy was made before the players received money.
         File.Move(copyBeforePayment, copy, overwrite: true);
@@ -99,7 +99,7 @@ public class CareerFileTests
             var runTimer = clock.OnTimerElapsed;
             var players = Enumerable.Range(0, 60).Select(LogIn).ToArray();
             runTimer();
-            foreach (var player in players) server.RunAs(player.PlayerId, call => call.Player.Earn(CurrencyType.Money, 500));
+            foreach (var player in players) server.RunAs(player.PlayerId, account => account.Player.Earn(CurrencyType.Money, 500));
             FileCorruption.DamageSessionTable(server, folder);
             clock.Now += TimeSpan.FromHours(1);
             if (!isFoundByPlayer) runTimer();
@@ -146,10 +146,10 @@ public class CareerFileTests
         using var career = new TestCareer();
         career.Call(server => server.Championship_PayForRace(new() { GameMode = 1 }));
         var left = Directory.CreateTempSubdirectory("career-").FullName;
-        career.ChangeAccount(call =>
+        career.ChangeAccount(account =>
         {
-            call.Player.Earn(CurrencyType.Money, 5000);
-            call.Player.Save();
+            account.Player.Earn(CurrencyType.Money, 5000);
+            account.Player.Save();
             // Copies the database files during the transaction, as a killed process would leave them.
             foreach (var file in Directory.GetFiles(career.CareerFolder, SqliteStorage.FileName + "*"))
                 File.Copy(file, Path.Combine(left, Path.GetFileName(file)));
@@ -292,7 +292,7 @@ public class CareerFileTests
             server.Storage.Transaction(session => { session.Execute("ANALYZE"); return true; });
             ServiceBackup.Write(profile, backupFile);
             Assert.Contains("still running", Assert.Throws<StorageException>(() => ServiceBackup.Restore(profile, backupFile, TestCareer.Start.UtcDateTime)).Message);
-            server.RunAs(login.PlayerId, call => call.Player.Earn(CurrencyType.Money, 5000));
+            server.RunAs(login.PlayerId, account => account.Player.Earn(CurrencyType.Money, 5000));
         }
         File.Delete(key);
         ServiceBackup.Restore(profile, backupFile, TestCareer.Start.UtcDateTime);

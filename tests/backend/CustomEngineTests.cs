@@ -12,15 +12,15 @@ public class CustomEngineTests
         var now = Calendar.DayIndex(TestCareer.Start.UtcDateTime);
         career.Clock.Hold(Calendar.GetDayStart(now - now % TournamentSchedule.TotalDays + TournamentSchedule.TotalDays * (1 + week) + day).AddHours(1));
         career.RestartServer();
-        career.ChangeAccount(call =>
+        career.ChangeAccount(account =>
         {
-            var progress = call.CareerProgress;
+            var progress = account.CareerProgress;
             (progress.Series, progress.Championship) = (6, 64);
-            call.Player[CurrencyType.Money] = 1_000_000;
-            call.Player[CurrencyType.InstantResearchTokens] = 9;
-            Array.Fill(call.Materials.DevItems, 9_999);
-            (call.Headquarters.HQLevel, call.Headquarters.StaffLevel) = (10, 20);
-            call.Headquarters.Engineer!.contractRaces = 8;
+            account.Player[CurrencyType.Money] = 1_000_000;
+            account.Player[CurrencyType.InstantResearchTokens] = 9;
+            Array.Fill(account.Materials.DevItems, 9_999);
+            (account.Headquarters.HQLevel, account.Headquarters.StaffLevel) = (10, 20);
+            account.Headquarters.Engineer!.contractRaces = 8;
         });
         return career;
     }
@@ -96,41 +96,41 @@ public class CustomEngineTests
         using var career = CreateTopSeriesCareer(0);
         var bonus = career.Server.TitleData.GetData<CustomEngineBonus[]>("CustomEngineBonuses")[0];
         career.Call(server => server.CustomEngine_Reset());
-        career.ChangeAccount(call => call.Player[CurrencyType.Money] = bonus.MN!.Value - 1);
+        career.ChangeAccount(account => account.Player[CurrencyType.Money] = bonus.MN!.Value - 1);
         career.CallAndGetRefusal(server => server.CustomEngine_ResearchUpgrade(new()));
         var free = 0;
-        career.ChangeAccount(call => (call.Player[CurrencyType.Money], free) = (bonus.MN!.Value + 5, FactoryFunctions.GetFreeStaffCount(call)));
+        career.ChangeAccount(account => (account.Player[CurrencyType.Money], free) = (bonus.MN!.Value + 5, FactoryFunctions.GetFreeStaffCount(account)));
         career.Call(server => server.CustomEngine_ResearchUpgrade(new()));
         career.Call(server => server.CustomEngine_ResearchUpgrade(new()));
         Assert.Equal(5, career.Money);
-        career.ChangeAccount(call => Assert.Equal(free - bonus.Staff, FactoryFunctions.GetFreeStaffCount(call)));
+        career.ChangeAccount(account => Assert.Equal(free - bonus.Staff, FactoryFunctions.GetFreeStaffCount(account)));
     }
 
     [Fact]
     public void Each_upgrade_has_its_stated_effect_and_can_be_finished_at_once_for_one_research_token()
     {
         using var career = CreateTopSeriesCareer(6);
-        career.ChangeAccount(call =>
+        career.ChangeAccount(account =>
         {
-            var (engineFunctions, engine) = (new CustomEngineFunctions(call), CustomEngineFunctions.GetCurrentEngine(call).Data);
-            var steps = call.Server.TitleData.GetData<CustomEngineBonus[]>("CustomEngineBonuses").ToDictionary(step => step.ID);
-            var tree = call.Server.TitleData.GetData<CustomEngineTechTree[]>("CustomEngineTechTree").Single(tree => tree.ID == engine.EngineID);
+            var (engineFunctions, engine) = (new CustomEngineFunctions(account), CustomEngineFunctions.GetCurrentEngine(account).Data);
+            var steps = account.Server.TitleData.GetData<CustomEngineBonus[]>("CustomEngineBonuses").ToDictionary(step => step.ID);
+            var tree = account.Server.TitleData.GetData<CustomEngineTechTree[]>("CustomEngineTechTree").Single(tree => tree.ID == engine.EngineID);
             foreach (var (column, slots) in tree.Cols.Index())
                 foreach (var (index, slot) in slots.Index())
                 {
-                    (call.Player[CurrencyType.Money], call.Player[CurrencyType.Tokens], call.Player[CurrencyType.InstantResearchTokens]) = (1_000_000, 1_000, 9);
+                    (account.Player[CurrencyType.Money], account.Player[CurrencyType.Tokens], account.Player[CurrencyType.InstantResearchTokens]) = (1_000_000, 1_000, 9);
                     var (step, previousValues) = (steps[slot.ID], (engine.Perf, engine.Rel, engine.FE));
                     engineFunctions.CustomEngine_ResearchUpgrade(new() { column = column, index = index });
                     Assert.Single(tree.Cols.Index().SelectMany(other => other.Item.Index().Select(place => CustomEngineRules.GetStepState(engine, tree, other.Index, place.Index, 6))), Project.State.InProgress);
                     for (var press = 0; press < 2; press++) engineFunctions.CustomEngine_Rush();
                     engineFunctions.CustomEngine_TryFinishBuild();
                     Assert.Equal((previousValues.Perf + (step.Perf ?? 0), previousValues.Rel + (step.Rel ?? 0), previousValues.FE + (step.FE ?? 0), 8),
-                        (engine.Perf, engine.Rel, engine.FE, call.Player[CurrencyType.InstantResearchTokens]));
+                        (engine.Perf, engine.Rel, engine.FE, account.Player[CurrencyType.InstantResearchTokens]));
                     Assert.True((step.Mode is not { } mode || engine.Modes.Contains(mode)) && (step.Trait is not { } trait || engine.Traits.Contains(trait)));
                 }
 
-            call.CurrentTeam.Engines[1].ItemId = call.Content.Cards.Engines.Find(card => card.IsCustom)!.ID;
-            var raceEngine = TeamBuilder.BuildPlayerTeam(call, call.Player).Cars[1].Engine;
+            account.CurrentTeam.Engines[1].ItemId = account.Content.Cards.Engines.Find(card => card.IsCustom)!.ID;
+            var raceEngine = TeamBuilder.BuildPlayerTeam(account, account.Player).Cars[1].Engine;
             Assert.Equal((engine.Perf, engine.Rel, engine.FE), (raceEngine.TopSpeedBase, raceEngine.ReliabilityBase, raceEngine.FuelEfficiencyBase));
         });
     }
@@ -141,9 +141,9 @@ public class CustomEngineTests
         using var career = CreateTopSeriesCareer(6);
         var step = career.Server.TitleData.GetData<CustomEngineBonus[]>("CustomEngineBonuses")[0];
         career.Clock.ShiftTime(Calendar.GetDayStart(Calendar.DayIndex(career.Clock.UtcNow) + 1).AddMinutes(-step.Time) - career.Clock.UtcNow);
-        career.ChangeAccount(call => call.Player[CurrencyType.InstantResearchTokens] = 0);
+        career.ChangeAccount(account => account.Player[CurrencyType.InstantResearchTokens] = 0);
         Assert.Contains("week ends", career.CallAndGetRefusal(server => server.CustomEngine_ResearchUpgrade(new())));
-        career.ChangeAccount(call => call.Player[CurrencyType.InstantResearchTokens] = 1);
+        career.ChangeAccount(account => account.Player[CurrencyType.InstantResearchTokens] = 1);
         Build(career, 0, 0);
     }
 
@@ -153,11 +153,11 @@ public class CustomEngineTests
     public void The_engineer_can_repair_only_one_part_after_a_race(bool isPerformanceRepair, int performance, int reliability)
     {
         using var career = new TestCareer();
-        career.ChangeAccount(call =>
+        career.ChangeAccount(account =>
         {
-            var part = call.Parts.CarParts.Car2[0];
+            var part = account.Parts.CarParts.Car2[0];
             (part.maxPerformance, part.performance, part.reliability) = (20, 15, 50);
-            (call.Headquarters.Engineer!.performance, call.Headquarters.Engineer.reliability) = (3, 4);
+            (account.Headquarters.Engineer!.performance, account.Headquarters.Engineer.reliability) = (3, 4);
         });
         for (var press = 0; press < 2; press++)
         {

@@ -67,10 +67,10 @@ public class DailyAndWeeklyTests
     {
         using var career = new TestCareer();
         Assert.Equal(EndSeasonRewardsStatus.NotAvailable, Results().RewardsToCollect);
-        career.ChangeAccount(call =>
+        career.ChangeAccount(account =>
         {
-            call.Player.Statistics.Set("PrizeMoney", 24000);
-            call.Player.Statistics.Set("PrizeMoneyBronze", 24000);
+            account.Player.Statistics.Set("PrizeMoney", 24000);
+            account.Player.Statistics.Set("PrizeMoneyBronze", 24000);
         });
         career.Clock.ShiftTime(TimeSpan.FromDays(7));
 
@@ -88,7 +88,7 @@ public class DailyAndWeeklyTests
     public void A_leaderboard_includes_the_player_and_the_number_of_teams()
     {
         using var career = new TestCareer();
-        career.ChangeAccount(call => call.Player.Statistics.Set("PrizeMoneyBronze", 1));
+        career.ChangeAccount(account => account.Player.Statistics.Set("PrizeMoneyBronze", 1));
         var topEntries = career.SendRequest(new GetLeaderboardRequest("PrizeMoneyBronze", MaxResultsCount: 50)).Leaderboard;
         Assert.Equal(Enumerable.Range(0, 50), topEntries.Select(row => row.Position));
         Assert.All(topEntries, row => Assert.NotEqual("", row.DisplayName));
@@ -133,9 +133,9 @@ public class DailyAndWeeklyTests
     public void A_strategy_that_a_top_series_team_chooses_is_banned_the_week_after()
     {
         using var career = new TestCareer();
-        career.ChangeAccount(call =>
+        career.ChangeAccount(account =>
         {
-            call.Player.Set("CustomEngine", new CustomEngine());
+            account.Player.Set("CustomEngine", new CustomEngine());
         });
         var own = GetBanSchedule(career).T7BanEvents[^1].BannedT7Strats.Single(chosenBan => chosenBan.PlayerId == career.Login.PlayerId);
         Assert.Equal("", own.BannedStratId);
@@ -179,7 +179,7 @@ public class DailyAndWeeklyTests
         {
             using var backend = new EmbeddedBackend(career.Server, ownsServer: false);
             var id = TestCareer.SendRequest(backend, new LoginRequest($"top-team-{team}")).PlayerId;
-            career.Server.RunAs(id, call => call.Player.Set("CustomEngine", new CustomEngine()));
+            career.Server.RunAs(id, account => account.Player.Set("CustomEngine", new CustomEngine()));
             var next = VLTShared.Json.Read<GMAData>(TestCareer.SendRequest(backend, new GetTitleDataRequest(["GMAData"])).Data["GMAData"]).T7BanEvents[1];
             Assert.Contains(next.BannedT7Strats, chosenBan => chosenBan.PlayerId == id && chosenBan.BannedStratId == "");
             Assert.Equal(team >= GoverningBody.MaxPlayerBans, next.LimitHit);

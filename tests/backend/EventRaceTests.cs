@@ -48,7 +48,7 @@ public class EventRaceTests
         var result = FinishRace(career, matchPlan);
         Assert.Equal((number, 47, 47), (result.EventNumber, result.EventPts, result.Rewards!.EC));
         // Event races count neither in the career's statistics nor in the weekly ones.
-        career.ChangeAccount(call => Assert.Equal((0, 0), (call.Player.Statistics["WeeklyRaces"], call.Player.Statistics["Races"])));
+        career.ChangeAccount(account => Assert.Equal((0, 0), (account.Player.Statistics["WeeklyRaces"], account.Player.Statistics["Races"])));
         Assert.Equal(47, career.SendRequest(new GetLeaderboardAroundPlayerRequest("EventPoints", Version: number)).Leaderboard.Single().StatValue);
 
         // Six weeks later the same event is held again: the player still has the stars that he won, and the leaderboard is empty.
@@ -86,7 +86,7 @@ public class EventRaceTests
     {
         using var career = new TestCareer(series: 1);
         MoveClockToEvent(career, eventData => eventData.isEventCurrencyPayment);
-        career.ChangeAccount(call => (call.Player.Get<PlayerEventData>(EventFunctions.PlayerEventDataKey).lastPlayedDay, call.Player[CurrencyType.EventCurrency]) = (call.Day, 20));
+        career.ChangeAccount(account => (account.Player.Get<PlayerEventData>(EventFunctions.PlayerEventDataKey).lastPlayedDay, account.Player[CurrencyType.EventCurrency]) = (account.Day, 20));
         career.Call(server => server.Championship_PayForRace(EventEntryRequest));
         career.Call(server => server.Championship_GoRacing(new() { GameMode = EventEntryRequest.GameMode }));
         career.Clock.ShiftTime(TimeSpan.FromMinutes(2));
@@ -101,10 +101,10 @@ public class EventRaceTests
         foreach (var replacementTokens in new[] { 0, 5 + 15 })
         {
             MoveClockToEvent(career, eventData => eventData.id == 3);
-            career.ChangeAccount(call =>
+            career.ChangeAccount(account =>
             {
-                call.Driver("DC18").State.ContractRaceCount = call.Driver("DC40").State.ContractRaceCount = 8;
-                SeasonPassFunctions.GetCurrentProgress(call);    // pays the rewards that are left from the last season pass, before the tokens are counted
+                account.Driver("DC18").State.ContractRaceCount = account.Driver("DC40").State.ContractRaceCount = 8;
+                SeasonPassFunctions.GetCurrentProgress(account);    // pays the rewards that are left from the last season pass, before the tokens are counted
             });
             var steps = career.Server.Content.Events.LadderRewards.First(rewardLadder => rewardLadder.id == 3).levels;
             var (tokens, totalFees) = (career.Tokens, 0);
@@ -155,7 +155,7 @@ public class EventRaceTests
     {
         using var career = new TestCareer();
         // Starts with a team that has just reached the second series and still has its first cars.
-        career.ChangeAccount(call => call.CareerProgress.Series = EventSchedule.FirstSeriesWithEvents);
+        career.ChangeAccount(account => account.CareerProgress.Series = EventSchedule.FirstSeriesWithEvents);
         var first = Calendar.GetWeekStart(Calendar.WeekIndex(career.Clock.UtcNow) + 1);
         career.Publish("EventData", new EventData
         {
@@ -172,9 +172,9 @@ public class EventRaceTests
 
             // In the next event, the player still has the borrowed team that he chose, even if he has raced with his own team meanwhile.
             if (week == 0) career.Call(server => server.Event_SelectTeam(new() { teamIndex = 1 }));
-            else career.ChangeAccount(call => EventFunctions.PrepareTeam(call, new()));
+            else career.ChangeAccount(account => EventFunctions.PrepareTeam(account, new()));
             var matchPlan = EnterRace(career);
-            career.ChangeAccount(call => Assert.Equal(content.EventsTeamsData[1].driversCar1[0], EventFunctions.FindLentTeam(call.Player)!.Drivers[0].ItemId));
+            career.ChangeAccount(account => Assert.Equal(content.EventsTeamsData[1].driversCar1[0], EventFunctions.FindLentTeam(account.Player)!.Drivers[0].ItemId));
             Assert.Equal(EventFunctions.FindChampionship(career.Server.Content, 2)!.races[1].circuit, matchPlan.Circuit);
             // The team that the player has borrowed has a star driver, so it is the strongest in the race.
             Assert.Equal(Array.FindIndex(matchPlan.Teams, team => !team.isBot), Array.IndexOf(matchPlan.QualifyingPowers, matchPlan.QualifyingPowers.MaxBy(carPowers => carPowers.Sum())));
@@ -197,7 +197,7 @@ public class EventRaceTests
         career.Publish("EventData", new EventData { data = new() { id = 2, enabled = true, durationDays = 3, startDateUTCMS = Calendar.ToMilliseconds(monday.AddDays(-3)) } });
         career.Clock.Hold(monday.AddMinutes(-1));
         var number = EventSchedule.GetOccurrenceNumber(GetCurrentEvent(career));
-        career.ChangeAccount(call => call.Player.Statistics.Set(EventFunctions.LeaderboardName, 200, number));
+        career.ChangeAccount(account => account.Player.Statistics.Set(EventFunctions.LeaderboardName, 200, number));
         var place = GetPlace();
         career.Clock.Hold(monday.AddHours(1));
         Assert.Equal(place, GetPlace());
@@ -242,10 +242,10 @@ public class EventRaceTests
         MoveClockToEvent(career, eventData => eventData.hasTeamSelect);
         career.Call(server => server.Event_SelectTeam(new() { teamIndex = 2 }));
         var (experience, races) = (0, 0);
-        career.ChangeAccount(call =>
+        career.ChangeAccount(account =>
         {
-            call.CurrentTeam.Strategies[0].ItemId = GoverningBody.GetBannedStrategies(call, call.CareerProgress.Series).First();
-            (experience, races) = Drivers(call);
+            account.CurrentTeam.Strategies[0].ItemId = GoverningBody.GetBannedStrategies(account, account.CareerProgress.Series).First();
+            (experience, races) = Drivers(account);
         });
         var matchPlan = EnterRace(career);
         var prizes = career.Server.Content.GetPerRacePayment("Exhibition0")!;
@@ -260,9 +260,9 @@ public class EventRaceTests
         EnterRace(career);
         career.Clock.ShiftTime(TimeSpan.FromMinutes(3));
         Assert.Empty(career.Call(server => server.PostRace_ForfeitRace()).driverContracts);
-        career.ChangeAccount(call => Assert.Equal((experience, races), Drivers(call)));
+        career.ChangeAccount(account => Assert.Equal((experience, races), Drivers(account)));
 
-        static (int, int) Drivers(ServerCall call) => (call.CurrentTeam.Drivers.Sum(driverInCar => call.Driver(driverInCar.ItemId).State.XP), call.CurrentTeam.Drivers.Sum(driverInCar => call.Driver(driverInCar.ItemId).State.ContractRaceCount!.Value));
+        static (int, int) Drivers(ServerCall account) => (account.CurrentTeam.Drivers.Sum(driverInCar => account.Driver(driverInCar.ItemId).State.XP), account.CurrentTeam.Drivers.Sum(driverInCar => account.Driver(driverInCar.ItemId).State.ContractRaceCount!.Value));
     }
 
     [Fact]
@@ -287,15 +287,15 @@ public class EventRaceTests
         string? ticket = null;
         var second = ((LoginReply)career.Server.HandleRequest(new LoginRequest("another-machine-01"), ref ticket).Reply!).PlayerId;
         foreach (var (player, points) in new[] { (own, 2000), (second, 2020) })
-            career.Server.RunAs(player, call =>
+            career.Server.RunAs(player, account =>
             {
-                call.Player.Statistics.Set(EventFunctions.LeaderboardName, points, number);
-                call.Player.Set(EventFunctions.PlayerEventDataKey, new PlayerEventData { lastPlayedEventID = id, lastPlayedLeaderboardVersion = number });
+                account.Player.Statistics.Set(EventFunctions.LeaderboardName, points, number);
+                account.Player.Set(EventFunctions.PlayerEventDataKey, new PlayerEventData { lastPlayedEventID = id, lastPlayedLeaderboardVersion = number });
             });
         career.Call(server => server.Event_SelectTeam(new()));
         Store(career, EnterRace(career), 1, 2);
         career.Clock.ShiftTime(TimeSpan.FromDays(5));
-        career.Server.RunAs(second, call => Assert.Equal(EventBracketPercentage.Top10, new EventFunctions(call).Event_CollectRewards().Bracket));
+        career.Server.RunAs(second, account => Assert.Equal(EventBracketPercentage.Top10, new EventFunctions(account).Event_CollectRewards().Bracket));
         Assert.Equal((47, 2047), career.Call(server => server.PostRace_ProcessResults()).RewardsResult is var result ? (result.EventPts, result.TotalPoints) : default);
         Assert.Equal(EventBracketPercentage.Top1, career.Call(server => server.Event_CollectRewards()).Bracket);
     }

@@ -11,7 +11,7 @@ public class NewsTests
     public void Every_day_brings_a_few_news_items_that_agree_with_the_calendar()
     {
         using var career = new TestCareer();
-        career.ChangeAccount(call => (call.CareerProgress.Series, call.CareerProgress.HasJoinedSeries) = (5, true));
+        career.ChangeAccount(account => (account.CareerProgress.Series, account.CareerProgress.HasJoinedSeries) = (5, true));
         var seenNewsIds = new HashSet<string>();
         for (int first = Calendar.DayIndex(TestCareer.Start.UtcDateTime), day = first; day < first + TitleData.SeasonPassDays; day++)
         {
@@ -54,11 +54,11 @@ public class NewsTests
     {
         using var career = new TestCareer();
         var tuesdayIndex = Calendar.DayIndex(Calendar.GetWeekStart(Calendar.WeekIndex(TestCareer.Start.UtcDateTime) + 1)) + 1;
-        career.ChangeAccount(call =>
+        career.ChangeAccount(account =>
         {
-            var eventData = call.Content.Events.EventsChampionshipData.First(eventData => eventData.rewardStructure == EventRewardStructureType.Ladder);
-            call.Player.Set(EventFunctions.PlayerEventDataKey, new PlayerEventData { lastPlayedEventID = eventData.id, lastPlayedLeaderboardVersion = tuesdayIndex });
-            call.Player.Statistics.Set(EventFunctions.LeaderboardName, 78, tuesdayIndex);
+            var eventData = account.Content.Events.EventsChampionshipData.First(eventData => eventData.rewardStructure == EventRewardStructureType.Ladder);
+            account.Player.Set(EventFunctions.PlayerEventDataKey, new PlayerEventData { lastPlayedEventID = eventData.id, lastPlayedLeaderboardVersion = tuesdayIndex });
+            account.Player.Statistics.Set(EventFunctions.LeaderboardName, 78, tuesdayIndex);
         });
         foreach (var (day, isInNews) in new[] { (5, false), (6, true), (7, false) })
         {

@@ -11,7 +11,7 @@ public class OlderCareerTests
     public void An_entry_fee_that_was_stored_without_its_championship_is_still_valid()
     {
         using var career = new TestCareer();
-        career.ChangeAccount(call => call.CareerProgress.Championship = 1);
+        career.ChangeAccount(account => account.CareerProgress.Championship = 1);
         InsertPlayerData(career, RaceEntryFunctions.FeeKey, """{"Mode":1,"MN":15,"PT":0,"EC":0}""");
         career.Call(server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Championship }));
     }
@@ -22,9 +22,9 @@ public class OlderCareerTests
         using var career = new TestCareer();
         InsertPlayerData(career, RaceSettlement.RaceOutcomeKey, """{"Mode":4,"Championship":0,"Series":0,"D1Pos":3,"D2Pos":4,"Event":1,"EventNumber":99}""");
         InsertPlayerData(career, "$resultState", "1");
-        career.ChangeAccount(call => Assert.True(EventFunctions.HasRacedToday(call)));
+        career.ChangeAccount(account => Assert.True(EventFunctions.HasRacedToday(account)));
         career.Call(server => server.PostRace_ProcessResults());
-        career.ChangeAccount(call => Assert.True(EventFunctions.HasRacedToday(call)));
+        career.ChangeAccount(account => Assert.True(EventFunctions.HasRacedToday(account)));
     }
 
     [Theory]
@@ -35,7 +35,7 @@ public class OlderCareerTests
         using var career = new TestCareer();
         InsertPlayerData(career, MatchBackend.CurrentRoomKey, $"{{\"groupCode\":\"ABCDEFGH\",\"gameVersion\":\"{version}\"}}");
         career.RestartServer();
-        career.ChangeAccount(call => Assert.Equal(isStillInRoom ? "ABCDEFGH" : "", MatchBackend.GetRoomCode(call.Player)));
+        career.ChangeAccount(account => Assert.Equal(isStillInRoom ? "ABCDEFGH" : "", MatchBackend.GetRoomCode(account.Player)));
     }
 
     [Fact]
@@ -45,7 +45,7 @@ public class OlderCareerTests
         InsertPlayerData(career, "GMAData", Json.Write(new GMAPlayerData { LastSubmittedT7BanEnd = Calendar.ToMilliseconds(Calendar.GetWeekStart(Calendar.WeekIndex(career.Clock.UtcNow) + 2)), LastSubmittedT7Strat = "MC7" }));
         career.RestartServer();
         career.Clock.ShiftTime(TimeSpan.FromDays(7));
-        career.ChangeAccount(call => Assert.Contains("MC7", GoverningBody.GetBannedStrategies(call, 6)));
+        career.ChangeAccount(account => Assert.Contains("MC7", GoverningBody.GetBannedStrategies(account, 6)));
     }
 
     private static void InsertPlayerData(TestCareer career, string key, string value) => career.Server.Storage.Transaction(session =>

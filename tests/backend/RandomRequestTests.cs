@@ -14,14 +14,14 @@ public class RandomRequestTests
     public void Random_requests_break_neither_the_server_nor_the_team(int series)
     {
         using var career = new TestCareer();
-        career.ChangeAccount(call =>
+        career.ChangeAccount(account =>
         {
-            var championship = call.Content.Series(series)!.Championships[0];
-            (call.CareerProgress.Series, call.CareerProgress.Championship, call.CareerProgress.ChampInterview) = (series, championship, championship);
-            call.Player[CurrencyType.Money] = call.Player[CurrencyType.Tokens] = 100_000;
-            for (var i = 0; i < 9; i++) call.Materials.DevItems[i] = 1000;
-            call.GiveUnlockedCards();
-            foreach (var driver in NewAccount.Drivers) call.Driver(driver).State.XP = 5000;
+            var championship = account.Content.Series(series)!.Championships[0];
+            (account.CareerProgress.Series, account.CareerProgress.Championship, account.CareerProgress.ChampInterview) = (series, championship, championship);
+            account.Player[CurrencyType.Money] = account.Player[CurrencyType.Tokens] = 100_000;
+            for (var i = 0; i < 9; i++) account.Materials.DevItems[i] = 1000;
+            account.GiveUnlockedCards();
+            foreach (var driver in NewAccount.Drivers) account.Driver(driver).State.XP = 5000;
         });
         var random = new Dice("wishes", series);
         string[] possibleTexts = ["DC18", "DC40", "DC25", "MC4", "MC20", "EC0", "EC0", career.Login.PlayerId, ComputerTeams.Id(series, 1), "money_0_small", "1", "x", "", "[]",

@@ -18,11 +18,11 @@ public class SeasonPassTests
     public void Each_level_of_a_season_pass_pays_once_and_each_pass_has_its_own_cosmetics()
     {
         using var career = new TestCareer();
-        career.ChangeAccount(call => call.Player.Grant("viptoken_infinite", "V", call.Now));
+        career.ChangeAccount(account => account.Player.Grant("viptoken_infinite", "V", account.Now));
         List<int> cosmeticCounts = [];
         for (var passNumber = 0; passNumber < 5; passNumber++)
         {
-            career.ChangeAccount(call => SeasonPassFunctions.GetCurrentProgress(call).totalValue = MaxSeasonPassPoints);
+            career.ChangeAccount(account => SeasonPassFunctions.GetCurrentProgress(account).totalValue = MaxSeasonPassPoints);
             cosmeticCounts.Add(0);
             for (var level = 0; level < LevelCount; level++)
                 for (var path = 0; path < 2; path++)
@@ -77,7 +77,7 @@ public class SeasonPassTests
     public void Unclaimed_season_pass_rewards_are_paid_once_at_the_first_login_after_its_end()
     {
         using var career = new TestCareer();
-        career.ChangeAccount(call => SeasonPassFunctions.GetCurrentProgress(call).totalValue = 13);    // enough points for the first five levels
+        career.ChangeAccount(account => SeasonPassFunctions.GetCurrentProgress(account).totalValue = 13);    // enough points for the first five levels
         Claim(career, 0, 0);
         var (tokens, logos) = (career.Tokens, career.Data<List<string>>("CosmeticLogos").Count);
         career.Clock.ShiftTime(TimeSpan.FromDays(2 * TitleData.SeasonPassDays));
@@ -97,10 +97,10 @@ public class SeasonPassTests
         for (var passNumber = 0; passNumber < 5; passNumber++)
         {
             foreach (var career in new[] { claimed, careerWithoutClaims })
-                career.ChangeAccount(call =>
+                career.ChangeAccount(account =>
                 {
-                    if (isMember && passNumber == 0) call.Player.Grant("viptoken_infinite", "V", call.Now);
-                    SeasonPassFunctions.GetCurrentProgress(call).totalValue = MaxSeasonPassPoints;
+                    if (isMember && passNumber == 0) account.Player.Grant("viptoken_infinite", "V", account.Now);
+                    SeasonPassFunctions.GetCurrentProgress(account).totalValue = MaxSeasonPassPoints;
                 });
             for (var level = 0; level < LevelCount; level++)
                 for (var path = 0; path < (isMember ? 2 : 1); path++) Claim(claimed, level, path);
@@ -125,7 +125,7 @@ public class SeasonPassTests
     public void A_game_that_stays_open_receives_the_remaining_rewards_of_an_ended_season_pass(bool races)
     {
         using var career = new TestCareer();
-        career.ChangeAccount(call => SeasonPassFunctions.GetCurrentProgress(call).totalValue = 13);
+        career.ChangeAccount(account => SeasonPassFunctions.GetCurrentProgress(account).totalValue = 13);
         var logos = career.Data<List<string>>("CosmeticLogos");
         career.Clock.ShiftTime(TimeSpan.FromDays(TitleData.SeasonPassDays));
         List<GlobalPlayerResult> GetRemainingSeasonPassRewards() => races ? career.Race(3, 4).TicksResult.lastPass : Claim(career, 0, 0).lastPass;
@@ -142,7 +142,7 @@ public class SeasonPassTests
     public void A_report_from_a_match_server_does_not_pay_the_last_season_pass_rewards()
     {
         using var career = new TestCareer(series: 1);
-        career.ChangeAccount(call => SeasonPassFunctions.GetCurrentProgress(call).totalValue = 13);
+        career.ChangeAccount(account => SeasonPassFunctions.GetCurrentProgress(account).totalValue = 13);
         career.Clock.ShiftTime(TimeSpan.FromDays(TitleData.SeasonPassDays));
         career.Call(server => server.Championship_PayForRace(new() { GameMode = (int)GameModes.Exhibition }));
         career.Call(server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Exhibition }));

@@ -282,7 +282,7 @@ public class ServiceTests
     public void Simultaneous_purchases_never_spend_more_than_the_player_has()
     {
         using var career = new TestCareer();
-        career.ChangeAccount(call => call.Player[CurrencyType.Tokens] = 12 * 10 + 5);
+        career.ChangeAccount(account => account.Player[CurrencyType.Tokens] = 12 * 10 + 5);
         // If the careers are in a shared database, two servers sell at the same time, as if they ran on two machines.
         using var second = TestCareer.IsOnPostgres ? career.OpenServer() : null;
         string? ticket = null;

@@ -16,11 +16,11 @@ public class ShopTests
 
     private static int GetRefusalCode(Action purchase) => Assert.Throws<RequestFailedException>(purchase).Error.Code;
 
-    private static void GiveMoneyAndTokens(TestCareer career, int series = 0) => career.ChangeAccount(call =>
+    private static void GiveMoneyAndTokens(TestCareer career, int series = 0) => career.ChangeAccount(account =>
     {
-        call.CareerProgress.Series = series;
-        call.Player.Earn(CurrencyType.Tokens, 2_000);
-        call.Player.Earn(CurrencyType.Money, 100_000);
+        account.CareerProgress.Series = series;
+        account.Player.Earn(CurrencyType.Tokens, 2_000);
+        account.Player.Earn(CurrencyType.Money, 100_000);
     });
 
     [Fact]
@@ -41,7 +41,7 @@ public class ShopTests
     {
         using var career = new TestCareer();
         GiveMoneyAndTokens(career, 6);
-        career.ChangeAccount(call => call.Player.Store.RankEndTime = call.In(TimeSpan.FromDays(9)));
+        career.ChangeAccount(account => account.Player.Store.RankEndTime = account.In(TimeSpan.FromDays(9)));
         Buy(career, "promotion_6");
         GetRefusalCode(() => Buy(career, "promotion_6"));
 
@@ -64,7 +64,7 @@ public class ShopTests
                 GetRefusalCode(() => Buy(career, deal.ItemID, deal.StoreID));
             }
             Assert.Equal(deals.Select(deal => deal.ItemID), career.Call(server => server.Store_GetDailyDeals()).Select(deal => deal.ItemID));
-            career.ChangeAccount(call => call.Player.Earn(CurrencyType.InstantResearchTokens, -call.Player[CurrencyType.InstantResearchTokens]));
+            career.ChangeAccount(account => account.Player.Earn(CurrencyType.InstantResearchTokens, -account.Player[CurrencyType.InstantResearchTokens]));
             career.Clock.ShiftTime(TimeSpan.FromDays(1));
         }
         Assert.Equal(1, free);
@@ -76,11 +76,11 @@ public class ShopTests
     {
         using var career = new TestCareer();
         GiveMoneyAndTokens(career, 6);
-        career.ChangeAccount(call => call.Player.Earn(CurrencyType.InstantResearchTokens, 10 - call.Player[CurrencyType.InstantResearchTokens]));
+        career.ChangeAccount(account => account.Player.Earn(CurrencyType.InstantResearchTokens, 10 - account.Player[CurrencyType.InstantResearchTokens]));
         GetRefusalCode(() => Buy(career, "research_small"));
-        career.ChangeAccount(call => call.Garage.vehicles.Remove(0));
+        career.ChangeAccount(account => account.Garage.vehicles.Remove(0));
         GetRefusalCode(() => Buy(career, "blackwingsbundle"));
-        career.ChangeAccount(call => call.GiveVehicle(8));
+        career.ChangeAccount(account => account.GiveVehicle(8));
         GetRefusalCode(() => Buy(career, "classiccar"));
         Assert.Equal([6], Buy(career, "eightiescar").Vehicles);
     }
@@ -99,11 +99,11 @@ public class ShopTests
         GetRefusalCode(() => Buy(career, "viptoken_silver"));
 
         // In earlier versions, a player could have two memberships at once. The server now combines them into one.
-        career.ChangeAccount(call => call.Player.Grant("viptoken_silver", "SC", call.Now, expiryTime: call.Now.AddDays(70)));
+        career.ChangeAccount(account => account.Player.Grant("viptoken_silver", "SC", account.Now, expiryTime: account.Now.AddDays(70)));
         career.RestartServer();
         Assert.Equal([99], GetDaysLeft());
 
-        career.ChangeAccount(call => RewardFunctions.GiveMembership(call, "viptoken_infinite", "ZC", null));
+        career.ChangeAccount(account => RewardFunctions.GiveMembership(account, "viptoken_infinite", "ZC", null));
         var tokens = career.Tokens;
         foreach (var id in new[] { "viptoken", "viptoken_silver" }) GetRefusalCode(() => Buy(career, id));
         Assert.Equal(tokens, career.Tokens);
@@ -119,7 +119,7 @@ public class ShopTests
     {
         using var career = new TestCareer();
         GiveMoneyAndTokens(career, 1);
-        career.ChangeAccount(call => call.GiveVehicle(5));
+        career.ChangeAccount(account => account.GiveVehicle(5));
         var liveryBundles = Json.ReadFile<List<ShopItem>>(ContentFolder.Path("store", $"{ShopRules.DealsStoreId}.json")).FindAll(item => item.Details.SS == Career.GameEnums.StoreSections.LiveryBundles);
         var boughtBundles = new HashSet<string>();
         while (boughtBundles.Count < liveryBundles.Count)
@@ -128,9 +128,9 @@ public class ShopTests
             foreach (var other in liveryBundles.Where(bundle => bundle.ItemId != offered))
             {
                 var garage = new List<int>();
-                career.ChangeAccount(call => { garage = [.. call.Garage.liveries]; call.Garage.liveries.AddRange(other.Details.B!.Li!); });
+                career.ChangeAccount(account => { garage = [.. account.Garage.liveries]; account.Garage.liveries.AddRange(other.Details.B!.Li!); });
                 Assert.Equal(offered, GetOfferedBundle());
-                career.ChangeAccount(call => call.Garage.liveries = garage);
+                career.ChangeAccount(account => account.Garage.liveries = garage);
             }
             Buy(career, offered, ShopRules.DealsStoreId);
             Assert.True(boughtBundles.Add(offered));

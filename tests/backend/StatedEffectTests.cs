@@ -17,51 +17,51 @@ public class StatedEffectTests
     {
         using var career = new TestCareer(series: 6);
         var textsByKey = File.ReadLines(ContentFolder.Path("texts", "Career.csv")).Select(line => line.Split(',')).ToLookup(row => row[0], row => row.ElementAtOrDefault(2));
-        career.ChangeAccount(call =>
+        career.ChangeAccount(account =>
         {
-            call.Player[CurrencyType.Money] = 1_000_000_000;
-            Array.Fill(call.Materials.DevItems, 1_000_000);
-            var (engine, engineer) = (new EngineFunctions(call), call.Headquarters.Engineer!);
-            call.GiveCard("EC1");
+            account.Player[CurrencyType.Money] = 1_000_000_000;
+            Array.Fill(account.Materials.DevItems, 1_000_000);
+            var (engine, engineer) = (new EngineFunctions(account), account.Headquarters.Engineer!);
+            account.GiveCard("EC1");
             Dictionary<string, Func<double>> valueGettersByBonus = new()
             {
                 ["Faster_Pitstop"] = () => Team().GetPitTime(1), ["Fuel_Efficiency"] = () => Team().GetFuelEfficiency(1),
-                ["Driver_XP_Per_Race"] = () => Race(call).DriverResults[1].GainedXP, ["Driver_XP_Part_Built"] = FitPart,
-                ["Driver_Upgrade_Cost"] = () => call.Bonuses.ModifyDriverUpgradeCost(100), ["Driver_Trait_Chance"] = () => call.Bonuses.GetTraitUpgradeBonus(),
+                ["Driver_XP_Per_Race"] = () => Race(account).DriverResults[1].GainedXP, ["Driver_XP_Part_Built"] = FitPart,
+                ["Driver_Upgrade_Cost"] = () => account.Bonuses.ModifyDriverUpgradeCost(100), ["Driver_Trait_Chance"] = () => account.Bonuses.GetTraitUpgradeBonus(),
                 ["Extra_Patience"] = CountOffersUntilRefusal, ["Negotiate_Car_Quality"] = () => GetOneIfAllowed(() => OfferContract(carQuality: 2)),
-                ["Motivated_Trait"] = GetAverageMoodCount, ["Marketing_Tour"] = GetAverageMoodCount, ["Intense_Training"] = GetAverageMoodCount, ["Engineer_Feedback"] = () => Race(call).RewardsResult.DC!.TraitDeltas.Count / 2.0,
-                ["Staff_Cost_Pct"] = () => call.Bonuses.ModifyHireStaffCost(100), ["Projects_Staff_Pct"] = () => call.Bonuses.GetProjectStaffCost(10),
-                ["Custom_Engine_Staff"] = () => call.Bonuses.GetCustomEngineStaffCost(10), ["Part_Staff_Cost"] = () => call.Bonuses.GetPartStaffCost(10), ["Parts_Extra_Staff"] = () => call.Bonuses.GetPartStaffCost(10),
-                ["Brakes_Cost_Pct"] = () => call.Bonuses.GetPartCost(100, 0), ["Gearbox_Cost_Pct"] = () => call.Bonuses.GetPartCost(100, 1), ["Suspension_Cost_Pct"] = () => call.Bonuses.GetPartCost(100, 2),
-                ["Parts_Cost_Increase"] = () => call.Bonuses.GetPartCost(100, 0),
+                ["Motivated_Trait"] = GetAverageMoodCount, ["Marketing_Tour"] = GetAverageMoodCount, ["Intense_Training"] = GetAverageMoodCount, ["Engineer_Feedback"] = () => Race(account).RewardsResult.DC!.TraitDeltas.Count / 2.0,
+                ["Staff_Cost_Pct"] = () => account.Bonuses.ModifyHireStaffCost(100), ["Projects_Staff_Pct"] = () => account.Bonuses.GetProjectStaffCost(10),
+                ["Custom_Engine_Staff"] = () => account.Bonuses.GetCustomEngineStaffCost(10), ["Part_Staff_Cost"] = () => account.Bonuses.GetPartStaffCost(10), ["Parts_Extra_Staff"] = () => account.Bonuses.GetPartStaffCost(10),
+                ["Brakes_Cost_Pct"] = () => account.Bonuses.GetPartCost(100, 0), ["Gearbox_Cost_Pct"] = () => account.Bonuses.GetPartCost(100, 1), ["Suspension_Cost_Pct"] = () => account.Bonuses.GetPartCost(100, 2),
+                ["Parts_Cost_Increase"] = () => account.Bonuses.GetPartCost(100, 0),
                 ["Brakes_Durability"] = () => GetWearReduction(PartType.Brakes), ["Gearbox_Durability"] = () => GetWearReduction(PartType.Gearbox), ["Suspension_Durability"] = () => GetWearReduction(PartType.Suspension),
                 ["All_Parts_Durability"] = () => GetWearReduction(PartType.Gearbox), ["Worn_Damage"] = () => GetWearReduction(PartType.Brakes),
                 ["Brakes_Performance"] = () => GetNewPartPerformance(PartType.Brakes), ["Gearbox_Performance"] = () => GetNewPartPerformance(PartType.Gearbox), ["Suspension_Performance"] = () => GetNewPartPerformance(PartType.Suspension),
-                ["Engineer_Slot"] = () => call.Content.Engineers.GetApplicantSlotCount(call.Bonuses), ["Engineer_Length"] = GetRenewedContractLength,
-                ["Engineer_Hire_Level"] = () => Enumerable.Range(0, 500).Min(_ => StaffFunctions.CreateApplicant(call, new()).ovr),
-                ["Sponsor_Income"] = () => GetSponsorPayment(CurrencyType.Money), ["Sponsor_Income_Paddock"] = () => GetSponsorPayment(CurrencyType.Tokens), ["Sponsor_Slot"] = () => call.Bonuses.GetSponsorTierCount(),
+                ["Engineer_Slot"] = () => account.Content.Engineers.GetApplicantSlotCount(account.Bonuses), ["Engineer_Length"] = GetRenewedContractLength,
+                ["Engineer_Hire_Level"] = () => Enumerable.Range(0, 500).Min(_ => StaffFunctions.CreateApplicant(account, new()).ovr),
+                ["Sponsor_Income"] = () => GetSponsorPayment(CurrencyType.Money), ["Sponsor_Income_Paddock"] = () => GetSponsorPayment(CurrencyType.Tokens), ["Sponsor_Slot"] = () => account.Bonuses.GetSponsorTierCount(),
                 ["Engine_Modes"] = () => GetOneIfAllowed(() => engine.Engines_UnlockEngineMode(new() { ItemId = "EC1", EngineModeSlot = 1, ModeIndexInSlot = 1 })),
-                ["Engine_Traits"] = () => GetOneIfAllowed(() => engine.Engines_UpgradeEngineTrait(new() { CardID = "EC1", TraitID = call.Content.Engine("EC1")!.Traits[0] })),
+                ["Engine_Traits"] = () => GetOneIfAllowed(() => engine.Engines_UpgradeEngineTrait(new() { CardID = "EC1", TraitID = account.Content.Engine("EC1")!.Traits[0] })),
                 ["Driver_Qualifying_Positive"] = () => Team().GetDriverStat(1, DriverStats.Qualifying), ["Driver_Smoothness_Positive"] = () => Team().GetDriverStat(1, DriverStats.Smoothness),
                 ["Driver_Overtaking_Positive"] = () => Team().GetDriverStat(1, DriverStats.Overtaking), ["Driver_Overtaking_Negative"] = () => Team().GetDriverStat(1, DriverStats.Overtaking),
                 ["Driver_Race_Positive"] = () => Team().GetDriverStat(1, DriverStats.Race), ["Driver_RaceStarts_Positive"] = () => Team().GetDriverStat(1, DriverStats.Starts),
             };
-            foreach (var project in call.Content.Projects.Projects)
+            foreach (var project in account.Content.Projects.Projects)
                 AssertEffect(project.desc, project.bonus, () =>
                 {
-                    call.Headquarters.ProjectInProgress = new() { ProjectID = project.id };
-                    CareerUpkeep.CompleteDueHeadquartersWork(call);
+                    account.Headquarters.ProjectInProgress = new() { ProjectID = project.id };
+                    CareerUpkeep.CompleteDueHeadquartersWork(account);
                 });
-            foreach (var speciality in call.Content.Engineers.bonuses.Where(speciality => speciality.value > 0))
+            foreach (var speciality in account.Content.Engineers.bonuses.Where(speciality => speciality.value > 0))
             {
                 (engineer.bonusID, engineer.contractRaces) = (speciality.id, 0);
-                CareerUpkeep.RefreshBonuses(call);
+                CareerUpkeep.RefreshBonuses(account);
                 AssertEffect(speciality.description, speciality.bonus, () => GetRenewedContractLength());
             }
 
             void AssertEffect(string text, int bonus, Action activate)
             {
-                foreach (var driverInCar in call.CurrentTeam.Drivers) call.Driver(driverInCar.ItemId).State.TemporaryTraits.Clear();
+                foreach (var driverInCar in account.CurrentTeam.Drivers) account.Driver(driverInCar.ItemId).State.TemporaryTraits.Clear();
                 // Some bonuses exist in several versions, such as Sponsor_Income and Sponsor_Income_2. All versions change the same value.
                 var getValue = valueGettersByBonus[$"{(FrontendBonuses.Type)bonus}".TrimEnd([.. "_0123456789"])];
                 var previousValue = getValue();
@@ -69,43 +69,43 @@ public class StatedEffectTests
                 Assert.Equal((text, Number(textsByKey[text].Single()!)), (text, Math.Round(getValue() - previousValue, 3)));
             }
 
-            RaceTeam Team() => TeamBuilder.BuildPlayerTeam(call, call.Player);
-            double GetAverageMoodCount() => call.CurrentTeam.Drivers.Average(driverInCar => call.Driver(driverInCar.ItemId).State.TemporaryTraits.Count);
-            double GetWearReduction(PartType part) => -100 * PartsRules.GetWearFactor(call.Content, part, call.Bonuses);
-            double GetNewPartPerformance(PartType part) => PartsRules.CreatePart(call.Content, part, 3, call.Bonuses).performance;
-            PlayfabContractResult OfferContract(int carQuality = 1) => new DriverFunctions(call).Driver_OfferContract(new() { DriverID = "DC25", Option0 = carQuality, Option3 = 4 });
+            RaceTeam Team() => TeamBuilder.BuildPlayerTeam(account, account.Player);
+            double GetAverageMoodCount() => account.CurrentTeam.Drivers.Average(driverInCar => account.Driver(driverInCar.ItemId).State.TemporaryTraits.Count);
+            double GetWearReduction(PartType part) => -100 * PartsRules.GetWearFactor(account.Content, part, account.Bonuses);
+            double GetNewPartPerformance(PartType part) => PartsRules.CreatePart(account.Content, part, 3, account.Bonuses).performance;
+            PlayfabContractResult OfferContract(int carQuality = 1) => new DriverFunctions(account).Driver_OfferContract(new() { DriverID = "DC25", Option0 = carQuality, Option3 = 4 });
 
             double CountOffersUntilRefusal()
             {
                 var offerCount = 1;
                 while (OfferContract().driverContract.DriverCooldown!.Count == 0) offerCount++;
-                call.DriverCooldowns.Clear();
+                account.DriverCooldowns.Clear();
                 return offerCount;
             }
 
             double GetRenewedContractLength()
             {
                 engineer.contractRaces = 0;
-                new StaffFunctions(call).Engineer_RenewEngineer();
+                new StaffFunctions(account).Engineer_RenewEngineer();
                 return engineer.contractRaces;
             }
 
             double FitPart()
             {
-                var driver = call.Driver(call.CurrentTeam.Drivers[1].ItemId).State;
+                var driver = account.Driver(account.CurrentTeam.Drivers[1].ItemId).State;
                 var previousValue = driver.XP;
-                call.Parts.Building[0] = new();
-                new PartsFunctions(call).Parts_FitPart(new() { Part = new(), CarIndex = 1 });
+                account.Parts.Building[0] = new();
+                new PartsFunctions(account).Parts_FitPart(new() { Part = new(), CarIndex = 1 });
                 return driver.XP - previousValue;
             }
 
             double GetSponsorPayment(CurrencyType currency)
             {
-                var previousValue = call.Player[currency];
-                SponsorFunctions.Open(call.Sponsor, 0);
-                (call.Sponsor.state, call.Sponsor.sponsorID, call.Sponsor.raceComplete) = (SponsorState.InProgress, call.Content.Sponsors.Objectives[0].ID, true);
-                new SponsorFunctions(call).Sponsor_Collect(new());
-                return call.Player[currency] - previousValue;
+                var previousValue = account.Player[currency];
+                SponsorFunctions.Open(account.Sponsor, 0);
+                (account.Sponsor.state, account.Sponsor.sponsorID, account.Sponsor.raceComplete) = (SponsorState.InProgress, account.Content.Sponsors.Objectives[0].ID, true);
+                new SponsorFunctions(account).Sponsor_Collect(new());
+                return account.Player[currency] - previousValue;
             }
         });
 
@@ -127,37 +127,37 @@ public class StatedEffectTests
     }
 
     /// <summary>An exhibition race of the first tier, which doesn't shorten the engineer's contract.</summary>
-    private static PostRaceProcessingResult Race(ServerCall call)
+    private static PostRaceProcessingResult Race(ServerCall account)
     {
-        PostRaceFunctions.StoreOutcome(call, new() { Mode = GameModes.Exhibition }, new() { D1Pos = 1, D2Pos = 2 });
-        return RaceSettlement.SettleLastRace(call);
+        PostRaceFunctions.StoreOutcome(account, new() { Mode = GameModes.Exhibition }, new() { D1Pos = 1, D2Pos = 2 });
+        return RaceSettlement.SettleLastRace(account);
     }
 
     [Fact]
     public void Every_answer_to_a_question_has_its_stated_effect()
     {
         using var career = new TestCareer();
-        career.ChangeAccount(call =>
+        career.ChangeAccount(account =>
         {
-            var engineer = call.Headquarters.Engineer!;
-            var drivers = call.CurrentTeam.Drivers.Select(driverInCar => call.Driver(driverInCar.ItemId)).OrderBy(driver => DriverRules.GetOverallRating(call.Content, driver.Item.ItemId, driver.State)).ToArray();
-            foreach (var dilemma in call.Content.Dilemmas)
+            var engineer = account.Headquarters.Engineer!;
+            var drivers = account.CurrentTeam.Drivers.Select(driverInCar => account.Driver(driverInCar.ItemId)).OrderBy(driver => DriverRules.GetOverallRating(account.Content, driver.Item.ItemId, driver.State)).ToArray();
+            foreach (var dilemma in account.Content.Dilemmas)
                 for (var i = 0; i < dilemma.options.Count; i++)
                 {
-                    (call.Player[CurrencyType.Money], call.Player[CurrencyType.Tokens]) = (10_000, 1_000);
+                    (account.Player[CurrencyType.Money], account.Player[CurrencyType.Tokens]) = (10_000, 1_000);
                     (engineer.performance, engineer.reliability, engineer.pitstop, engineer.ovr) = (10, 10, 10, 70);
-                    Array.Fill(call.Materials.DevItems, 100);
-                    var previousExperience = call.Driver("DC40").State.XP;
+                    Array.Fill(account.Materials.DevItems, 100);
+                    var previousExperience = account.Driver("DC40").State.XP;
                     foreach (var driver in drivers) driver.State.TemporaryTraits = [];
-                    call.Dilemmas.Open = new() { Dilemma = dilemma };
-                    DilemmaFunctions.ReloadOpenDilemmas(call);
-                    var statedOutcome = call.Dilemmas.Open.Dilemma.options[i].outcome;
-                    new DilemmaFunctions(call).Dilemmas_SelectOutcome(new() { outcome = i });
+                    account.Dilemmas.Open = new() { Dilemma = dilemma };
+                    DilemmaFunctions.ReloadOpenDilemmas(account);
+                    var statedOutcome = account.Dilemmas.Open.Dilemma.options[i].outcome;
+                    new DilemmaFunctions(account).Dilemmas_SelectOutcome(new() { outcome = i });
 
-                    Assert.Equal((statedOutcome.MN ?? 0, statedOutcome.PT ?? 0, statedOutcome.XPBoth ?? 0), (call.Player.Money - 10_000, call.Player.Tokens - 1_000, call.Driver("DC40").State.XP - previousExperience));
+                    Assert.Equal((statedOutcome.MN ?? 0, statedOutcome.PT ?? 0, statedOutcome.XPBoth ?? 0), (account.Player.Money - 10_000, account.Player.Tokens - 1_000, account.Driver("DC40").State.XP - previousExperience));
                     Assert.Equal((statedOutcome.EngineerPerf ?? 0, statedOutcome.EngineerRel ?? 0, statedOutcome.EngineerPit ?? 0), (engineer.performance - 10, engineer.reliability - 10, engineer.pitstop - 10));
                     Assert.Equal(40 + engineer.performance + engineer.reliability + engineer.pitstop, engineer.ovr);
-                    Assert.Equal(statedOutcome.Materials ?? [.. new int[9]], call.Materials.DevItems.Select(amount => amount - 100));
+                    Assert.Equal(statedOutcome.Materials ?? [.. new int[9]], account.Materials.DevItems.Select(amount => amount - 100));
                     Assert.Equal([GetExpectedMood(Dilemma.Sender.WorstDriver), GetExpectedMood(Dilemma.Sender.BestDriver)], drivers.Select(driver => driver.State.TemporaryTraits.SingleOrDefault()?.ID % 1000 ?? 0));
 
                     int GetExpectedMood(Dilemma.Sender of) => statedOutcome.BothTempTrait ?? (dilemma.sender == of ? statedOutcome.TempTrait : null) ?? 0;
@@ -170,13 +170,13 @@ public class StatedEffectTests
     {
         using var career = new TestCareer(series: 6);
         var engine = career.Server.Content.Engine("EC1")!;
-        career.ChangeAccount(call =>
+        career.ChangeAccount(account =>
         {
-            call.GiveCard(engine.ID);
-            foreach (var engineInCar in call.CurrentTeam.Engines) engineInCar.ItemId = engine.ID;
-            call.Headquarters.CompletedProjects = [50, 60];
-            CareerUpkeep.RefreshBonuses(call);
-            Array.Fill(call.Materials.DevItems, 9_999);
+            account.GiveCard(engine.ID);
+            foreach (var engineInCar in account.CurrentTeam.Engines) engineInCar.ItemId = engine.ID;
+            account.Headquarters.CompletedProjects = [50, 60];
+            CareerUpkeep.RefreshBonuses(account);
+            Array.Fill(account.Materials.DevItems, 9_999);
         });
         // Only a quarter of the engine's reliability counts for the car.
         AssertImprovement(engine.TSCost, server => server.Engines_UpgradeEngineTopSpeed(new() { CardID = engine.ID }), team => team.GetPerformance(1), 4 * engine.TopSpeedPerLevel);
@@ -192,7 +192,7 @@ public class StatedEffectTests
         career.Call(server => server.Engines_ChooseEngineMode(new() { ItemId = engine.ID, CarId = 1, EngineModeSlot = 1, ModeIndexInSlot = 1 }));
         Assert.Equal(engine.EngineModes[1].Ids, Team().Cars.Select(car => car.EngineModes[1]));
 
-        RaceTeam Team() => career.Server.RunAs(career.Login.PlayerId, call => TeamBuilder.BuildPlayerTeam(call, call.Player));
+        RaceTeam Team() => career.Server.RunAs(career.Login.PlayerId, account => TeamBuilder.BuildPlayerTeam(account, account.Player));
 
         void AssertImprovement(List<EngineBalanceData.DevItemCost> costs, Action<IServerFunctions> action, Func<RaceTeam, int> getValue, int gain)
         {
@@ -215,31 +215,31 @@ public class StatedEffectTests
         using var career = new TestCareer(series: 6);
         // One half of the shop changes every week, the other one every two weeks.
         career.Clock.ShiftTime(TimeSpan.FromDays(7));
-        career.ChangeAccount(call =>
+        career.ChangeAccount(account =>
         {
-            call.Player[CurrencyType.TournamentTokens] = 10_000;
-            var (title, now) = (call.Server.TitleData, TitleData.GetTournamentStores(call.Now));
+            account.Player[CurrencyType.TournamentTokens] = 10_000;
+            var (title, now) = (account.Server.TitleData, TitleData.GetTournamentStores(account.Now));
             var costs = title.GetData<TournamentStoreEntryCosts[]>("CosmeticCosts");
             Assert.NotEqual(now.longStoreID, now.shortStoreID);
             foreach (var store in new[] { title.GetData<TournamentStoreEntry[]>("TournamentLongStore")[now.longStoreID], title.GetData<TournamentStoreEntry[]>("TournamentShortStore")[now.shortStoreID] })
             {
-                var livery = call.Content.Livery(store.liveryID)!;
-                call.GiveVehicle(livery.VehicleID);
-                AssertPaidOnce(livery.TournamentTokens, () => new CarFunctions(call).Liveries_PurchaseTournamentLivery(new() { liveryID = livery.ID }));
+                var livery = account.Content.Livery(store.liveryID)!;
+                account.GiveVehicle(livery.VehicleID);
+                AssertPaidOnce(livery.TournamentTokens, () => new CarFunctions(account).Liveries_PurchaseTournamentLivery(new() { liveryID = livery.ID }));
                 foreach (var offer in store.cosmeticIDs.Select(id => costs.Single(cost => cost.id == id)))
                     AssertPaidOnce(offer.cosmeticCost, () =>
                     {
-                        if (offer.type == "Colour") new CustomEngineFunctions(call).CustomEngine_PurchaseColour(new() { CosmeticID = offer.id });
-                        else new CosmeticFunctions(call).Cosmetics_PurchaseCosmetic(new() { cosmeticType = (int)(offer.type == "Motto" ? CosmeticType.motto : CosmeticType.logo), cosmeticID = $"{offer.cosmeticID}" });
+                        if (offer.type == "Colour") new CustomEngineFunctions(account).CustomEngine_PurchaseColour(new() { CosmeticID = offer.id });
+                        else new CosmeticFunctions(account).Cosmetics_PurchaseCosmetic(new() { cosmeticType = (int)(offer.type == "Motto" ? CosmeticType.motto : CosmeticType.logo), cosmeticID = $"{offer.cosmeticID}" });
                     });
             }
 
             void AssertPaidOnce(int price, Action buy)
             {
-                var previousTokens = call.Player[CurrencyType.TournamentTokens];
+                var previousTokens = account.Player[CurrencyType.TournamentTokens];
                 buy();
                 buy();
-                Assert.Equal(price, previousTokens - call.Player[CurrencyType.TournamentTokens]);
+                Assert.Equal(price, previousTokens - account.Player[CurrencyType.TournamentTokens]);
             }
         });
     }
@@ -248,44 +248,44 @@ public class StatedEffectTests
     public void Prices_and_rewards_of_every_series_match_the_content()
     {
         using var career = new TestCareer();
-        career.ChangeAccount(call =>
+        career.ChangeAccount(account =>
         {
-            var table = call.Server.TitleData.GetData<RetentionRewardData>("RetentionRewards");
+            var table = account.Server.TitleData.GetData<RetentionRewardData>("RetentionRewards");
             // Begins with the top tier. If it came last, the player could already have its cards from
             // a lower tier, and the test wouldn't notice that the top tier itself doesn't give them.
-            foreach (var series in call.Content.Ladder.Series.Skip(1).Reverse())
+            foreach (var series in account.Content.Ladder.Series.Skip(1).Reverse())
             {
-                NewAccount.StartInSeries(call, series.ID);
-                Assert.All(call.Content.Ladder.SeriesAwards.Find(awards => awards.Id == series.ID)?.Items ?? [], card => Assert.True(call.Player.HasItem(card)));
-                var championship = call.Content.Championship(call.CareerProgress.Championship)!;
+                NewAccount.StartInSeries(account, series.ID);
+                Assert.All(account.Content.Ladder.SeriesAwards.Find(awards => awards.Id == series.ID)?.Items ?? [], card => Assert.True(account.Player.HasItem(card)));
+                var championship = account.Content.Championship(account.CareerProgress.Championship)!;
                 Assert.Equal((series.ExCost, series.ExCostTokens), GetPrice(() => PayForRace(GameModes.Exhibition)));
                 Assert.Equal((championship.RaceEntryFee, championship.RaceEntryFeeTokens), GetPrice(() => PayForRace(GameModes.Championship)));
 
-                foreach (var offer in call.Server.TitleData.CreateMaterialOffers(call.Day).DevItems[championship.IDString].Chunk(2))
+                foreach (var offer in account.Server.TitleData.CreateMaterialOffers(account.Day).DevItems[championship.IDString].Chunk(2))
                 {
-                    var regularPrice = offer[1] * call.Content.BalancingValues.DevelopmentItemBalance[offer[0]].tokenCost;
-                    call.Materials.LastStorePruchase[offer[0]] = -1;
-                    Assert.Equal((0, (int)Math.Round(regularPrice * call.Number("MaterialPercentageDiscount") / 100)), GetPrice(() => new FactoryFunctions(call).DevItems_PurchaseDevItem(new() { DevItem = offer[0], Amount = offer[1] })));
+                    var regularPrice = offer[1] * account.Content.BalancingValues.DevelopmentItemBalance[offer[0]].tokenCost;
+                    account.Materials.LastStorePruchase[offer[0]] = -1;
+                    Assert.Equal((0, (int)Math.Round(regularPrice * account.Number("MaterialPercentageDiscount") / 100)), GetPrice(() => new FactoryFunctions(account).DevItems_PurchaseDevItem(new() { DevItem = offer[0], Amount = offer[1] })));
                 }
 
-                (call.Parts.PartBuilder[0].Level, call.Materials.DevItems[0]) = (0, 1000);
-                new PartsFunctions(call).Parts_LevelUpPart(new() { NumberOfLevels = 3 });
-                Assert.Equal(call.Content.Parts.Brakes[1..4].Sum(level => level.DevItemCost[0]), 1000 - call.Materials.DevItems[0]);
+                (account.Parts.PartBuilder[0].Level, account.Materials.DevItems[0]) = (0, 1000);
+                new PartsFunctions(account).Parts_LevelUpPart(new() { NumberOfLevels = 3 });
+                Assert.Equal(account.Content.Parts.Brakes[1..4].Sum(level => level.DevItemCost[0]), 1000 - account.Materials.DevItems[0]);
 
-                call.Player.Remove("HourlyReward");
-                var freeReward = new RewardFunctions(call).Retention_ClaimFreeReward();
+                account.Player.Remove("HourlyReward");
+                var freeReward = new RewardFunctions(account).Retention_ClaimFreeReward();
                 Assert.Equal(table.freeRewards[$"{series.ID}"].rewards.Select(reward => (reward.rewardType, reward.rewardValue)), freeReward.rewards!.Select(reward => (reward.rewardType, reward.rewardValue)));
-                Assert.Equal(call.NowMs + table.freeCooldowns[$"{series.ID}"].durationMS, freeReward.nextCollectTimeUTCMS);
+                Assert.Equal(account.NowMs + table.freeCooldowns[$"{series.ID}"].durationMS, freeReward.nextCollectTimeUTCMS);
             }
 
-            void PayForRace(GameModes mode) => new RaceEntryFunctions(call).Championship_PayForRace(new() { GameMode = (int)mode });
+            void PayForRace(GameModes mode) => new RaceEntryFunctions(account).Championship_PayForRace(new() { GameMode = (int)mode });
 
             (int, int) GetPrice(Action action)
             {
-                new RaceEntryFunctions(call).Championship_RefundRaceFees();
-                call.Player[CurrencyType.Money] = call.Player[CurrencyType.Tokens] = 1_000_000;
+                new RaceEntryFunctions(account).Championship_RefundRaceFees();
+                account.Player[CurrencyType.Money] = account.Player[CurrencyType.Tokens] = 1_000_000;
                 action();
-                return (1_000_000 - call.Player.Money, 1_000_000 - call.Player.Tokens);
+                return (1_000_000 - account.Player.Money, 1_000_000 - account.Player.Tokens);
             }
         });
     }
@@ -295,51 +295,51 @@ public class StatedEffectTests
     public void Upgrades_projects_and_purchases_take_their_stated_time_and_are_paid_only_once()
     {
         using var career = new TestCareer(series: 6);
-        career.ChangeAccount(call =>
+        career.ChangeAccount(account =>
         {
-            var (factoryFunctions, headquarters, levels) = (new FactoryFunctions(call), call.Headquarters, call.Content.Headquarters.levelData);
+            var (factoryFunctions, headquarters, levels) = (new FactoryFunctions(account), account.Headquarters, account.Content.Headquarters.levelData);
             while (headquarters.HQLevel < levels.Length)
             {
                 var level = levels[headquarters.HQLevel - 1];
-                foreach (var nextStaffLevel in call.Content.Headquarters.staffData[headquarters.StaffLevel..level.MaxStaffLevel])
+                foreach (var nextStaffLevel in account.Content.Headquarters.staffData[headquarters.StaffLevel..level.MaxStaffLevel])
                 {
-                    Assert.Equal(call.Content.Headquarters.staffData[headquarters.StaffLevel - 1].UpgradeCost, GetPrice(CurrencyType.Money, () => factoryFunctions.HQ_UpgradeStaffLevel(new() { staffMultiplier = 1 })));
-                    Assert.Equal(nextStaffLevel.StaffAmount, FactoryFunctions.GetFreeStaffCount(call));
+                    Assert.Equal(account.Content.Headquarters.staffData[headquarters.StaffLevel - 1].UpgradeCost, GetPrice(CurrencyType.Money, () => factoryFunctions.HQ_UpgradeStaffLevel(new() { staffMultiplier = 1 })));
+                    Assert.Equal(nextStaffLevel.StaffAmount, FactoryFunctions.GetFreeStaffCount(account));
                 }
                 Assert.Throws<RefusedException>(() => factoryFunctions.HQ_UpgradeStaffLevel(new() { staffMultiplier = 1 }));
                 Assert.Equal(level.UpgradeCost, GetPrice(CurrencyType.Money, () => factoryFunctions.HQ_UpgradeHQLevel(), orderCount: 2));
-                Assert.Equal(call.MinutesFromNow(level.UpgradeTime), headquarters.UpgradeTime);
+                Assert.Equal(account.MinutesFromNow(level.UpgradeTime), headquarters.UpgradeTime);
                 headquarters.UpgradeTime = 0;
-                CareerUpkeep.CompleteDueHeadquartersWork(call);
+                CareerUpkeep.CompleteDueHeadquartersWork(account);
             }
-            foreach (var project in call.Content.Projects.Projects)
+            foreach (var project in account.Content.Projects.Projects)
             {
                 Assert.Equal(project.cost, GetPrice(CurrencyType.Money, () => factoryFunctions.Projects_StartProject(new() { ProjectID = project.id }), orderCount: 2));
-                Assert.Equal(call.MinutesFromNow(project.buildTimeMins), headquarters.ProjectInProgress!.EndTime);
+                Assert.Equal(account.MinutesFromNow(project.buildTimeMins), headquarters.ProjectInProgress!.EndTime);
                 headquarters.ProjectInProgress.EndTime = 0;
-                CareerUpkeep.CompleteDueHeadquartersWork(call);
+                CareerUpkeep.CompleteDueHeadquartersWork(account);
             }
 
-            headquarters.Applicants = [StaffFunctions.CreateApplicant(call, new())];
-            Assert.Equal(headquarters.Applicants[0]!.signOnFee, GetPrice(CurrencyType.Money, () => new StaffFunctions(call).Engineer_HireEngineer(new()), orderCount: 2));
-            call.Driver("DC18").State.Level = 1;
-            Assert.Equal(call.Content.BalancingValues.GetDriverLevelRow(DriverRules.GetOverallRating(call.Content, "DC18", call.Driver("DC18").State))!.Respec,
-                GetPrice(CurrencyType.Tokens, () => new DriverFunctions(call).Driver_RespecDriver(new() { cardID = "DC18", stats = [1, 1, 1, 1, 1, 1] }), orderCount: 2));
+            headquarters.Applicants = [StaffFunctions.CreateApplicant(account, new())];
+            Assert.Equal(headquarters.Applicants[0]!.signOnFee, GetPrice(CurrencyType.Money, () => new StaffFunctions(account).Engineer_HireEngineer(new()), orderCount: 2));
+            account.Driver("DC18").State.Level = 1;
+            Assert.Equal(account.Content.BalancingValues.GetDriverLevelRow(DriverRules.GetOverallRating(account.Content, "DC18", account.Driver("DC18").State))!.Respec,
+                GetPrice(CurrencyType.Tokens, () => new DriverFunctions(account).Driver_RespecDriver(new() { cardID = "DC18", stats = [1, 1, 1, 1, 1, 1] }), orderCount: 2));
 
-            foreach (var car in call.Content.Vehicles.vehicleData.Where(car => !call.Garage.IsVehicleOwned(car.id) && !car.inStore && !car.removed && !car.exclude))
-                Assert.Equal(car.paddockTokens, GetPrice(CurrencyType.Tokens, () => new CarFunctions(call).Liveries_PurchaseVehicle(new() { vehicleID = car.id }), orderCount: 2));
-            foreach (var livery in call.Server.TitleData.GetLiveriesOfDay(call.Day).Select(id => call.Content.Livery(id)!))
+            foreach (var car in account.Content.Vehicles.vehicleData.Where(car => !account.Garage.IsVehicleOwned(car.id) && !car.inStore && !car.removed && !car.exclude))
+                Assert.Equal(car.paddockTokens, GetPrice(CurrencyType.Tokens, () => new CarFunctions(account).Liveries_PurchaseVehicle(new() { vehicleID = car.id }), orderCount: 2));
+            foreach (var livery in account.Server.TitleData.GetLiveriesOfDay(account.Day).Select(id => account.Content.Livery(id)!))
             {
-                call.GiveVehicle(livery.VehicleID);
-                call.Garage.liveries.Remove(livery.ID);
-                Assert.Equal(Math.Max(livery.CostMoney, livery.PaddockTokens), GetPrice(livery.CostMoney > 0 ? CurrencyType.Money : CurrencyType.Tokens, () => new CarFunctions(call).Liveries_PurchaseLivery(new() { liveryID = livery.ID }), orderCount: 2));
+                account.GiveVehicle(livery.VehicleID);
+                account.Garage.liveries.Remove(livery.ID);
+                Assert.Equal(Math.Max(livery.CostMoney, livery.PaddockTokens), GetPrice(livery.CostMoney > 0 ? CurrencyType.Money : CurrencyType.Tokens, () => new CarFunctions(account).Liveries_PurchaseLivery(new() { liveryID = livery.ID }), orderCount: 2));
             }
 
             int GetPrice(CurrencyType currency, Action order, int orderCount = 1)
             {
-                call.Player[CurrencyType.Money] = call.Player[CurrencyType.Tokens] = 1_000_000_000;
+                account.Player[CurrencyType.Money] = account.Player[CurrencyType.Tokens] = 1_000_000_000;
                 for (var press = 0; press < orderCount; press++) order();
-                return 1_000_000_000 - call.Player[currency];
+                return 1_000_000_000 - account.Player[currency];
             }
         });
     }
@@ -348,25 +348,25 @@ public class StatedEffectTests
     public void Every_sponsor_pays_what_he_has_offered()
     {
         using var career = new TestCareer(series: 6);
-        career.ChangeAccount(call =>
+        career.ChangeAccount(account =>
         {
-            var sponsorFunctions = new SponsorFunctions(call);
-            for (var tier = 0; tier < call.Bonuses.GetSponsorTierCount(); tier++)
+            var sponsorFunctions = new SponsorFunctions(account);
+            for (var tier = 0; tier < account.Bonuses.GetSponsorTierCount(); tier++)
                 for (var option = 0; option < 2; option++)
                 {
-                    SponsorFunctions.Open(call.Sponsor, tier);
+                    SponsorFunctions.Open(account.Sponsor, tier);
                     var offers = sponsorFunctions.Sponsor_GetOptions();
                     Assert.Equal((tier, tier), (offers.A!.tier, offers.B!.tier));
                     sponsorFunctions.Sponsor_SelectOption(new() { optionIndex = option });
-                    (call.Sponsor.raceComplete, call.Sponsor.endTime) = (true, 0);
-                    var (money, tokens, offeredReward) = (call.Player.Money, call.Player.Tokens, (option == 0 ? offers.A : offers.B).GetSeriesReward(6));
+                    (account.Sponsor.raceComplete, account.Sponsor.endTime) = (true, 0);
+                    var (money, tokens, offeredReward) = (account.Player.Money, account.Player.Tokens, (option == 0 ? offers.A : offers.B).GetSeriesReward(6));
                     sponsorFunctions.Sponsor_Collect(new());
-                    Assert.Equal((offeredReward.money, offeredReward.tokens), (call.Player.Money - money, call.Player.Tokens - tokens));
+                    Assert.Equal((offeredReward.money, offeredReward.tokens), (account.Player.Money - money, account.Player.Tokens - tokens));
                 }
             // After the last tier of sponsors, the player has to run another race before he can choose a sponsor of the first tier again.
-            Assert.Equal(SponsorState.Locked, call.Sponsor.state);
-            Race(call);
-            Assert.Equal((SponsorState.Choosing, 0), (call.Sponsor.state, call.Sponsor.tier));
+            Assert.Equal(SponsorState.Locked, account.Sponsor.state);
+            Race(account);
+            Assert.Equal((SponsorState.Choosing, 0), (account.Sponsor.state, account.Sponsor.tier));
         });
     }
 
@@ -378,12 +378,12 @@ public class StatedEffectTests
     public void A_driver_is_angry_only_if_he_has_the_worse_car_despite_a_promise(GameEnums.CarQuality promisedCar, bool hasWorseCar, bool isAngry)
     {
         using var career = new TestCareer();
-        career.ChangeAccount(call =>
+        career.ChangeAccount(account =>
         {
-            var driver = call.Driver(call.CurrentTeam.Drivers[1].ItemId).State;
+            var driver = account.Driver(account.CurrentTeam.Drivers[1].ItemId).State;
             driver.Contract!.CarQuality = promisedCar;
-            (hasWorseCar ? call.Parts.CarParts.Car1 : call.Parts.CarParts.Car2)[0].performance += 5;
-            Race(call);
+            (hasWorseCar ? account.Parts.CarParts.Car1 : account.Parts.CarParts.Car2)[0].performance += 5;
+            Race(account);
             Assert.Equal(isAngry, driver.TemporaryTraits.Exists(mood => mood.ID == TraitIds.GetTraitIDFromDesignString("DS20")));
         });
     }
@@ -392,26 +392,26 @@ public class StatedEffectTests
     public void A_win_pays_all_prizes_and_bonuses_whichever_car_wins()
     {
         using var career = new TestCareer();
-        career.ChangeAccount(call =>
+        career.ChangeAccount(account =>
         {
-            foreach (var series in call.Content.Ladder.Series.Where(series => !series.EndGame))
-                foreach (var championship in series.Championships.Select(id => call.Content.Championship(id)!))
+            foreach (var series in account.Content.Ladder.Series.Where(series => !series.EndGame))
+                foreach (var championship in series.Championships.Select(id => account.Content.Championship(id)!))
                     foreach (var (first, second) in new[] { (1, 9), (9, 1) })
                     {
-                        call.Player.Set("ChampionshipData", new PlayerChampionshipData
+                        account.Player.Set("ChampionshipData", new PlayerChampionshipData
                         {
                             Series = series.ID, Championship = championship.ID, HasJoinedSeries = true, ChampionshipPoints = { [championship.IDString] = championship.PointsForPromotion - 1 },
                         });
-                        call.Player[CurrencyType.Money] = call.Player[CurrencyType.Tokens] = 1_000_000;
-                        PostRaceFunctions.StoreOutcome(call, new() { Mode = GameModes.Championship, Championship = championship.ID, Series = series.ID, Objective = 1 },
+                        account.Player[CurrencyType.Money] = account.Player[CurrencyType.Tokens] = 1_000_000;
+                        PostRaceFunctions.StoreOutcome(account, new() { Mode = GameModes.Championship, Championship = championship.ID, Series = series.ID, Objective = 1 },
                             PostRaceFunctions.CreateOutcome(new() { D1Pos = (byte)first, D2Pos = (byte)second, Q1 = (short)first, Q2 = (short)second }, []));
-                        var result = RaceSettlement.SettleLastRace(call).RewardsResult;
+                        var result = RaceSettlement.SettleLastRace(account).RewardsResult;
 
-                        var prizes = call.Content.GetPerRacePayment(championship.PerRacePaymentID)!;
+                        var prizes = account.Content.GetPerRacePayment(championship.PerRacePaymentID)!;
                         Assert.True(result is { P: true, Promoted: true });
-                        if (call.CareerProgress.Series > series.ID) Assert.Equal(call.In(TimeSpan.FromDays(2)), result.RD);    // RD is the time when the shop's special offer for the new tier ends
+                        if (account.CareerProgress.Series > series.ID) Assert.Equal(account.In(TimeSpan.FromDays(2)), result.RD);    // RD is the time when the shop's special offer for the new tier ends
                         Assert.Equal((prizes.GetPrizeMoney(1) + prizes.GetPrizeMoney(9) + series.SponsorBonus + championship.PromotionBonus, championship.PromotionBonusTokens),
-                            (call.Player.Money - 1_000_000, call.Player.Tokens - 1_000_000));
+                            (account.Player.Money - 1_000_000, account.Player.Tokens - 1_000_000));
                     }
         });
     }
@@ -420,11 +420,11 @@ public class StatedEffectTests
     public void Drivers_traits_increase_race_rewards_as_stated()
     {
         using var career = new TestCareer();
-        career.ChangeAccount(call =>
+        career.ChangeAccount(account =>
         {
             var resultWithoutTrait = RaceWithTrait(0);
             Assert.Equal(5, resultWithoutTrait.DriverResults[0].GainedXP - resultWithoutTrait.DriverResults[1].GainedXP);    // the experience for finishing one place further ahead
-            foreach (var trait in call.Content.StatsTraits.Values.Where(trait => trait.B.Keys.Any(bonus => bonus is "PRZMNY" or "XPRATE" or "TMXPRATE" or "EXTRA_MAT")))
+            foreach (var trait in account.Content.StatsTraits.Values.Where(trait => trait.B.Keys.Any(bonus => bonus is "PRZMNY" or "XPRATE" or "TMXPRATE" or "EXTRA_MAT")))
             {
                 var result = RaceWithTrait(trait.ID);
                 Assert.Equal((GetBonus("PRZMNY"), GetBonus("EXTRA_MAT")), (result.RewardsResult.RewardsDelta.TraitMoney, result.RewardsResult.DC!.TraitDeltas.Sum(extra => extra.Items.Count)));
@@ -436,8 +436,8 @@ public class StatedEffectTests
 
             PostRaceProcessingResult RaceWithTrait(int trait)
             {
-                foreach (var driverInCar in call.CurrentTeam.Drivers) call.Driver(driverInCar.ItemId).State.TemporaryTraits = driverInCar == call.CurrentTeam.Drivers[1] ? [new() { ID = trait }] : [];
-                return Race(call);
+                foreach (var driverInCar in account.CurrentTeam.Drivers) account.Driver(driverInCar.ItemId).State.TemporaryTraits = driverInCar == account.CurrentTeam.Drivers[1] ? [new() { ID = trait }] : [];
+                return Race(account);
             }
         });
     }
@@ -446,17 +446,17 @@ public class StatedEffectTests
     public void Memberships_give_their_stated_money_tokens_and_experience()
     {
         using var career = new TestCareer();
-        career.ChangeAccount(call =>
+        career.ChangeAccount(account =>
         {
-            var regularExperience = Race(call).DriverResults[1].GainedXP;
-            foreach (var kind in call.Server.TitleData.GetData<Dictionary<string, VIPData>>("VIP").Values)
+            var regularExperience = Race(account).DriverResults[1].GainedXP;
+            foreach (var kind in account.Server.TitleData.GetData<Dictionary<string, VIPData>>("VIP").Values)
             {
-                foreach (var item in call.Player.Items.Where(MembershipRules.IsMembership).ToArray()) call.Player.Revoke(item);
-                RewardFunctions.GiveMembership(call, kind.ID, "V", kind.Days > 0 ? call.Now.AddDays(kind.Days) : null);
-                var (money, tokens) = (call.Player.Money, call.Player.Tokens);
-                new RewardFunctions(call).VIP_CollectReward();
-                Assert.Equal((kind.Money, kind.Tokens), (call.Player.Money - money, call.Player.Tokens - tokens));
-                Assert.Equal((int)(regularExperience * kind.XP), Race(call).DriverResults[1].GainedXP);
+                foreach (var item in account.Player.Items.Where(MembershipRules.IsMembership).ToArray()) account.Player.Revoke(item);
+                RewardFunctions.GiveMembership(account, kind.ID, "V", kind.Days > 0 ? account.Now.AddDays(kind.Days) : null);
+                var (money, tokens) = (account.Player.Money, account.Player.Tokens);
+                new RewardFunctions(account).VIP_CollectReward();
+                Assert.Equal((kind.Money, kind.Tokens), (account.Player.Money - money, account.Player.Tokens - tokens));
+                Assert.Equal((int)(regularExperience * kind.XP), Race(account).DriverResults[1].GainedXP);
             }
         });
     }

@@ -42,14 +42,14 @@ public class StorageTests
     public void Setting_the_clock_back_does_not_prolong_running_work()
     {
         using var career = new TestCareer(series: 6);
-        career.ChangeAccount(call =>
+        career.ChangeAccount(account =>
         {
-            call.Player[CurrencyType.Money] = 1_000_000_000;
-            call.Player[CurrencyType.InstantResearchTokens] = 1;
-            Array.Fill(call.Materials.DevItems, 9_999);
-            (call.Headquarters.HQLevel, call.Headquarters.StaffLevel, call.Headquarters.Engineer!.contractRaces) = (9, 20, 8);
+            account.Player[CurrencyType.Money] = 1_000_000_000;
+            account.Player[CurrencyType.InstantResearchTokens] = 1;
+            Array.Fill(account.Materials.DevItems, 9_999);
+            (account.Headquarters.HQLevel, account.Headquarters.StaffLevel, account.Headquarters.Engineer!.contractRaces) = (9, 20, 8);
         });
-        career.ChangeAccount(call => SponsorFunctions.Open(call.Sponsor, 0));
+        career.ChangeAccount(account => SponsorFunctions.Open(account.Sponsor, 0));
         career.Call(server => server.Parts_BuildPart(new()));
         career.Call(server => server.HQ_UpgradeHQLevel());
         career.Call(server => server.Projects_StartProject(new() { ProjectID = 10 }));
@@ -65,8 +65,8 @@ public class StorageTests
         long[] GetMillisecondsLeft()
         {
             long[] remainingMilliseconds = [];
-            career.ChangeAccount(call => remainingMilliseconds = [.. new[] { call.Parts.Building[0]!.EndTime, call.Headquarters.UpgradeTime, call.Headquarters.ProjectInProgress!.EndTime, call.Player.OwnEngine!.Data.Building!.EndTime, call.Sponsor.endTime }
-                .Select(end => end - call.NowMs)]);
+            career.ChangeAccount(account => remainingMilliseconds = [.. new[] { account.Parts.Building[0]!.EndTime, account.Headquarters.UpgradeTime, account.Headquarters.ProjectInProgress!.EndTime, account.Player.OwnEngine!.Data.Building!.EndTime, account.Sponsor.endTime }
+                .Select(end => end - account.NowMs)]);
             return remainingMilliseconds;
         }
     }
@@ -166,7 +166,7 @@ public class StorageTests
         LogIn("another-machine-02");
         Assert.Equal(0, career.QueryNumber("SELECT count(*) FROM players WHERE id = $1", deletedPlayer));
         matchBackend.Store(matchPlan, new() { Results = [.. matchPlan.Teams.Select((team, i) => new PlayfabPlayerResults.TeamResults { ID = team.playerPlayfabID, D1Pos = 2 * i + 1, D2Pos = 2 * i + 2 })] });
-        career.ChangeAccount(call => Assert.NotNull(RaceSettlement.Waiting(call)));
+        career.ChangeAccount(account => Assert.NotNull(RaceSettlement.Waiting(account)));
 
         string LogIn(string device) => ((LoginReply)career.Server.HandleRequest(new LoginRequest(device, IsSeasoned: true), ref ticket).Reply!).PlayerId;
         void Call(Action<IServerFunctions> function) => ((FunctionReply)career.Server.HandleRequest(FunctionCall.Record(function).ToRequest(), ref ticket).Reply!).GetResultOrThrow();
@@ -177,7 +177,7 @@ public class StorageTests
     {
         using var career = new TestCareer();
         var previousPlayerData = career.SendRequest(new GetReadOnlyDataRequest()).Data;
-        career.ChangeAccount(call => call.Player.Set("Team", new TeamSerialized()));
+        career.ChangeAccount(account => account.Player.Set("Team", new TeamSerialized()));
         previousPlayerData["Team"] = career.SendRequest(new GetReadOnlyDataRequest(["Team"])).Data["Team"];
         var failedReply = career.CallUnchecked(server => server.Team_SetRaceTeam());
         Assert.Null(failedReply.FunctionResult);
@@ -286,7 +286,7 @@ public class StorageTests
         using var career = new TestCareer();
         // The driver's patience ends with this refusal. If the call
         // were carried out twice, the second reply would be different.
-        career.ChangeAccount(call => call.Driver(NewAccount.Drivers[0]).State.Patience = 1);
+        career.ChangeAccount(account => account.Driver(NewAccount.Drivers[0]).State.Patience = 1);
         foreach (var call in new Action<IServerFunctions>[]
         {
             server => server.Driver_PurchaseXP(new()), server => server.Driver_OfferContract(new() { DriverID = NewAccount.Drivers[0], Option0 = 1 }),
@@ -308,7 +308,7 @@ public class StorageTests
         for (var i = 0; i < 50; i++) CallWithId(server => server.GDPR_ExportAccount(), $"export{i}");
         Assert.Equal(0, career.QueryNumber("SELECT count(*) FROM replies"));
 
-        career.ChangeAccount(call => call.Parts.CarParts.Car1[0].reliability--);
+        career.ChangeAccount(account => account.Parts.CarParts.Car1[0].reliability--);
         for (var i = 0; i < 1000; i++) CallWithId(server => server.Parts_SwapParts(new()), $"swap{i}");
         Assert.InRange(career.QueryNumber("SELECT sum(length(reply)) FROM replies"), 100_000, 600_000);
         career.Clock.ShiftTime(TimeSpan.FromHours(2));

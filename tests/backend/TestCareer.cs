@@ -36,7 +36,7 @@ public sealed class TestCareer : IDisposable
             });
         }
         (Server, Backend, Login) = Open();
-        if (series > 0) ChangeAccount(call => NewAccount.StartInSeries(call, series));
+        if (series > 0) ChangeAccount(account => NewAccount.StartInSeries(account, series));
     }
 
     private static readonly Lazy<PrivatePostgres?> LazyPostgres = new(() =>

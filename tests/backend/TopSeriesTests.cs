@@ -25,12 +25,12 @@ public class TopSeriesTests
     public void A_promotion_bonus_is_paid_only_once_even_after_a_relegation()
     {
         using var career = new TestCareer();
-        career.ChangeAccount(call =>
+        career.ChangeAccount(account =>
         {
-            var progress = call.CareerProgress;
+            var progress = account.CareerProgress;
             (progress.Series, progress.Championship, progress.HasJoinedSeries) = (6, 64, true);
-            call.Player.Earn(CurrencyType.Money, 10_000);
-            call.Dilemmas.Interviewed.Add(64);
+            account.Player.Earn(CurrencyType.Money, 10_000);
+            account.Dilemmas.Interviewed.Add(64);
         });
 
         Assert.Equal((65, career.Server.Content.Championship(64)!.PromotionBonus), RaceWithRankPoints(590, 1, 2));
@@ -42,7 +42,7 @@ public class TopSeriesTests
         // Returns the championship after the race, and how much money the player has won in addition to the race's prizes.
         (int, int) RaceWithRankPoints(int points, int first, int second)
         {
-            career.ChangeAccount(call => call.Player.Set("RankPoints", points));
+            career.ChangeAccount(account => account.Player.Set("RankPoints", points));
             var (previousMoney, entryFee) = (career.Money, career.Server.Content.Championship(career.Data<PlayerChampionshipData>("ChampionshipData").Championship)!.RaceEntryFee);
             var previousFamePoints = GetFamePoints();
             var result = career.Race(first, second).RewardsResult;

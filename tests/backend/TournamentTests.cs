@@ -15,10 +15,10 @@ public class TournamentTests
         var career = new TestCareer();
         tournament = TournamentSchedule.At(TestCareer.Start.UtcDateTime).ID + 1;
         career.Clock.Hold(TournamentSchedule.GetRaceDayStart(tournament, 0).AddHours(3));
-        career.ChangeAccount(call =>
+        career.ChangeAccount(account =>
         {
-            var championship = call.Content.Series(4)!.Championships[0];
-            (call.CareerProgress.Series, call.CareerProgress.Championship, call.CareerProgress.HasJoinedSeries) = (4, championship, true);
+            var championship = account.Content.Series(4)!.Championships[0];
+            (account.CareerProgress.Series, account.CareerProgress.Championship, account.CareerProgress.HasJoinedSeries) = (4, championship, true);
         });
         return career;
     }
@@ -102,18 +102,18 @@ public class TournamentTests
     {
         using var career = CreateTournamentCareer(out _);
         string[] computerTeamNames = [.. Enumerable.Range(0, TournamentTeams.Count).Select(TournamentTeams.Name), .. ServerLeaderboards.EventTeamNames];
-        career.ChangeAccount(call => Assert.DoesNotContain(Enumerable.Range(0, 20).Select(player => NameRules.ChooseTeamName(call.Player.Session, $"{player}")), computerTeamNames.Contains));
+        career.ChangeAccount(account => Assert.DoesNotContain(Enumerable.Range(0, 20).Select(player => NameRules.ChooseTeamName(account.Player.Session, $"{player}")), computerTeamNames.Contains));
     }
 
     [Fact]
     public void No_opponent_has_the_name_of_the_players_team()
     {
         using var career = CreateTournamentCareer(out _);
-        career.ChangeAccount(call =>
+        career.ChangeAccount(account =>
         {
-            call.Player.Rename(TournamentTeams.Name(60));
+            account.Player.Rename(TournamentTeams.Name(60));
             for (ulong seed = 1; seed < 100; seed++)
-                Assert.DoesNotContain(call.Player.Name, TournamentFunctions.Field([call], call.Content.Championship(call.CareerProgress.Championship)!, 9, new Dice(seed)).Select(ComputerTeams.GetTeamName));
+                Assert.DoesNotContain(account.Player.Name, TournamentFunctions.Field([account], account.Content.Championship(account.CareerProgress.Championship)!, 9, new Dice(seed)).Select(ComputerTeams.GetTeamName));
         });
     }
 
@@ -208,7 +208,7 @@ public class TournamentTests
     public void Players_who_share_the_first_place_both_win_its_prize()
     {
         using var career = CreateTournamentCareer(out var tournament);
-        career.ChangeAccount(call => call.Player.Statistics.Set("Masters", 900, tournament));
+        career.ChangeAccount(account => account.Player.Statistics.Set("Masters", 900, tournament));
         career.Server.Storage.Transaction(session =>
         {
             // Adds another player with the same score. His ID comes before all others, so he would win if IDs decided.

@@ -17,19 +17,19 @@ public class WeeklyLeaderboardTests
         var end = Calendar.GetLeaderboardWeekStart(week + 1);
         Assert.Equal((DayOfWeek.Monday, TimeSpan.Zero), (end.DayOfWeek, end.TimeOfDay));
         career.Clock.Hold(end.AddMinutes(-1));
-        career.ChangeAccount(call => AddPrizeMoney(call, 24000));
+        career.ChangeAccount(account => AddPrizeMoney(account, 24000));
         Assert.Equal(EndSeasonRewardsStatus.NotAvailable, Results(career).RewardsToCollect);
 
         career.Clock.Hold(end.AddMinutes(1));
         Assert.Equal(EndSeasonRewardsStatus.Calculating, Results(career).RewardsToCollect);
-        career.ChangeAccount(call => AddPrizeMoney(call, 500));
+        career.ChangeAccount(account => AddPrizeMoney(account, 500));
         Assert.Null(Collect(career).CurrenciesDelta);
 
         career.Clock.Hold(end.AddHours(3));
         Assert.Equal((EndSeasonRewardsStatus.Available, 3), (Results(career).RewardsToCollect, Results(career).PlayerLeaguePosition));
         Assert.Equal(3000, Collect(career).CurrenciesDelta!.MN);
         Assert.Null(Collect(career).CurrenciesDelta);
-        career.ChangeAccount(call => Assert.Equal((500, 0), (call.Player.Statistics["PrizeMoneySilver"], call.Player.Statistics["PrizeMoneyBronze"])));
+        career.ChangeAccount(account => Assert.Equal((500, 0), (account.Player.Statistics["PrizeMoneySilver"], account.Player.Statistics["PrizeMoneyBronze"])));
     }
 
     /// <summary>A team that changes its league moves to another leaderboard; otherwise it stays on the same one.</summary>
@@ -41,11 +41,11 @@ public class WeeklyLeaderboardTests
         for (var league = LeaderboardTier.Bronze; league <= LeaderboardTier.Platinum; league++)
             foreach (var money in new[] { 500, 24_000, 900_000 })
             {
-                career.ChangeAccount(call =>
+                career.ChangeAccount(account =>
                 {
-                    call.Player.Get<League>("$league").Tier = league;
-                    AddPrizeMoney(call, money);
-                    call.Player.Statistics.Set($"PrizeMoney{league}", money);
+                    account.Player.Get<League>("$league").Tier = league;
+                    AddPrizeMoney(account, money);
+                    account.Player.Statistics.Set($"PrizeMoney{league}", money);
                 });
                 career.Clock.ShiftTime(TimeSpan.FromDays(7));
                 var collectedPrizes = Collect(career);
@@ -68,17 +68,17 @@ public class WeeklyLeaderboardTests
         using var career = new TestCareer();
         var now = career.Clock.UtcNow;
         career.Clock.ShiftTime(TimeSpan.FromDays(14));
-        career.ChangeAccount(call => AddPrizeMoney(call, 24000));
+        career.ChangeAccount(account => AddPrizeMoney(account, 24000));
         career.Clock.ShiftTime(TimeSpan.FromDays(8));
-        if (isCareerOfEarlierVersion) career.ChangeAccount(call => call.Player.Set("$seasonCollected", call.Player.Statistics.GetScoredPeriods("PrizeMoney").Max()));
+        if (isCareerOfEarlierVersion) career.ChangeAccount(account => account.Player.Set("$seasonCollected", account.Player.Statistics.GetScoredPeriods("PrizeMoney").Max()));
         else Assert.NotNull(Collect(career).CurrenciesDelta);
 
         career.Clock.Hold(now);
         Assert.Equal(EndSeasonRewardsStatus.NotAvailable, Results(career).RewardsToCollect);
-        career.ChangeAccount(call =>
+        career.ChangeAccount(account =>
         {
-            call.Player.Get<League>("$league").Tier = LeaderboardTier.Bronze;
-            AddPrizeMoney(call, 24000);
+            account.Player.Get<League>("$league").Tier = LeaderboardTier.Bronze;
+            AddPrizeMoney(account, 24000);
         });
         career.Clock.ShiftTime(TimeSpan.FromDays(8));
         Assert.Equal(3000, Collect(career).CurrenciesDelta!.MN);
@@ -91,15 +91,15 @@ public class WeeklyLeaderboardTests
     public void Players_with_equal_scores_share_a_place(string board)
     {
         using var career = new TestCareer();
-        career.ChangeAccount(call =>
+        career.ChangeAccount(account =>
         {
-            call.Player.Statistics.Set(board, 24000, 2500);
-            var place = call.Server.Leaderboards.Position(call.Session, board, 2500, call.Player.Id, out _);
+            account.Player.Statistics.Set(board, 24000, 2500);
+            var place = account.Server.Leaderboards.Position(account.Session, board, 2500, account.Player.Id, out _);
             // Adds another player with the same score. His ID comes before all others, so he would be ahead if IDs decided.
-            call.Session.Execute("INSERT INTO statistics VALUES ('0', $1, 2500, 24000)", board);
-            Assert.Equal(place, call.Server.Leaderboards.Position(call.Session, board, 2500, call.Player.Id, out _));
+            account.Session.Execute("INSERT INTO statistics VALUES ('0', $1, 2500, 24000)", board);
+            Assert.Equal(place, account.Server.Leaderboards.Position(account.Session, board, 2500, account.Player.Id, out _));
             // The leaderboard shows the same place for both players.
-            var rows = call.Server.Leaderboards.Top(call.Session, new(board, Version: 2500), call.Player.Id).Leaderboard;
+            var rows = account.Server.Leaderboards.Top(account.Session, new(board, Version: 2500), account.Player.Id).Leaderboard;
             Assert.Equal([place, place], rows.Where(row => row.StatValue == 24000).Select(row => row.Position));
             Assert.Equal(place + 2, rows[place + 2].Position);
         });
@@ -109,7 +109,7 @@ public class WeeklyLeaderboardTests
     public void Prizes_can_still_be_collected_weeks_later()
     {
         using var career = new TestCareer();
-        career.ChangeAccount(call => AddPrizeMoney(call, 24000));
+        career.ChangeAccount(account => AddPrizeMoney(account, 24000));
         career.Clock.ShiftTime(TimeSpan.FromDays(24));
         Assert.Equal(EndSeasonRewardsStatus.Available, Results(career).RewardsToCollect);
         Assert.Equal(3000, Collect(career).CurrenciesDelta!.MN);
@@ -124,10 +124,10 @@ public class WeeklyLeaderboardTests
         var (cosmeticCountByWeek, tokens) = (new int[2], new int[2]);
         for (var week = 0; week < 2; week++)
         {
-            career.ChangeAccount(call =>
+            career.ChangeAccount(account =>
             {
-                call.Player.Get<League>("$league").Tier = LeaderboardTier.Bronze;
-                AddPrizeMoney(call, 900000);
+                account.Player.Get<League>("$league").Tier = LeaderboardTier.Bronze;
+                AddPrizeMoney(account, 900000);
             });
             career.Clock.ShiftTime(TimeSpan.FromDays(7));
             var collectedPrizes = Collect(career);
@@ -171,10 +171,10 @@ public class WeeklyLeaderboardTests
     public void A_place_among_friends_is_rewarded_only_if_a_friend_has_a_score(int friendsMoney, int tokens)
     {
         using var career = new TestCareer();
-        career.ChangeAccount(call =>
+        career.ChangeAccount(account =>
         {
-            AddPrizeMoney(call, 650);
-            call.Player.Set(MatchBackend.FriendsKey, new List<KnownFriend> { new() { Id = "F" } });
+            AddPrizeMoney(account, 650);
+            account.Player.Set(MatchBackend.FriendsKey, new List<KnownFriend> { new() { Id = "F" } });
         });
         career.Server.Storage.Transaction(session =>
         {
@@ -196,10 +196,10 @@ public class WeeklyLeaderboardTests
             for (var i = 0; i < 1500; i++) session.Execute("INSERT INTO statistics VALUES ($1, 'Races', 0, $2)", $"P{i:0000}", 10_000 - 2 * i);
             return true;
         });
-        career.ChangeAccount(call =>
+        career.ChangeAccount(account =>
         {
-            call.Player.Statistics.Set("Races", 10_001 - 2 * 1400);
-            call.Player.Set(MatchBackend.FriendsKey, new List<KnownFriend> { new() { Id = "P0001" }, new() { Id = "P1450" } });
+            account.Player.Statistics.Set("Races", 10_001 - 2 * 1400);
+            account.Player.Set(MatchBackend.FriendsKey, new List<KnownFriend> { new() { Id = "P0001" }, new() { Id = "P1450" } });
         });
         // To answer later requests faster, the server reuses what it has counted for earlier ones. The places must still be correct.
         foreach (var (who, place) in new[] { (career.Login.PlayerId, 1400), ("P1499", 1500), ("P1450", 1451), (career.Login.PlayerId, 1400), (LeaderboardEntryIDs.PlayerCountEntryID, 1501) })
@@ -242,11 +242,11 @@ public class WeeklyLeaderboardTests
         Directory.CreateDirectory(Path.Combine(publishedFolder, "titledata"));
         File.WriteAllText(Path.Combine(publishedFolder, "titledata", "LeaderboardRewards_2024.1.0.json"), Json.Write(tables));
         career.Publish(publishedFolder);
-        career.ChangeAccount(call =>
+        career.ChangeAccount(account =>
         {
-            call.Player.Get<League>("$league").Tier = league;
-            AddPrizeMoney(call, 500);
-            call.Player.Statistics.Set($"PrizeMoney{league}", 500);
+            account.Player.Get<League>("$league").Tier = league;
+            AddPrizeMoney(account, 500);
+            account.Player.Statistics.Set($"PrizeMoney{league}", 500);
         });
         career.Clock.ShiftTime(TimeSpan.FromDays(8));
         Assert.Equal($"{league}", Collect(career).PlayerLeagueTier);
@@ -255,9 +255,9 @@ public class WeeklyLeaderboardTests
     private static EndSeasonCosmeticRewards Collect(TestCareer career) =>
         career.Call(server => server.Season_CollectRewards(new()));
 
-    private static void AddPrizeMoney(ServerCall call, int money)
+    private static void AddPrizeMoney(ServerCall account, int money)
     {
-        call.Player.Statistics.Set("PrizeMoney", money);
-        call.Player.Statistics.Set("PrizeMoneyBronze", money);
+        account.Player.Statistics.Set("PrizeMoney", money);
+        account.Player.Statistics.Set("PrizeMoneyBronze", money);
     }
 }

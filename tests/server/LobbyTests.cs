@@ -56,7 +56,7 @@ public sealed class LobbyTests : IDisposable
     {
         string? ticket = null;
         var id = ((LoginReply)_backend.HandleRequest(new LoginRequest($"device-{name}"), ref ticket).Reply!).PlayerId;
-        _backend.RunAs(id, call => { (call.CareerProgress.Series, call.CareerProgress.Championship) = (series, call.Content.Series(series)!.Championships[0]); });
+        _backend.RunAs(id, account => { (account.CareerProgress.Series, account.CareerProgress.Championship) = (series, account.Content.Series(series)!.Championships[0]); });
         var friend = new Friend(id, new(_matchServer.Address, _matchServer.Certificate, id, ticket!, GameModes.PlayWithFriends, seed: _friends.Count));
         friend.Client.OnMessageReceived = (type, packet) =>
         {
@@ -129,15 +129,15 @@ public sealed class LobbyTests : IDisposable
         Race(2);
         Assert.Equal((7, 1), (host.Client.Match!.name, host.Client.Match.raceLength));
         Assert.True(host.Client.Match.weatherCurve >= 0);
-        RunUntil(() => QueryBackend(host.Id, call => call.Player.Has(RaceSettlement.RaceOutcomeKey)));
+        RunUntil(() => QueryBackend(host.Id, account => account.Player.Has(RaceSettlement.RaceOutcomeKey)));
         RaceOutcome[] results = [QueryBackend(host.Id, GetOutcome), QueryBackend(guest.Id, GetOutcome)];
         Assert.Equal([1, 2, 3, 4], results.SelectMany(result => new[] { result.D1Pos, result.D2Pos }).Order());
 
         // A race with friends costs and pays nothing, but counts in the player's statistics.
         QueryBackend(host.Id, RaceSettlement.SettleLastRace);
         Assert.Equal(previousCareerSnapshot, QueryBackend(host.Id, GetCareerSnapshot));
-        Assert.Equal(1, QueryBackend(host.Id, call => call.Player.Statistics["Races"]));
-        Assert.Equal(guest.Id, Assert.Single(QueryBackend(host.Id, call => new FriendFunctions(call).Friends_GetFriendsData())).PlayfabID);
+        Assert.Equal(1, QueryBackend(host.Id, account => account.Player.Statistics["Races"]));
+        Assert.Equal(guest.Id, Assert.Single(QueryBackend(host.Id, account => new FriendFunctions(account).Friends_GetFriendsData())).PlayfabID);
 
         // The lobby reserves a slot for a player who hasn't returned from the race yet, so that nobody else can take it.
         host.Client.ReturnToRoom();
@@ -149,18 +149,18 @@ public sealed class LobbyTests : IDisposable
         var invitationTimes = new HashSet<long>();
         for (var i = 0; i < 2; i++)
         {
-            QueryBackend(host.Id, call => Invite(call, guest.Id, host.Client.Room.Code));
-            invitationTimes.Add(Assert.Single(QueryBackend(guest.Id, call => new FriendFunctions(call).PushNotifications_GetGroupInvitations())).Sent);
+            QueryBackend(host.Id, account => Invite(account, guest.Id, host.Client.Room.Code));
+            invitationTimes.Add(Assert.Single(QueryBackend(guest.Id, account => new FriendFunctions(account).PushNotifications_GetGroupInvitations())).Sent);
             RunSeconds(1);
         }
         Assert.Equal(2, invitationTimes.Count);
 
         var first = host.Client.Match!.matchUuid;
         // A fee record that is left over from a cancelled race doesn't mean that the next race was cancelled.
-        _backend.RunAs(host.Id, call => call.Player.Set(RaceEntryFunctions.FeeKey, new PaidFee { Mode = GameModes.PlayWithFriends }));
+        _backend.RunAs(host.Id, account => account.Player.Set(RaceEntryFunctions.FeeKey, new PaidFee { Mode = GameModes.PlayWithFriends }));
         Race(0);
         Assert.NotEqual(first, host.Client.Match!.matchUuid);
-        Assert.False(QueryBackend(host.Id, call => new RaceEntryFunctions(call).Championship_HasRaceFeesToRefund()));
+        Assert.False(QueryBackend(host.Id, account => new RaceEntryFunctions(account).Championship_HasRaceFeesToRefund()));
 
         // The host's connection is lost during the race. The other player finishes it, and immediately becomes the host.
         _friends.Remove(host);
@@ -179,11 +179,11 @@ public sealed class LobbyTests : IDisposable
             RunUntil(() => _friends.TrueForAll(friend => friend.Client.CurrentStage == (places > 0 ? ProtocolClient.Stage.Home : ProtocolClient.Stage.Racing)));
         }
 
-        static RaceOutcome GetOutcome(ServerCall call) => call.Player.Get<RaceOutcome>(RaceSettlement.RaceOutcomeKey);
-        static string GetCareerSnapshot(ServerCall call) => Json.Write(new
+        static RaceOutcome GetOutcome(ServerCall account) => account.Player.Get<RaceOutcome>(RaceSettlement.RaceOutcomeKey);
+        static string GetCareerSnapshot(ServerCall account) => Json.Write(new
         {
-            Balances = call.Player.GetBalances(), call.Materials, call.Parts, XP = call.CurrentTeam.Drivers.Select(driver => call.Driver(driver.ItemId).State.XP),
-            Contracts = call.CurrentTeam.Drivers.Select(driver => call.Driver(driver.ItemId).State.ContractRaceCount), Prizes = call.Player.Statistics["PrizeMoney"],
+            Balances = account.Player.GetBalances(), account.Materials, account.Parts, XP = account.CurrentTeam.Drivers.Select(driver => account.Driver(driver.ItemId).State.XP),
+            Contracts = account.CurrentTeam.Drivers.Select(driver => account.Driver(driver.ItemId).State.ContractRaceCount), Prizes = account.Player.Statistics["PrizeMoney"],
         });
     }
 
@@ -193,7 +193,7 @@ public sealed class LobbyTests : IDisposable
         var host = Open("host");
         Start();
         Assert.Equal(GroupState.Lobby, host.Lobby.state);
-        _backend.RunAs(host.Id, call => call.Player.Tag(MembershipTags.CreateTag(new() { PlayerTag = "GOLD" }, null), true));
+        _backend.RunAs(host.Id, account => account.Player.Tag(MembershipTags.CreateTag(new() { PlayerTag = "GOLD" }, null), true));
         Start();
         Assert.Equal(GroupState.Queue, host.Lobby.state);
 
@@ -215,7 +215,7 @@ public sealed class LobbyTests : IDisposable
     public void A_race_follows_the_safety_car_option_of_its_lobby(int series, bool hasSafetyCar)
     {
         var host = Open("host", series);
-        _backend.RunAs(host.Id, call => call.Player.Tag(MembershipTags.CreateTag(new() { PlayerTag = "GOLD" }, null), true));
+        _backend.RunAs(host.Id, account => account.Player.Tag(MembershipTags.CreateTag(new() { PlayerTag = "GOLD" }, null), true));
         SendMessage(host, MessageType.GROUP_command_LobbyOptions, new ORDLobbyOptionsGroup { groupID = host.Client.Room.Id, options = new() { virtualSafetyCarEnabled = hasSafetyCar } });
         SendMessage(host, MessageType.GROUP_command_StartRace, new ORDStartRaceGroup { groupID = host.Client.Room.Id });
         RunUntil(() => host.Client.CurrentStage == ProtocolClient.Stage.Racing && host.Client.LatestState != null);
@@ -246,7 +246,7 @@ public sealed class LobbyTests : IDisposable
         _fullDiskBackend.IsDiskFull = false;
         RunUntil(() => host.Client.CurrentStage == ProtocolClient.Stage.Racing);
         Assert.NotEqual(first, host.Client.Match!.matchUuid);
-        Assert.All(_friends, friend => Assert.True(QueryBackend(friend.Id, call => call.Player.Has(RaceSettlement.RaceOutcomeKey))));
+        Assert.All(_friends, friend => Assert.True(QueryBackend(friend.Id, account => account.Player.Has(RaceSettlement.RaceOutcomeKey))));
 
         void Start()
         {
@@ -276,7 +276,7 @@ public sealed class LobbyTests : IDisposable
         SendMessage(host, MessageType.GROUP_command_BanMember, new ORDBanGroupMember { groupID = roomId, playerPlayfabID = guest.Id });
         RunUntil(() => guest.Client.ReceivedMessageCounts.ContainsKey(MessageType.GROUP_response_Banned));
         Assert.Equal(RSPJoinGroupStatus.Failed_Banned, JoinLobby(guest, code));
-        Assert.Equal("", QueryBackend(guest.Id, call => MatchBackend.GetRoomCode(call.Player)));
+        Assert.Equal("", QueryBackend(guest.Id, account => MatchBackend.GetRoomCode(account.Player)));
 
         var codeGuesser = AddPlayer("guesser");
         for (var i = 0; i < 5; i++) Assert.Equal(RSPJoinGroupStatus.Failed_GroupNotFound, JoinLobby(codeGuesser, "AAAAAA" + code[6..]));
@@ -285,14 +285,14 @@ public sealed class LobbyTests : IDisposable
         Assert.Equal(RSPJoinGroupStatus.Success, JoinLobby(codeGuesser, code));
 
         // A player can't invite strangers, nor friends into a lobby that he isn't in.
-        Assert.Throws<RefusedException>(() => QueryBackend(host.Id, call => Invite(call, guest.Id, code)));
+        Assert.Throws<RefusedException>(() => QueryBackend(host.Id, account => Invite(account, guest.Id, code)));
         Assert.Equal(RSPJoinGroupStatus.Failed_PlayfabError, JoinLobby(AddPlayer("beginner", series: 0), code));
         Assert.Empty(_logLines);
     }
 
-    private static bool Invite(ServerCall call, string who, string code)
+    private static bool Invite(ServerCall account, string who, string code)
     {
-        new FriendFunctions(call).PushNotifications_SendGroupInvitationNotification(new() { groupUniqueCode = code, targetPlayfabID = who });
+        new FriendFunctions(account).PushNotifications_SendGroupInvitationNotification(new() { groupUniqueCode = code, targetPlayfabID = who });
         return true;
     }
 

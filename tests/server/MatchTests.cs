@@ -73,8 +73,8 @@ public sealed class MatchTests : IDisposable
         }
     }
 
-    private T GetPlayerData<T>(string player, string key) where T : class, new() => _backend.RunAs(player, call => call.Player.Get<T>(key));
-    private bool HasPlayerData(string player, string key) => _backend.RunAs(player, call => call.Player.Has(key));
+    private T GetPlayerData<T>(string player, string key) where T : class, new() => _backend.RunAs(player, account => account.Player.Get<T>(key));
+    private bool HasPlayerData(string player, string key) => _backend.RunAs(player, account => account.Player.Has(key));
 
     [Fact]
     public void Two_players_race_each_other_over_a_bad_connection()
@@ -109,7 +109,7 @@ public sealed class MatchTests : IDisposable
         var who = Pay("fickle");
         var (leavingClient, other) = (AddClient(who), AddClient(Pay("faithful")));
         RunUntil(() => _clients.TrueForAll(client => client.CurrentStage == ProtocolClient.Stage.Queueing));
-        _backend.RunAs(who.Id, call => new RaceEntryFunctions(call).Championship_RefundRaceFees());
+        _backend.RunAs(who.Id, account => new RaceEntryFunctions(account).Championship_RefundRaceFees());
         RunUntil(() => other.CurrentStage == ProtocolClient.Stage.Racing);
         Assert.Equal((ProtocolClient.Stage.Failed, false), (leavingClient.CurrentStage, HasPlayerData(who.Id, MatchBackend.MatchKey)));
     }
@@ -225,8 +225,8 @@ public sealed class MatchTests : IDisposable
 
         // The player's game has given up the race. But if he wants to enter another one while the first is still running,
         // he is led back into the first.
-        _backend.RunAs(who.Id, call => call.Player.Remove("PlayerInRace"));
-        Assert.True(_backend.RunAs(who.Id, call => new RaceEntryFunctions(call).Championship_PayForRace(new() { GameMode = (int)GameModes.Exhibition })).IsInMatch);
+        _backend.RunAs(who.Id, account => account.Player.Remove("PlayerInRace"));
+        Assert.True(_backend.RunAs(who.Id, account => new RaceEntryFunctions(account).Championship_PayForRace(new() { GameMode = (int)GameModes.Exhibition })).IsInMatch);
         Assert.True(GetPlayerData<RunningMatchData>(who.Id, "PlayerInRace").raceFlag);
 
         var secondClient = AddClient(who);
@@ -298,21 +298,21 @@ public sealed class MatchTests : IDisposable
         var client = AddClient(who);
         RunUntil(() => client.LatestState != null);
         // The player has lost his connection and is back on the home screen, where he changes his team during the race.
-        var (racingDriver, signed) = _backend.RunAs(who.Id, call =>
+        var (racingDriver, signed) = _backend.RunAs(who.Id, account =>
         {
-            var (drivers, replacedDriver) = (new DriverFunctions(call), call.CurrentTeam.Drivers[0].ItemId);
-            call.Player.Earn(CurrencyType.Money, 100_000);
-            var free = call.Content.Cards.Drivers.First(driver => call.Player.HasItem(driver.ID) && call.CareerProgress.IsUnlocked(call.Content, driver) && !TeamFunctions.IsAssignedToCar(call.CurrentTeam, driver.ID)).ID;
-            call.Driver(free).State.DealPoint = 1;
+            var (drivers, replacedDriver) = (new DriverFunctions(account), account.CurrentTeam.Drivers[0].ItemId);
+            account.Player.Earn(CurrencyType.Money, 100_000);
+            var free = account.Content.Cards.Drivers.First(driver => account.Player.HasItem(driver.ID) && account.CareerProgress.IsUnlocked(account.Content, driver) && !TeamFunctions.IsAssignedToCar(account.CurrentTeam, driver.ID)).ID;
+            account.Driver(free).State.DealPoint = 1;
             drivers.Driver_OfferContract(new() { DriverID = free, Option0 = 1, Option1 = 4, Option2 = 1 });
             drivers.Driver_HireDriver(new() { DriverID = free, DriverToReplaceID = replacedDriver });
             return (replacedDriver, free);
         });
-        var contractsBefore = _backend.RunAs(who.Id, call => (Left: call.Driver(racingDriver).State.ContractRaceCount, call.Driver(signed).State.ContractRaceCount));
+        var contractsBefore = _backend.RunAs(who.Id, account => (Left: account.Driver(racingDriver).State.ContractRaceCount, account.Driver(signed).State.ContractRaceCount));
         RunUntil(() => HasPlayerData(who.Id, RaceSettlement.RaceOutcomeKey));
         var result = _backend.RunAs(who.Id, RaceSettlement.SettleLastRace);
         Assert.Equal(racingDriver, result.DriverResults[0].ID);
-        Assert.Equal((contractsBefore.Left - 1, contractsBefore.ContractRaceCount), _backend.RunAs(who.Id, call => (call.Driver(racingDriver).State.ContractRaceCount, call.Driver(signed).State.ContractRaceCount)));
+        Assert.Equal((contractsBefore.Left - 1, contractsBefore.ContractRaceCount), _backend.RunAs(who.Id, account => (account.Driver(racingDriver).State.ContractRaceCount, account.Driver(signed).State.ContractRaceCount)));
     }
 
     private static string GetPlayerId(ProtocolClient client) => client.RaceData!.playerData.First(team => !team.isBot).playerPlayfabID;
@@ -331,7 +331,7 @@ public sealed class MatchTests : IDisposable
         RunUntil(() => client.CurrentStage == ProtocolClient.Stage.Racing);
         // The server's machine has slept for an hour, so the race has been paused.
         _clock.Hold(_clock.GetUtcNow().AddHours(1));
-        Assert.False(_backend.RunAs(who.Id, call => new RaceEntryFunctions(call).Championship_HasRaceFeesToRefund()));
+        Assert.False(_backend.RunAs(who.Id, account => new RaceEntryFunctions(account).Championship_HasRaceFeesToRefund()));
         // The match server is killed: it no longer reports to the backend, and another one takes over.
         _clock.ShiftTime(TimeSpan.FromSeconds(20));
         using var other = Start();
@@ -341,7 +341,7 @@ public sealed class MatchTests : IDisposable
             _clock.ShiftTime(TimeSpan.FromSeconds(8));
             other.Step(8);
         }
-        Assert.True(_backend.RunAs(who.Id, call => new RaceEntryFunctions(call).Championship_HasRaceFeesToRefund()));
+        Assert.True(_backend.RunAs(who.Id, account => new RaceEntryFunctions(account).Championship_HasRaceFeesToRefund()));
         Assert.False(HasPlayerData(who.Id, "PlayerInRace"));
     }
 

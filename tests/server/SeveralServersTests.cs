@@ -185,11 +185,11 @@ public sealed class SeveralServersTests : IDisposable
         // cancel that. On the third machine, whose clock is fast, this time is already over.
         RunSeconds(TimeSpan.FromDays(30).TotalSeconds - 30);
         var (id, other) = (person.Id, Task.CompletedTask);
-        _machines[0].Backend.RunAs(id, call =>
+        _machines[0].Backend.RunAs(id, account =>
         {
-            new AccountFunctions(call).GDPR_RemoveDeletionRequest();
+            new AccountFunctions(account).GDPR_RemoveDeletionRequest();
             other = Task.Run(() => new Person("device-next").LogIn(_machines[2].Backend));
-            while (!other.IsCompleted && call.Session.Query("SELECT count(*) FROM pg_locks WHERE NOT granted", row => row.GetInt64(0))[0] == 0) { }
+            while (!other.IsCompleted && account.Session.Query("SELECT count(*) FROM pg_locks WHERE NOT granted", row => row.GetInt64(0))[0] == 0) { }
         });
         await other;
         person.LogIn(_machines[0].Backend);
@@ -215,7 +215,7 @@ public sealed class SeveralServersTests : IDisposable
         }
         RunUntil(() => _clients[0].CurrentStage == ProtocolClient.Stage.Home);
         RunUntil(() => racingMachine.MatchServer.Hub.Matches.Count == 0);
-        Assert.True(racingMachine.Backend.RunAs(person.Id, call => call.Player.Has(RaceSettlement.RaceOutcomeKey)));
+        Assert.True(racingMachine.Backend.RunAs(person.Id, account => account.Player.Has(RaceSettlement.RaceOutcomeKey)));
         Assert.Empty(_logLines);
     }
 

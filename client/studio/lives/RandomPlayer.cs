@@ -61,7 +61,7 @@ public sealed class RandomPlayer : IDisposable
         var isOtherMachineLinked = false;
         PlayFabUtils.SendRequest(new LinkIdentityRequest(OtherMachineId), _ => isOtherMachineLinked = true);
         World.RunUntil(() => isOtherMachineLinked);
-        ClickScriptRunner.MoveCareerToTier(5, call => Backend.RewardFunctions.GiveMembership(call, "viptoken_infinite", "ZC", null));
+        ClickScriptRunner.MoveCareerToTier(5, account => Backend.RewardFunctions.GiveMembership(account, "viptoken_infinite", "ZC", null));
         World.RunFrames(60);
         if (ReturnToHomeScreen() is { } second) throw new InvalidDataException(second);
         CloseGame(isKilled: false);
@@ -132,7 +132,9 @@ public sealed class RandomPlayer : IDisposable
     private void Compare()
     {
         var difference = "";
-        if (_service.IsRunning && _connections is { CareerServerConnection: ConnectionState.Good, Network.IsUnstable: false } && State is >= EGameState.MultiplayerSetupState and < EGameState.MultiplayerRaceEndState)
+        // An error message may cover the race: the game restarts once the player has closed it.
+        if (_service.IsRunning && _connections is { CareerServerConnection: ConnectionState.Good, Network.IsUnstable: false } && State is >= EGameState.MultiplayerSetupState and < EGameState.MultiplayerRaceEndState
+            && !Dialogs.Any(dialog => dialog is PlayfabErrorDialogBox))
         {
             var shownMatchId = Game.instance.sessionManager.GetMatchUniqueIDString();
             if (_raceChecker.Races.Find(race => race.Match == shownMatchId) is { HasSeenHomeScreen: true }) difference = "He is back in a race that he has given up";

@@ -7,8 +7,8 @@ public static partial class Invariants
     private const int MaxSkill = 100;
 
     /// <summary>How much the player has of each currency and material, by its icon.</summary>
-    public static Dictionary<string, int> GetBalances() => ReadBackend(call => Enumerable.Range(0, (int)CurrencyType.Count).Select(type => (Sign: UIConstants.CURRENCY_ICON_ARRAY[type], Has: call.Player[(CurrencyType)type]))
-        .Concat(DevelopmentItem.DevIcon.Select((icon, kind) => (icon, call.Materials.DevItems.ElementAtOrDefault(kind)))).ToDictionary(one => one.Item1, one => one.Item2)) ?? [];
+    public static Dictionary<string, int> GetBalances() => ReadBackend(account => Enumerable.Range(0, (int)CurrencyType.Count).Select(type => (Sign: UIConstants.CURRENCY_ICON_ARRAY[type], Has: account.Player[(CurrencyType)type]))
+        .Concat(DevelopmentItem.DevIcon.Select((icon, kind) => (icon, account.Materials.DevItems.ElementAtOrDefault(kind)))).ToDictionary(one => one.Item1, one => one.Item2)) ?? [];
 
     private static string? FindUnshownPrice(InvariantChecker checker) =>
         checker.Payments.Where(paid => !checker.WasOnRecentPage(Amount(paid.Sign, paid.Amount))).Select(paid => $"{paid.Amount} {paid.Sign} for {paid.Call}").FirstOrDefault();
@@ -184,9 +184,9 @@ public static partial class Invariants
     private static IEnumerable<DateTime> GetPossibleCountdownEnds()
     {
         var (now, game, server) = (Services.Current.Clock.UtcNow, Game.instance, FaultyBackend.Server);
-        var record = ReadBackend(call => string.Join(' ', call.Player.GetPublicData().Values.Concat(call.Player.Items.Select(item => item.Expiration is { } end ? $"{Calendar.ToMilliseconds(end)}" : ""))
+        var record = ReadBackend(account => string.Join(' ', account.Player.GetPublicData().Values.Concat(account.Player.Items.Select(item => item.Expiration is { } end ? $"{Calendar.ToMilliseconds(end)}" : ""))
             // Converts the end of a driver's temporary traits, because it is stored in seconds, and all other times in milliseconds.
-            .Concat(call.Player.Items.SelectMany(item => call.Player.Driver(item.ItemId)?.State.TemporaryTraits ?? []).Select(temporaryTrait => $"{temporaryTrait.ET}000")))) ?? "";
+            .Concat(account.Player.Items.SelectMany(item => account.Player.Driver(item.ItemId)?.State.TemporaryTraits ?? []).Select(temporaryTrait => $"{temporaryTrait.ET}000")))) ?? "";
         foreach (Match timestamp in TimestampPattern().Matches(record)) yield return Calendar.FromMilliseconds(long.Parse(timestamp.ValueSpan));
         var (day, week, leaderboardWeek, tournament) = (Calendar.DayIndex(now), Calendar.WeekIndex(now), Calendar.GetLeaderboardWeekIndex(now), TournamentSchedule.At(now).ID);
         yield return Calendar.GetDayStart(day + 1);

@@ -52,7 +52,7 @@ public static partial class Invariants
 
     private static string? FindUnreturnedFee(PlayerLocation location, PlayWithFriends playWithFriends) =>
         UIManager.instance.currentScreen is HomeScreen && Dialogs.Count == 0 && location is { Race: null, IsInQueue: false } && !Game.instance.raceQueueManager.isInQueue
-            && ReadBackend(call => call.Player.Has(RaceEntryFunctions.FeeKey) ? Json.Write(call.Player.Get<Career.PaidFee>(RaceEntryFunctions.FeeKey)) : null) is { } fee ? fee : null;
+            && ReadBackend(account => account.Player.Has(RaceEntryFunctions.FeeKey) ? Json.Write(account.Player.Get<Career.PaidFee>(RaceEntryFunctions.FeeKey)) : null) is { } fee ? fee : null;
 
     private static string? FindEndlessWait(InvariantChecker checker) => checker.ReportIfLasting(nameof(FindEndlessWait), LocationOnMatchServer is { } location && Game.instance.stateManager.currentState is { type: var state }
         && (state is EGameState.MultiplayerMatchmaking or EGameState.MultiplayerResources or EGameState.MultiplayerSetupState or EGameState.MultiplayerJoinLobbyState

@@ -59,7 +59,7 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
         ui.Add(out infoHUD).Fill();
         ui.Put("Cover", out sceneCover).Fill().Hidden();
         (sceneCover.CatchesTouches, sceneCover.Painter) = (false, static (canvas, rect) => canvas.Fill(rect, Theme.Dark0));
-        ui.RaceOverlay(page =>
+        ui.LayoutRacePage(page =>
         {
             page.Standings(board => board.Add(out driverStandingsWidget).Fill().On(Surface.Panel));
             page.Head(head => head.Add(out header).Size(600, 48));

@@ -1,13 +1,13 @@
 public sealed partial class Ui
 {
     /// <summary>Lays out a dialog with a message and one button.</summary>
-    public void Notice(Action<DialogFrame> layoutContent) => LayoutDialog(376, 0, layoutContent);
+    public void LayoutNoticeDialog(Action<DialogFrame> layoutContent) => LayoutDialog(376, 0, layoutContent);
 
     /// <summary>Lays out a dialog with a question and two buttons.</summary>
-    public void Question(Action<DialogFrame> layoutContent) => LayoutDialog(376, 0, layoutContent);
+    public void LayoutQuestionDialog(Action<DialogFrame> layoutContent) => LayoutDialog(376, 0, layoutContent);
 
     /// <summary>Lays out a dialog that shows a reward in front of sun rays.</summary>
-    public void RewardCard(Action<DialogFrame> layoutContent) => LayoutDialog(376, 576, frame =>
+    public void LayoutRewardDialog(Action<DialogFrame> layoutContent) => LayoutDialog(376, 576, frame =>
     {
         frame.Panel.Put<PanelSkyGraphic>("Sky", out var sky).AlongTop(420).Node.MoveToBack();
         (sky.Kind, sky.Head, sky.FadeHeight) = (PanelSkyKind.Reward, true, 190);
@@ -15,13 +15,13 @@ public sealed partial class Ui
     });
 
     /// <summary>Lays out a dialog with a list.</summary>
-    public void ListDialog(Action<DialogFrame> layoutContent) => LayoutDialog(560, 560, layoutContent);
+    public void LayoutListDialog(Action<DialogFrame> layoutContent) => LayoutDialog(560, 560, layoutContent);
 
     /// <summary>Lays out a dialog with a few fields to fill in.</summary>
-    public void FormDialog(Action<DialogFrame> layoutContent) => LayoutDialog(560, 0, layoutContent);
+    public void LayoutFormDialog(Action<DialogFrame> layoutContent) => LayoutDialog(560, 0, layoutContent);
 
     /// <summary>Lays out a wide dialog, for things that are compared side by side.</summary>
-    public void WideDialog(float width, float height, Action<DialogFrame> layoutContent) => LayoutDialog(width, height, layoutContent);
+    public void LayoutWideDialog(float width, float height, Action<DialogFrame> layoutContent) => LayoutDialog(width, height, layoutContent);
 
     private void LayoutDialog(float width, float height, Action<DialogFrame> layoutContent)
     {

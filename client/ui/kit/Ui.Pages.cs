@@ -16,18 +16,18 @@ public sealed partial class Ui
         node.Rect.Shift = new(from * (1 - t), 0);
     });
 
-    public void Hub(Action<HubPage> layoutPage) => layoutPage(new HubPage(CreatePage(SkyArt.EveningSky.Bright)));
-    public void ListAndDetail(Action<ListPage> layoutPage) => layoutPage(new ListPage(CreatePage(SkyArt.EveningSky.Default)));
-    public void OneSubject(Action<SingleItemPage> layoutPage) => layoutPage(new SingleItemPage(CreatePage(SkyArt.EveningSky.Person)));
-    public void TwoCars(Action<TwoCarsPage> layoutPage) => layoutPage(new TwoCarsPage(CreatePage(SkyArt.EveningSky.Default)));
-    public void Shop(Action<ShopPage> layoutPage) => layoutPage(new ShopPage(CreatePage(SkyArt.EveningSky.Shop)));
-    public void Showcase(Action<ShowcasePage> layoutPage) => layoutPage(new ShowcasePage(CreatePage(SkyArt.EveningSky.Default)));
+    public void LayoutHubPage(Action<HubPage> layoutPage) => layoutPage(new HubPage(CreatePage(SkyArt.EveningSky.Bright)));
+    public void LayoutListPage(Action<ListPage> layoutPage) => layoutPage(new ListPage(CreatePage(SkyArt.EveningSky.Default)));
+    public void LayoutSingleItemPage(Action<SingleItemPage> layoutPage) => layoutPage(new SingleItemPage(CreatePage(SkyArt.EveningSky.Person)));
+    public void LayoutTwoCarsPage(Action<TwoCarsPage> layoutPage) => layoutPage(new TwoCarsPage(CreatePage(SkyArt.EveningSky.Default)));
+    public void LayoutShopPage(Action<ShopPage> layoutPage) => layoutPage(new ShopPage(CreatePage(SkyArt.EveningSky.Shop)));
+    public void LayoutShowcasePage(Action<ShowcasePage> layoutPage) => layoutPage(new ShowcasePage(CreatePage(SkyArt.EveningSky.Default)));
     public void Ladder(Action<ProgressionPage> layoutPage) => layoutPage(new ProgressionPage(CreatePage(SkyArt.EveningSky.Grid)));
-    public void Table(Action<TablePage> layoutPage) => layoutPage(new TablePage(CreatePage(SkyArt.EveningSky.Default)));
-    public void SteppedResult(Action<ResultPage> layoutPage) => layoutPage(new ResultPage(CreatePage(SkyArt.EveningSky.Bright)));
-    public void Form(Action<FormPage> layoutPage) => layoutPage(new FormPage(CreatePage(SkyArt.EveningSky.Default)));
+    public void LayoutTablePage(Action<TablePage> layoutPage) => layoutPage(new TablePage(CreatePage(SkyArt.EveningSky.Default)));
+    public void LayoutResultPage(Action<ResultPage> layoutPage) => layoutPage(new ResultPage(CreatePage(SkyArt.EveningSky.Bright)));
+    public void LayoutFormPage(Action<FormPage> layoutPage) => layoutPage(new FormPage(CreatePage(SkyArt.EveningSky.Default)));
     public void Loading(Action<LoadingPage> layoutPage) => layoutPage(new LoadingPage(CreatePage(SkyArt.EveningSky.Person)));
-    public void RaceOverlay(Action<RacePage> layoutPage) => layoutPage(new RacePage(CreatePage(SkyArt.EveningSky.Default)));
+    public void LayoutRacePage(Action<RacePage> layoutPage) => layoutPage(new RacePage(CreatePage(SkyArt.EveningSky.Default)));
 }
 
 /// <summary>What all pages have: elements with a position of their own, and the buttons at the bottom right.</summary>

@@ -6,7 +6,7 @@ public sealed partial class Ui
     /// A dialog in which a person speaks. His head and shoulders are at the left and reach above the low panel, and the text is
     /// beside them.
     /// </summary>
-    public void SpeechDialog(float width, float height, out Speaker speaker, Action<DialogFrame> layoutContent)
+    public void LayoutSpeechDialog(float width, float height, out Speaker speaker, Action<DialogFrame> layoutContent)
     {
         Speaker createdSpeaker = null!;
         LayoutDialog(width, height, frame =>

@@ -9,7 +9,7 @@ public class CircuitScene
     public enum PolePositionLocation { Left, Right }
 
     /// <summary>The distance of the grid boxes from the centre line, in metres.</summary>
-    private const float GridBoxOffset = 5;
+    private const float GridBoxSideOffset = 5;
 
     public static readonly int gridBoxCount = 20;
 
@@ -164,7 +164,7 @@ public class CircuitScene
             track.centerLineSpline.FindSplinePositionForPoint(
                 position, gate.centerLineStart, gate.centerLineEnd, ref centerPosition, -1);
             mGridBoxes[i].Setup(
-                matrix.MultiplyPoint3x4(centerPosition.position + centerPosition.right * (side * GridBoxOffset)),
+                matrix.MultiplyPoint3x4(centerPosition.position + centerPosition.right * (side * GridBoxSideOffset)),
                 matrix.MultiplyPoint3x4(centerPosition.forward));
         }
     }

@@ -99,15 +99,15 @@ public partial class PathData
             var start = GetGateAt(gateIndex);
             if (start.gateType != GateType.Normal) continue;
 
-            var turningGateCount = CountTurningGates(angles, gateIndex + 2, minCornerAngle);
-            if (turningGateCount < 4) continue;
+            var cornerGateCount = CountTurningGates(angles, gateIndex + 2, minCornerAngle);
+            if (cornerGateCount < 4) continue;
 
-            var quarterGateCount = Math.Max(turningGateCount / 4, 1);
+            var quarterGateCount = Math.Max(cornerGateCount / 4, 1);
             var last = gateIndex + 3 * quarterGateCount;
             while (last <= gateIndex + 4 * quarterGateCount + 2 && GetGateAt(last).gateType != GateType.Normal) last++;
             if (last > gateIndex + 4 * quarterGateCount + 2 || GetGateAt(last) == start) continue;
 
-            AddCorner(gateIndex, last, turningGateCount);
+            AddCorner(gateIndex, last, cornerGateCount);
             gateIndex = last + 1;
         }
     }
@@ -127,7 +127,7 @@ public partial class PathData
         return count is > 0 and < 4 && sum > 20 ? 4 : count;
     }
 
-    private void AddCorner(int firstIndex, int last, int turningGateCount)
+    private void AddCorner(int firstIndex, int last, int cornerGateCount)
     {
         Gate start = GetGateAt(firstIndex), end = GetGateAt(last);
         var corner = new Corner { id = mCorners.Count, startGateID = start.id, endGateID = end.id };
@@ -141,7 +141,7 @@ public partial class PathData
             corner.gateCount++;
             if (gate == end) break;
         }
-        for (var i = firstIndex; i <= firstIndex + turningGateCount; i++) corner.angle += GetGateAt(i).racingLineAngle;
+        for (var i = firstIndex; i <= firstIndex + cornerGateCount; i++) corner.angle += GetGateAt(i).racingLineAngle;
         corner.direction = SimVector3.Cross(start.normal, end.normal).y >= 0
             ? Corner.Direction.Right
             : Corner.Direction.Left;

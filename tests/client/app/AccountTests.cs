@@ -91,7 +91,7 @@ public sealed class AccountTests : IDisposable
         foreach (var machine in (string[])["second", "third", "first"])
             using (StartWithService(machine, movedService)) Assert.Equal($"{machine}: {player}", $"{machine}: {GameUIFacade.Current.PlayerId}");
 
-        bool IsTeamInfoHidden(string id) => server.RunAs(id, call => call.Player.GetFlag("HideTeamInfo"));
+        bool IsTeamInfoHidden(string id) => server.RunAs(id, account => account.Player.GetFlag("HideTeamInfo"));
 
         string PlayWithoutService(string name)
         {
@@ -132,7 +132,7 @@ public sealed class AccountTests : IDisposable
         for (var i = 1; i <= 10; i++) Game.instance.userDataManager.SetHideTeamInfo(i % 2 == 0);
         App.instance.playfabAccountManager.LogOutFacebookAccount();
         RunUntil(game, () => GameUIFacade.Current.PlayerId != player);
-        Assert.True(server.RunAs(player, call => call.Player.GetFlag("HideTeamInfo")));
+        Assert.True(server.RunAs(player, account => account.Player.GetFlag("HideTeamInfo")));
     }
 
     private static void RecoverCareer(StartedGame game, string key)

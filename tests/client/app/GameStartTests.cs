@@ -230,7 +230,7 @@ public sealed class GameStartTests : IDisposable
         Assert.True(game.World.RunUntil(() => (dialog = UIManager.instance.dialogBoxManager?.openDialogs.OfType<UpdateClientDialogBox>().FirstOrDefault()) != null, 3_000));
         Assert.Equal(Localisation.Localise(expectedTitle), dialog!.title.VisibleText);
         game.World.RunFrames(30);
-        Assert.False(((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call => call.Player.Has("UserVersionData")));
+        Assert.False(((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, account => account.Player.Has("UserVersionData")));
     }
 
     [Fact]
@@ -347,11 +347,11 @@ public sealed class GameStartTests : IDisposable
     [Fact]
     public void The_reward_for_an_update_is_in_the_players_balance_at_once()
     {
-        using (new StartedGame(_profileFolder).WaitForHomeScreen()) ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call =>
+        using (new StartedGame(_profileFolder).WaitForHomeScreen()) ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, account =>
         {
-            call.Player.Set("UserVersionData", new Career.UserVersionData { userClientVersion = "2023.9.0" });
-            call.Player.Set("$newestVersion", "2023.9.0");
-            call.Player.Set("SoftUpdateRewardDate", call.In(TimeSpan.FromDays(1)));
+            account.Player.Set("UserVersionData", new Career.UserVersionData { userClientVersion = "2023.9.0" });
+            account.Player.Set("$newestVersion", "2023.9.0");
+            account.Player.Set("SoftUpdateRewardDate", account.In(TimeSpan.FromDays(1)));
         });
 
         using var game = new StartedGame(_profileFolder);
@@ -361,7 +361,7 @@ public sealed class GameStartTests : IDisposable
         game.World.Click(updateDialog!.continueButton!);
         game.WaitForHomeScreen();
         var storedTokens = 0;
-        ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call => storedTokens = call.Player.Tokens);
+        ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, account => storedTokens = account.Player.Tokens);
         Assert.Equal(storedTokens, Game.instance.financeManager.tokens);
     }
 
@@ -492,8 +492,8 @@ public sealed class GameStartTests : IDisposable
         ChooseStrategies(other, one);
         game.World.RunFrames(90);
         Assert.False(team.isBeingSubmitted);
-        FaultyBackend.Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call =>
-            Assert.Equal([other.itemId, one.itemId], call.CurrentTeam.Strategies.Select(card => card.ItemId)));
+        FaultyBackend.Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, account =>
+            Assert.Equal([other.itemId, one.itemId], account.CurrentTeam.Strategies.Select(card => card.ItemId)));
 
         void ChooseStrategies(StrategyInventoryItem first, StrategyInventoryItem second)
         {

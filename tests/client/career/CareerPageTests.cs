@@ -184,7 +184,7 @@ public class CareerPageTests : InterfaceTest
     {
         var driver = Free();
         driver.state.Stats = [9, 9, 9, 9, 9, 9];
-        Run.SampleAccount.ChangeAccount(call => (call.Driver(driver.itemId).State.Stats, call.Player[CurrencyType.Money]) = ([9, 9, 9, 9, 9, 9], 5000));
+        Run.SampleAccount.ChangeAccount(account => (account.Driver(driver.itemId).State.Stats, account.Player[CurrencyType.Money]) = ([9, 9, 9, 9, 9, 9], 5000));
         Game.instance.financeManager.SetMoney(5000, false);
         ContractNegotiationScreen.OpenWithDriver(driver);
         Assert.True(RunUntil(() => Manager.currentScreen is ContractNegotiationScreen));

@@ -19,7 +19,7 @@ public class ChampionshipProgressTests
     {
         using var run = new RaceRun();
         var championship = CareerProgress.currentChampionship!;
-        ChangeStoredAccount(call => call.CareerProgress.ChampionshipPoints[championship.IDString] = championship.PointsForPromotion - 1);
+        ChangeStoredAccount(account => account.CareerProgress.ChampionshipPoints[championship.IDString] = championship.PointsForPromotion - 1);
         CareerProgress.data!.ChampionshipPoints[championship.IDString] = championship.PointsForPromotion - 1;
         run.StartCareerRace();
         run.RunToPodium();
@@ -59,7 +59,7 @@ public class ChampionshipProgressTests
     public void A_player_who_reaches_the_top_tier_joins_its_first_championship()
     {
         using var run = new RaceRun();
-        ChangeStoredAccount(call => SetPromotedToTopTier(call.CareerProgress));
+        ChangeStoredAccount(account => SetPromotedToTopTier(account.CareerProgress));
         SetPromotedToTopTier(CareerProgress.data!);
         UI.ChangeScreen(UIScreenType.SeriesSelectScreen);
         SeriesItemButton? joinableSeriesButton = null;
@@ -82,7 +82,7 @@ public class ChampionshipProgressTests
     public void When_the_day_changes_the_top_tier_offers_the_circuits_of_the_new_day()
     {
         using var run = new RaceRun();
-        ChangeStoredAccount(call => NewAccount.StartInSeries(call, 6));
+        ChangeStoredAccount(account => NewAccount.StartInSeries(account, 6));
         App.instance.RestartGame(false, true);
         run.RunUntil(() => Game.IsActiveAndComplete() && Game.instance.playerRank.IsInEndGame() && UI is { isChangingScreen: false, currentScreen: HomeScreen });
         var (titles, queue, clock) = (Game.instance.titleDataManager, Game.instance.raceQueueManager, Services.Current.Clock);
@@ -137,8 +137,8 @@ public class ChampionshipProgressTests
     public void The_rank_is_known_at_the_start_and_the_home_screen_shows_the_points_to_the_next_one()
     {
         using var run = new RaceRun();
-        ChangeStoredAccount(call => (call.CareerProgress.Series, call.CareerProgress.Championship) = (6, 65));
-        ChangeStoredAccount(call => call.Player.Set("RankPoints", 1000));
+        ChangeStoredAccount(account => (account.CareerProgress.Series, account.CareerProgress.Championship) = (6, 65));
+        ChangeStoredAccount(account => account.Player.Set("RankPoints", 1000));
         run.Restart();
         Assert.Equal(Career.GameEnums.RankGroup.Bronze, Game.instance.playerRank.GetCurrentEndGameRank()!.Group);
         var rankWidget = UI.GetScreen<HomeScreen>()!.championshipWidget.championshipWidget;
@@ -167,11 +167,11 @@ public class ChampionshipProgressTests
     public void After_a_top_tier_race_the_gained_rank_points_are_shown()
     {
         using var run = new RaceRun(hasExperiencedTeam: true);
-        ChangeStoredAccount(call =>
+        ChangeStoredAccount(account =>
         {
-            (call.CareerProgress.Series, call.CareerProgress.Championship, call.CareerProgress.HasJoinedSeries) = (6, 65, true);
-            call.Player.Set("RankPoints", 1000);
-            PostRaceFunctions.StoreOutcome(call, new() { Mode = GameModes.Championship, Championship = 65, Series = 6 }, new() { D1Pos = 1, D2Pos = 2 });
+            (account.CareerProgress.Series, account.CareerProgress.Championship, account.CareerProgress.HasJoinedSeries) = (6, 65, true);
+            account.Player.Set("RankPoints", 1000);
+            PostRaceFunctions.StoreOutcome(account, new() { Mode = GameModes.Championship, Championship = 65, Series = 6 }, new() { D1Pos = 1, D2Pos = 2 });
         });
         run.Restart();
         run.WaitForMessage().OnContinueButton();
@@ -188,7 +188,7 @@ public class ChampionshipProgressTests
     public void After_a_restart_a_championship_continues_after_the_last_race_that_was_driven(int lastRaceIndex, int expectedRaceIndex)
     {
         using var run = new RaceRun(hasExperiencedTeam: true);
-        ChangeStoredAccount(call => (call.CareerProgress.RaceIndex, call.CareerProgress.Results[CareerProgress.currentChampionship!.IDString]) = (lastRaceIndex, [0, 12, 0, 0]));
+        ChangeStoredAccount(account => (account.CareerProgress.RaceIndex, account.CareerProgress.Results[CareerProgress.currentChampionship!.IDString]) = (lastRaceIndex, [0, 12, 0, 0]));
         run.Restart();
         Assert.Equal(expectedRaceIndex, Game.instance.raceQueueManager.nextRaceIndex);
     }
@@ -197,7 +197,7 @@ public class ChampionshipProgressTests
     public void An_exhibition_race_pays_prize_money_but_no_championship_points()
     {
         using var run = new RaceRun(hasExperiencedTeam: true);
-        ChangeStoredAccount(call => (call.CareerProgress.Series, call.CareerProgress.HasJoinedSeries) = (call.CareerProgress.Series, true));
+        ChangeStoredAccount(account => (account.CareerProgress.Series, account.CareerProgress.HasJoinedSeries) = (account.CareerProgress.Series, true));
         var points = CareerProgress.GetTotalChampionshipPoints(CareerProgress.currentChampionship!);
         run.StartCareerRace(GameModes.Exhibition);
         var money = Game.instance.financeManager.money;

@@ -41,10 +41,10 @@ public class GarageTests : InterfaceTest
     [Fact]
     public void Worn_parts_can_be_repaired_after_a_race_before_the_player_returns_home()
     {
-        ChangeAccountAndReload(call =>
+        ChangeAccountAndReload(account =>
         {
-            var wornPart = call.Parts.CarParts.Car2[0];
-            (wornPart.maxPerformance, wornPart.performance, wornPart.performanceDamage, call.Headquarters.Engineer!.performance) = (20, 15, 2, 3);
+            var wornPart = account.Parts.CarParts.Car2[0];
+            (wornPart.maxPerformance, wornPart.performance, wornPart.performanceDamage, account.Headquarters.Engineer!.performance) = (20, 15, 2, 3);
         });
         OpenScreen(UIScreenType.HomeScreen);
         Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.WornParts);
@@ -79,11 +79,11 @@ public class GarageTests : InterfaceTest
     [Fact]
     public void During_an_outage_repairs_can_be_requested_again_and_swapped_parts_are_put_back()
     {
-        ChangeAccountAndReload(call =>
+        ChangeAccountAndReload(account =>
         {
-            var wornPart = call.Parts.CarParts.Car2[0];
-            (wornPart.maxPerformance, wornPart.performance, wornPart.performanceDamage, call.Headquarters.Engineer!.performance) = (20, 15, 2, 3);
-            wornPart.isSpecPart = call.Parts.CarParts.Car1[0].isSpecPart = false;
+            var wornPart = account.Parts.CarParts.Car2[0];
+            (wornPart.maxPerformance, wornPart.performance, wornPart.performanceDamage, account.Headquarters.Engineer!.performance) = (20, 15, 2, 3);
+            wornPart.isSpecPart = account.Parts.CarParts.Car1[0].isSpecPart = false;
         });
         OpenScreen(UIScreenType.FixPartsScreen);
         var page = (FixPartsScreen)Manager.currentScreen!;
@@ -111,13 +111,13 @@ public class GarageTests : InterfaceTest
     public void A_project_that_finished_while_the_game_was_closed_is_announced_on_the_home_screen()
     {
         OpenScreen(UIScreenType.HomeScreen);
-        ChangeAccountAndReload(call => call.Headquarters.ProjectInProgress = new() { ProjectID = call.Content.Projects.Projects[0].id, EndTime = call.NowMs + 600_000 });
+        ChangeAccountAndReload(account => account.Headquarters.ProjectInProgress = new() { ProjectID = account.Content.Projects.Projects[0].id, EndTime = account.NowMs + 600_000 });
         var projectFinishedDialog = Dialogs.GetDialog<HQProjectUnlockedDialogBox>()!;
         Assert.False(projectFinishedDialog.IsActive());
 
         // No frames are run meanwhile, so it is the backend that finishes the work at the next login.
         Services.Current.Clock.ShiftTime(TimeSpan.FromMinutes(11));
-        ChangeAccountAndReload(call => Backend.CareerUpkeep.CompleteDueHeadquartersWork(call));
+        ChangeAccountAndReload(account => Backend.CareerUpkeep.CompleteDueHeadquartersWork(account));
         Assert.True(RunUntil(() => projectFinishedDialog.IsActive()));
         projectFinishedDialog.OnContinueButton();
         ChangeAccountAndReload(_ => { });
@@ -128,11 +128,11 @@ public class GarageTests : InterfaceTest
     [Fact]
     public void An_engine_mode_selected_for_the_second_car_is_used_by_that_car_in_races()
     {
-        ChangeAccountAndReload(call =>
+        ChangeAccountAndReload(account =>
         {
-            call.CareerProgress.Series = 3;
-            call.Headquarters.FrontendBonuses = [.. new int?[(int)FrontendBonuses.Type.Engine_Modes], 1];
-            Array.Fill(call.Materials.DevItems, 900);
+            account.CareerProgress.Series = 3;
+            account.Headquarters.FrontendBonuses = [.. new int?[(int)FrontendBonuses.Type.Engine_Modes], 1];
+            Array.Fill(account.Materials.DevItems, 900);
         });
         EngineUpgradeScreen.OpenWithEngine(Team.GetCar(1).engine!, true);
         Assert.True(RunUntil(() => Manager.currentScreen is EngineUpgradeScreen));
@@ -157,7 +157,7 @@ public class GarageTests : InterfaceTest
     [Fact]
     public void Upgrading_an_engine_of_a_new_tier_opens_the_page_for_joining_that_tier()
     {
-        ChangeAccountAndReload(call => (call.CareerProgress.Series, call.CareerProgress.HasJoinedSeries) = (3, false));
+        ChangeAccountAndReload(account => (account.CareerProgress.Series, account.CareerProgress.HasJoinedSeries) = (3, false));
         OpenScreen(UIScreenType.EngineSelectionScreen);
         var engines = ((EngineSelectionScreen)Manager.currentScreen!).engines;
         var (engineOfReachedTier, engineOfLaterTier) = (engines.Find(card => card.Data!.UnlockSeries == 3)!, engines.Find(card => card.Data!.UnlockSeries == 4)!);
@@ -169,12 +169,12 @@ public class GarageTests : InterfaceTest
     [Fact]
     public void An_upgraded_engine_keeps_its_modes_while_the_player_looks_at_another_one()
     {
-        ChangeAccountAndReload(call =>
+        ChangeAccountAndReload(account =>
         {
-            call.CareerProgress.Series = 6;
-            call.Headquarters.FrontendBonuses = [.. new int?[(int)FrontendBonuses.Type.Engine_Modes], 1];
-            Array.Fill(call.Materials.DevItems, 900);
-            foreach (var engine in call.Content.Cards.Engines.Where(engine => !engine.IsCustom)) call.GiveCard(engine.ID);
+            account.CareerProgress.Series = 6;
+            account.Headquarters.FrontendBonuses = [.. new int?[(int)FrontendBonuses.Type.Engine_Modes], 1];
+            Array.Fill(account.Materials.DevItems, 900);
+            foreach (var engine in account.Content.Cards.Engines.Where(engine => !engine.IsCustom)) account.GiveCard(engine.ID);
         });
         ReloadCards();
         var cards = Game.instance.inventoryManager;
@@ -215,33 +215,33 @@ public class GarageTests : InterfaceTest
     [Fact]
     public void An_engine_a_strategy_and_a_motto_are_stored_as_soon_as_they_are_selected()
     {
-        ChangeAccountAndReload(call =>
+        ChangeAccountAndReload(account =>
         {
-            call.CareerProgress.Series = 6;
-            foreach (var engine in call.Content.Cards.Engines.Where(engine => !engine.IsCustom)) call.GiveCard(engine.ID);
+            account.CareerProgress.Series = 6;
+            foreach (var engine in account.Content.Cards.Engines.Where(engine => !engine.IsCustom)) account.GiveCard(engine.ID);
         });
         ReloadCards();
         EngineSwapScreen.OpenWithCarIndex(0);
         Assert.True(RunUntil(() => Manager.currentScreen is EngineSwapScreen && !Manager.isChangingScreen));
-        var previousEngine = GetStoredValue(call => call.CurrentTeam.Engines[0].ItemId);
+        var previousEngine = GetStoredValue(account => account.CurrentTeam.Engines[0].ItemId);
         Press(((EngineSwapScreen)Manager.currentScreen!).engineWidgets.First(widget => widget.Node.Active && widget.upgradeButton.Interactable).upgradeButton);
         Assert.NotEqual(previousEngine, Team.GetCar(0).engine!.itemId);
-        Assert.True(RunUntil(() => GetStoredValue(call => call.CurrentTeam.Engines[0].ItemId) == Team.GetCar(0).engine!.itemId));
+        Assert.True(RunUntil(() => GetStoredValue(account => account.CurrentTeam.Engines[0].ItemId) == Team.GetCar(0).engine!.itemId));
 
         DriverStrategyOptionsScreen.OpenWithCarIndex(0);
         Assert.True(RunUntil(() => Manager.currentScreen is DriverStrategyOptionsScreen { osaList.VisibleRows.Count: > 0 } && !Manager.isChangingScreen));
         Press(((DriverStrategyOptionsScreen)Manager.currentScreen!).osaList.VisibleRows.Values.First(row => row.selectButton.Node.Active).selectButton);
-        Assert.True(RunUntil(() => GetStoredValue(call => call.CurrentTeam.Strategies[0].ItemId) == Team.GetCar(0).strategy!.itemId));
+        Assert.True(RunUntil(() => GetStoredValue(account => account.CurrentTeam.Strategies[0].ItemId) == Team.GetCar(0).strategy!.itemId));
 
         OpenScreen(UIScreenType.EditProfileScreen);
-        var other = GetStoredValue(call => call.Cosmetics(CosmeticType.motto).First(id => id != call.Player.Cosmetics["motto"]));
+        var other = GetStoredValue(account => account.Cosmetics(CosmeticType.motto).First(id => id != account.Player.Cosmetics["motto"]));
         ((EditProfileScreen)Manager.currentScreen!).OnCosmeticSelected(other, CosmeticType.motto);
-        Assert.True(RunUntil(() => GetStoredValue(call => call.Player.Cosmetics["motto"]) == other));
+        Assert.True(RunUntil(() => GetStoredValue(account => account.Player.Cosmetics["motto"]) == other));
 
         string GetStoredValue(Func<Backend.ServerCall, string> getValue)
         {
             var storedValue = "";
-            Run.SampleAccount.ChangeAccount(call => storedValue = getValue(call));
+            Run.SampleAccount.ChangeAccount(account => storedValue = getValue(account));
             return storedValue;
         }
     }
@@ -260,10 +260,10 @@ public class GarageTests : InterfaceTest
     [Fact]
     public void A_finished_engine_upgrade_is_announced_on_the_home_screen_if_the_player_has_left_the_engine_page()
     {
-        ChangeAccountAndReload(call =>
+        ChangeAccountAndReload(account =>
         {
-            call.CareerProgress.Series = 3;
-            Array.Fill(call.Materials.DevItems, 900);
+            account.CareerProgress.Series = 3;
+            Array.Fill(account.Materials.DevItems, 900);
         });
         OpenScreen(UIScreenType.HomeScreen);
         UpgradeEngine.UpgradeTopSpeed(Team.GetCar(0).engine!);
@@ -273,7 +273,7 @@ public class GarageTests : InterfaceTest
     [Theory, InlineData(UIScreenType.EngineUpgradeScreen), InlineData(UIScreenType.PartDesignSelectionScreen)]
     public void Upgrades_take_the_shown_materials_once_and_are_refused_if_one_is_missing(UIScreenType screenType)
     {
-        ChangeAccountAndReload(call => (call.CareerProgress.Series, call.CareerProgress.Championship) = (3, 12));
+        ChangeAccountAndReload(account => (account.CareerProgress.Series, account.CareerProgress.Championship) = (3, 12));
         Open(900);
         int[] prices = [.. Upgrade.developmentItems.Where(item => item.Node.IsSwitchedOn).Select(item => int.Parse(item.VisibleText.Split('/')[^1]))];
         var maxPrice = prices.Max();
@@ -295,7 +295,7 @@ public class GarageTests : InterfaceTest
 
         void Open(int amountOfEachMaterial)
         {
-            ChangeAccountAndReload(call => Array.Fill(call.Materials.DevItems, amountOfEachMaterial));
+            ChangeAccountAndReload(account => Array.Fill(account.Materials.DevItems, amountOfEachMaterial));
             OpenScreen(UIScreenType.HomeScreen);
             OpenScreen(screenType);
             RunSeconds(.5f);
@@ -319,14 +319,14 @@ public class GarageTests : InterfaceTest
     private int[] Materials()
     {
         int[] materials = [];
-        Run.SampleAccount.ChangeAccount(call => materials = [.. call.Materials.DevItems]);
+        Run.SampleAccount.ChangeAccount(account => materials = [.. account.Materials.DevItems]);
         return materials;
     }
 
     [Fact]
     public void Rushing_a_part_costs_tokens_and_halves_its_build_time()
     {
-        ChangeAccountAndReload(call => (call.Player[CurrencyType.Money], call.Player[CurrencyType.Tokens]) = (90_000, 50));
+        ChangeAccountAndReload(account => (account.Player[CurrencyType.Money], account.Player[CurrencyType.Tokens]) = (90_000, 50));
         Game.instance.financeManager.SetMoney(90_000, false);
         Game.instance.financeManager.SetTokens(50, false);
         OpenScreen(UIScreenType.PartDesignSelectionScreen);
@@ -345,10 +345,10 @@ public class GarageTests : InterfaceTest
     [Fact]
     public void A_part_that_no_car_needs_can_still_be_built_after_a_hint()
     {
-        ChangeAccountAndReload(call =>
+        ChangeAccountAndReload(account =>
         {
-            foreach (var part in call.Parts.CarParts.Car1.Concat(call.Parts.CarParts.Car2)) SampleFactory.SetPartLevel(call, part, 5);
-            call.Player[CurrencyType.Money] = 90_000;
+            foreach (var part in account.Parts.CarParts.Car1.Concat(account.Parts.CarParts.Car2)) SampleFactory.SetPartLevel(account, part, 5);
+            account.Player[CurrencyType.Money] = 90_000;
         });
         OpenScreen(UIScreenType.PartDesignSelectionScreen);
         var department = ((PartDesignSelectionScreen)Manager.currentScreen!).partToBuild;
@@ -361,7 +361,7 @@ public class GarageTests : InterfaceTest
     [Fact]
     public void Parts_are_swapped_between_cars_only_if_the_player_confirms_it()
     {
-        ChangeAccountAndReload(call => (call.Parts.CarParts.Car1[0].performance, call.Parts.CarParts.Car1[0].maxPerformance, call.Parts.CarParts.Car2[0].performance) = (9, 9, 2));
+        ChangeAccountAndReload(account => (account.Parts.CarParts.Car1[0].performance, account.Parts.CarParts.Car1[0].maxPerformance, account.Parts.CarParts.Car2[0].performance) = (9, 9, 2));
         foreach (var (isConfirmed, expectedPerformance) in new[] { (false, 9), (true, 2) })
         {
             OpenScreen(UIScreenType.CarScreen);
@@ -381,11 +381,11 @@ public class GarageTests : InterfaceTest
     [Fact]
     public void A_new_part_improves_the_car_by_exactly_the_gain_shown_before_fitting()
     {
-        ChangeAccountAndReload(call =>
+        ChangeAccountAndReload(account =>
         {
-            call.CareerProgress.Series = 3;
-            call.Parts.CarParts.Car1[0].reliability = 41;
-            (call.Player[CurrencyType.Money], call.Player[CurrencyType.Tokens]) = (90_000, 50);
+            account.CareerProgress.Series = 3;
+            account.Parts.CarParts.Car1[0].reliability = 41;
+            (account.Player[CurrencyType.Money], account.Player[CurrencyType.Tokens]) = (90_000, 50);
         });
         Parts.BuildPart(PartType.Brakes);
         RunSeconds(1);
@@ -409,18 +409,18 @@ public class GarageTests : InterfaceTest
     private PartsData GetStoredParts()
     {
         PartsData? parts = null;
-        Run.SampleAccount.ChangeAccount(call => parts = VLTShared.Json.Read<PartsData>(VLTShared.Json.Write(call.Parts)));
+        Run.SampleAccount.ChangeAccount(account => parts = VLTShared.Json.Read<PartsData>(VLTShared.Json.Write(account.Parts)));
         return parts!;
     }
 
     [Fact]
     public void Factory_bonuses_alone_can_make_a_new_part_worth_building()
     {
-        ChangeAccountAndReload(call =>
+        ChangeAccountAndReload(account =>
         {
-            foreach (var part in call.Parts.CarParts.Car1.Concat(call.Parts.CarParts.Car2)) SampleFactory.SetPartLevel(call, part, 0);
-            call.Headquarters.CompletedProjects = [.. call.Content.Projects.Projects.Select(project => project.id)];
-            Backend.CareerUpkeep.RefreshBonuses(call);
+            foreach (var part in account.Parts.CarParts.Car1.Concat(account.Parts.CarParts.Car2)) SampleFactory.SetPartLevel(account, part, 0);
+            account.Headquarters.CompletedProjects = [.. account.Content.Projects.Projects.Select(project => project.id)];
+            Backend.CareerUpkeep.RefreshBonuses(account);
         });
         OpenScreen(UIScreenType.PartDesignSelectionScreen);
         var department = ((PartDesignSelectionScreen)Manager.currentScreen!).partToBuild;
@@ -442,13 +442,13 @@ public class GarageTests : InterfaceTest
         var clock = Services.Current.Clock;
         var today = Calendar.DayIndex(clock.UtcNow);
         clock.Hold(Calendar.GetDayStart(today + TournamentSchedule.TotalDays - today % TournamentSchedule.TotalDays).AddHours(3));
-        ChangeAccountAndReload(call =>
+        ChangeAccountAndReload(account =>
         {
-            (call.CareerProgress.Series, call.CareerProgress.Championship) = (6, 64);
-            call.Player[CurrencyType.Money] = 900_000;
-            call.Player[CurrencyType.InstantResearchTokens] = 9;
-            Array.Fill(call.Materials.DevItems, 9_000);
-            (call.Headquarters.HQLevel, call.Headquarters.StaffLevel, call.Headquarters.Engineer!.contractRaces) = (10, 20, 9);
+            (account.CareerProgress.Series, account.CareerProgress.Championship) = (6, 64);
+            account.Player[CurrencyType.Money] = 900_000;
+            account.Player[CurrencyType.InstantResearchTokens] = 9;
+            Array.Fill(account.Materials.DevItems, 9_000);
+            (account.Headquarters.HQLevel, account.Headquarters.StaffLevel, account.Headquarters.Engineer!.contractRaces) = (10, 20, 9);
         });
         Game.instance.financeManager.SetMoney(900_000, false);
         Game.instance.financeManager.SetInstantResearchTokens(9);

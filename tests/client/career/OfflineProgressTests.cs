@@ -137,11 +137,11 @@ public class OfflineProgressTests : InterfaceTest
     {
         var team = Game.instance.player.team;
         var (first, second) = (team.GetCar(0).driver!, team.GetCar(1).driver!);
-        Run.SampleAccount.ChangeAccount(call =>
+        Run.SampleAccount.ChangeAccount(account =>
         {
-            var state = call.Driver(second.itemId).State;
+            var state = account.Driver(second.itemId).State;
             (state.DealOffer, state.DealPoint) = ([99, 1, 0, 0, 0], 1);
-            call.Player[CurrencyType.Money] = 1_000_000;
+            account.Player[CurrencyType.Money] = 1_000_000;
         });
         var signed = false;
         DriverContracts.HireDriver(second, 0, () => signed = true);

@@ -153,7 +153,7 @@ public class OpenPageUpdateTests : InterfaceTest
     public void A_new_week_replaces_the_custom_engine_even_while_a_page_shows_it(UIScreenType type)
     {
         var engines = Game.instance.customEngineManager;
-        Run.SampleAccount.ChangeAccount(call => (call.CareerProgress.Series, call.CareerProgress.Championship) = (6, 64));
+        Run.SampleAccount.ChangeAccount(account => (account.CareerProgress.Series, account.CareerProgress.Championship) = (6, 64));
         engines.ResetCustomEngine();
         Assert.True(RunUntil(() => engines.customEngine != null));
         OpenScreen(type);
@@ -170,7 +170,7 @@ public class OpenPageUpdateTests : InterfaceTest
     public void The_message_about_finished_research_appears_again_if_a_race_has_closed_it()
     {
         var engines = Game.instance.customEngineManager;
-        Run.SampleAccount.ChangeAccount(call => (call.CareerProgress.Series, call.CareerProgress.Championship) = (6, 64));
+        Run.SampleAccount.ChangeAccount(account => (account.CareerProgress.Series, account.CareerProgress.Championship) = (6, 64));
         engines.ResetCustomEngine();
         Assert.True(RunUntil(() => engines.customEngine != null));
         OpenScreen(UIScreenType.PowertrainDevelopmentScreen);
@@ -207,7 +207,7 @@ public class OpenPageUpdateTests : InterfaceTest
     [Fact]
     public void The_open_car_page_announces_a_new_part_as_soon_as_it_is_finished()
     {
-        Run.SampleAccount.ChangeAccount(call => call.Parts.Building[0] = null);
+        Run.SampleAccount.ChangeAccount(account => account.Parts.Building[0] = null);
         Game.instance.partsManager.partsData.Building[0] = new() { Part = new() { partType = PartType.Brakes, level = 3 }, EndTime = Calendar.ToMilliseconds(Time.UtcNow.AddMinutes(5)) };
         MyTeamScreen.OpenAsCarScreen();
         Assert.True(RunUntil(() => Manager.currentScreen is MyTeamScreen && !Manager.isChangingScreen));
@@ -260,7 +260,7 @@ public class OpenPageUpdateTests : InterfaceTest
     {
         var dailyRewardManager = Game.instance.dailyLoginManager;
         OpenScreen(UIScreenType.HomeScreen);
-        Run.SampleAccount.ChangeAccount(call => call.Player.Get<Backend.RewardFunctions.DailyLogin>("$dailyLogin").LastDay--);
+        Run.SampleAccount.ChangeAccount(account => account.Player.Get<Backend.RewardFunctions.DailyLogin>("$dailyLogin").LastDay--);
         dailyRewardManager.TryCheckStatus(true);
         var row = Dialogs.GetDialog<DailyLoginDialogBox>()!;
         Assert.True(RunUntil(row.IsActive));
@@ -342,7 +342,7 @@ public class OpenPageUpdateTests : InterfaceTest
     [Fact]
     public void The_next_sponsor_appears_only_when_the_payment_has_arrived()
     {
-        Run.SampleAccount.ChangeAccount(call => SetReadyToCollect(call.Sponsor));
+        Run.SampleAccount.ChangeAccount(account => SetReadyToCollect(account.Sponsor));
         SetReadyToCollect(Game.instance.userDataManager.sponsorData);
         OpenScreen(UIScreenType.SponsorsScreen);
         var sponsor = At<SponsorsScreen>().widgets[0];
@@ -363,7 +363,7 @@ public class OpenPageUpdateTests : InterfaceTest
     public void A_player_can_collect_a_sponsors_money_as_soon_as_the_button_appears()
     {
         var end = Calendar.ToMilliseconds(Time.UtcNow) / 1000 * 1000 + 5900;
-        Run.SampleAccount.ChangeAccount(call => SetReadyToCollect(call.Sponsor));
+        Run.SampleAccount.ChangeAccount(account => SetReadyToCollect(account.Sponsor));
         SetReadyToCollect(Game.instance.userDataManager.sponsorData);
         OpenScreen(UIScreenType.SponsorsScreen);
         var sponsor = At<SponsorsScreen>().widgets[0];

@@ -16,13 +16,13 @@ public class PageAccuracyTests : InterfaceTest
     [InlineData(1)]
     public void A_sponsor_stays_as_long_and_pays_as_much_as_his_offer_says(int option)
     {
-        Run.SampleAccount.ChangeAccount(call =>
+        Run.SampleAccount.ChangeAccount(account =>
         {
-            SponsorFunctions.Open(call.Sponsor, 1);
-            call.Headquarters.CompletedProjects = [.. call.Content.Projects.Projects.Where(project => $"{(FrontendBonuses.Type)project.bonus}".StartsWith("Sponsor_")).Select(project => project.id)];
-            CareerUpkeep.RefreshBonuses(call);
-            Game.instance.userDataManager.SetSponsorData(call.Sponsor);
-            Game.instance.headquarters.Setup(call.Headquarters);
+            SponsorFunctions.Open(account.Sponsor, 1);
+            account.Headquarters.CompletedProjects = [.. account.Content.Projects.Projects.Where(project => $"{(FrontendBonuses.Type)project.bonus}".StartsWith("Sponsor_")).Select(project => project.id)];
+            CareerUpkeep.RefreshBonuses(account);
+            Game.instance.userDataManager.SetSponsorData(account.Sponsor);
+            Game.instance.headquarters.Setup(account.Headquarters);
         });
         OpenScreen(UIScreenType.SponsorsScreen);
         Page<SponsorsScreen>().widgets[1].signBtn.Clicked.Raise();
@@ -32,13 +32,13 @@ public class PageAccuracyTests : InterfaceTest
         offer.signBtn.Clicked.Raise();
         Assert.True(RunUntil(() => Game.instance.userDataManager.sponsorData.state == SponsorState.InProgress));
 
-        Run.SampleAccount.ChangeAccount(call =>
+        Run.SampleAccount.ChangeAccount(account =>
         {
-            var (sponsor, money, tokens) = (call.Sponsor, call.Player.Money, call.Player.Tokens);
+            var (sponsor, money, tokens) = (account.Sponsor, account.Player.Money, account.Player.Tokens);
             var sponsorDuration = TimeSpan.FromMilliseconds(sponsor.endTime - sponsor.startTime);
             (sponsor.raceComplete, sponsor.endTime) = (true, 0);
-            new SponsorFunctions(call).Sponsor_Collect(new());
-            Assert.Equal(offeredTerms, (GameUtility.FormatTimeSpan(sponsorDuration), GameUtility.Cash(call.Player.Money - money, true), $"{UIConstants.TOKEN_ICON} +{call.Player.Tokens - tokens}"));
+            new SponsorFunctions(account).Sponsor_Collect(new());
+            Assert.Equal(offeredTerms, (GameUtility.FormatTimeSpan(sponsorDuration), GameUtility.Cash(account.Player.Money - money, true), $"{UIConstants.TOKEN_ICON} +{account.Player.Tokens - tokens}"));
         });
     }
 
@@ -60,7 +60,7 @@ public class PageAccuracyTests : InterfaceTest
         OpenScreen(UIScreenType.PlayerScreen);
         string[] statistics = ["Wins", "Podiums", "Pole Positions", "Points", PlayerStatistics.MoneySpent, "Pitstops", "PartsBuilt", "Races"];
         string[] textKeys = [Texts.CareerWins, Texts.CareerPodiums, Texts.CareerPoles, Texts.CareerPoints, Texts.CareerMoneySpent, Texts.CareerPitStops, Texts.CareerPartsBuilt, Texts.CareerRaces];
-        Run.SampleAccount.ChangeAccount(call => Assert.Equal(statistics.Zip(textKeys, (count, name) => (Localisation.Localise(name), CareerStatistics.Amount(count == PlayerStatistics.MoneySpent ? CareerStat.MoneySpent : CareerStat.Wins, call.Player.Statistics[count]))),
+        Run.SampleAccount.ChangeAccount(account => Assert.Equal(statistics.Zip(textKeys, (count, name) => (Localisation.Localise(name), CareerStatistics.Amount(count == PlayerStatistics.MoneySpent ? CareerStat.MoneySpent : CareerStat.Wins, account.Player.Statistics[count]))),
             Page<PlayerScreen>().rewardStatWidgets.Select(stat => (stat.titleLabel.Text, stat.progressCountLabel.Text.Split(" / ")[0]))));
     }
 

@@ -12,12 +12,12 @@ public class PageContentTests : InterfaceTest
     public void An_offended_driver_negotiates_again_after_the_free_reward_was_claimed()
     {
         var (driver, userData) = (Game.instance.player.team.driver1!, Game.instance.userDataManager);
-        Run.SampleAccount.ChangeAccount(call =>
+        Run.SampleAccount.ChangeAccount(account =>
         {
-            call.Player[CurrencyType.Money] = 0;
-            (call.Driver(driver.itemId).State.Renew, call.Driver(driver.itemId).State.ContractRaceCount) = (false, 0);
-            call.DriverCooldowns.Add(new() { DriverID = driver.itemId, RacesRemaining = 5 });
-            userData.UpdateDriverCooldownList([.. call.DriverCooldowns]);
+            account.Player[CurrencyType.Money] = 0;
+            (account.Driver(driver.itemId).State.Renew, account.Driver(driver.itemId).State.ContractRaceCount) = (false, 0);
+            account.DriverCooldowns.Add(new() { DriverID = driver.itemId, RacesRemaining = 5 });
+            userData.UpdateDriverCooldownList([.. account.DriverCooldowns]);
         });
         driver.state.Renew = false;
         Assert.True(userData.IsDriverInCooldown(driver, out _));
@@ -40,7 +40,7 @@ public class PageContentTests : InterfaceTest
     [Fact]
     public void A_finished_factory_upgrade_unlocks_the_next_projects_on_the_open_page()
     {
-        Run.SampleAccount.ChangeAccount(call => (call.Headquarters.IsUpgrading, call.Headquarters.UpgradeTime, call.Headquarters.ProjectInProgress) = (true, call.NowMs + 5_000, null));
+        Run.SampleAccount.ChangeAccount(account => (account.Headquarters.IsUpgrading, account.Headquarters.UpgradeTime, account.Headquarters.ProjectInProgress) = (true, account.NowMs + 5_000, null));
         HeadquartersUpgrade.OnTimerExpired();
         Assert.True(RunUntil(() => Factory.isUpgrading));
         var level = Factory.hqLevel;
@@ -61,7 +61,7 @@ public class PageContentTests : InterfaceTest
     [Fact]
     public void Staff_who_have_finished_a_project_are_shown_as_available_on_the_parts_page()
     {
-        Run.SampleAccount.ChangeAccount(call => call.Headquarters.ProjectInProgress = new() { ProjectID = 10, StaffAllocated = 8, EndTime = call.NowMs + 60_000 });
+        Run.SampleAccount.ChangeAccount(account => account.Headquarters.ProjectInProgress = new() { ProjectID = 10, StaffAllocated = 8, EndTime = account.NowMs + 60_000 });
         HeadquartersUpgrade.OnTimerExpired();
         Assert.True(RunUntil(Factory.projects.IsBuilding));
         OpenScreen(UIScreenType.PartDesignSelectionScreen);
@@ -87,7 +87,7 @@ public class PageContentTests : InterfaceTest
     [Fact]
     public void Staff_who_have_finished_a_project_are_shown_as_available_on_the_team_page_and_in_the_staff_dialog()
     {
-        Run.SampleAccount.ChangeAccount(call => call.Headquarters.ProjectInProgress = new() { ProjectID = 10, StaffAllocated = 8, EndTime = call.NowMs + 60_000 });
+        Run.SampleAccount.ChangeAccount(account => account.Headquarters.ProjectInProgress = new() { ProjectID = 10, StaffAllocated = 8, EndTime = account.NowMs + 60_000 });
         HeadquartersUpgrade.OnTimerExpired();
         Assert.True(RunUntil(Factory.projects.IsBuilding));
         OpenScreen(UIScreenType.MyTeamScreen);
@@ -133,7 +133,7 @@ public class PageContentTests : InterfaceTest
         var drivers = new List<DriverInventoryItem>();
         Game.instance.inventoryManager.GetAllValidUnhiredDrivers(drivers);
         var trainedDriver = drivers.MinBy(driver => driver.GetOverallStat())!;
-        Run.SampleAccount.ChangeAccount(call => Array.Fill(call.Driver(trainedDriver.itemId).State.Stats, 12));
+        Run.SampleAccount.ChangeAccount(account => Array.Fill(account.Driver(trainedDriver.itemId).State.Stats, 12));
         ReloadCards();
         OpenScreen(UIScreenType.ScoutingScreen);
         RunSeconds(.5f);
@@ -239,7 +239,7 @@ public class PageContentTests : InterfaceTest
     [Fact]
     public void A_name_with_unknown_characters_can_be_changed_to_its_visible_part()
     {
-        Run.SampleAccount.ChangeAccount(call => call.Player.Rename("Night 𓀀 Shift"));
+        Run.SampleAccount.ChangeAccount(account => account.Player.Rename("Night 𓀀 Shift"));
         MultiplayerClient.instance.data.SetPlayerName("Night 𓀀 Shift");
         OpenScreen(UIScreenType.EditProfileScreen);
         var nameDialog = ((EditProfileScreen)Manager.currentScreen!).teamNameDialogBox;
@@ -311,7 +311,7 @@ public class PageContentTests : InterfaceTest
     [Fact]
     public void Available_and_occupied_staff_add_up_to_all_staff()
     {
-        Run.SampleAccount.ChangeAccount(call => call.Headquarters.ProjectInProgress = new() { ProjectID = 10, StaffAllocated = 2, EndTime = call.NowMs + 60_000 });
+        Run.SampleAccount.ChangeAccount(account => account.Headquarters.ProjectInProgress = new() { ProjectID = 10, StaffAllocated = 2, EndTime = account.NowMs + 60_000 });
         HeadquartersUpgrade.OnTimerExpired();
         Assert.True(RunUntil(Factory.projects.IsBuilding));
         OpenScreen(UIScreenType.HQScreen);

@@ -55,7 +55,7 @@ public class PaidActionTests : InterfaceTest
     {
         var button = OpenPageAndFindButton(action);
         SetMoney(90_000);
-        Run.SampleAccount.ChangeAccount(call => call.Player[CurrencyType.Money] = 0);
+        Run.SampleAccount.ChangeAccount(account => account.Player[CurrencyType.Money] = 0);
         button.OnButton();
         Assert.True(RunUntil(() => Dialogs.openDialogs.LastOrDefault() is GenericConfirmationDialogBox));
         Dialogs.openDialogs[^1].OnContinueButton();
@@ -259,7 +259,7 @@ public class PaidActionTests : InterfaceTest
     [Fact]
     public void The_chosen_number_of_new_staff_stays_the_same_when_the_applicants_change()
     {
-        Run.SampleAccount.ChangeAccount(call => (call.Headquarters.HQLevel, call.Headquarters.StaffLevel) = (5, 1));
+        Run.SampleAccount.ChangeAccount(account => (account.Headquarters.HQLevel, account.Headquarters.StaffLevel) = (5, 1));
         HeadquartersUpgrade.OnTimerExpired();
         OpenScreen(UIScreenType.HireStaffScreen);
         var staff = ((HireStaffScreen)Manager.currentScreen!).staffWidget;
@@ -298,14 +298,14 @@ public class PaidActionTests : InterfaceTest
 
     private void SetMoney(int money)
     {
-        Run.SampleAccount.ChangeAccount(call => call.Player[CurrencyType.Money] = money);
+        Run.SampleAccount.ChangeAccount(account => account.Player[CurrencyType.Money] = money);
         Game.instance.financeManager.SetMoney(money, false);
     }
 
     private int GetStoredMoney()
     {
         var money = 0;
-        Run.SampleAccount.ChangeAccount(call => money = call.Player.Money);
+        Run.SampleAccount.ChangeAccount(account => money = account.Player.Money);
         return money;
     }
 }

@@ -20,13 +20,13 @@ public class RestartConsistencyTests
     public void A_restart_changes_nothing_whatever_the_player_has_done_before(int tier)
     {
         using var run = new RaceRun(hasExperiencedTeam: true);
-        ChangeAccount(call =>
+        ChangeAccount(account =>
         {
-            NewAccount.StartInSeries(call, tier - 1);
-            (call.Player[CurrencyType.Money], call.Player[CurrencyType.Tokens]) = (90_000, 9_000);
-            Array.Fill(call.Materials.DevItems, 900);
+            NewAccount.StartInSeries(account, tier - 1);
+            (account.Player[CurrencyType.Money], account.Player[CurrencyType.Tokens]) = (90_000, 9_000);
+            Array.Fill(account.Materials.DevItems, 900);
             // The team has completed all tiers of sponsors. After its next race, it can choose a sponsor of the first tier again.
-            (call.Sponsor.state, call.Sponsor.tier) = (SponsorState.Locked, 1);
+            (account.Sponsor.state, account.Sponsor.tier) = (SponsorState.Locked, 1);
         });
         run.AdvanceClock(RaceRun.GetTimeUntilEvent(eventData => eventData.hasTeamSelect));
         run.Restart();
@@ -68,7 +68,7 @@ public class RestartConsistencyTests
 
             var progress = Game.player.playerChampionshipData;
             var championship = progress.currentChampionship!;
-            ChangeAccount(call => call.CareerProgress.ChampionshipPoints[championship.IDString] = championship.PointsForPromotion);
+            ChangeAccount(account => account.CareerProgress.ChampionshipPoints[championship.IDString] = championship.PointsForPromotion);
             progress.data!.ChampionshipPoints[championship.IDString] = championship.PointsForPromotion;
             run.AdvanceClock();
             run.StartCareerRace();

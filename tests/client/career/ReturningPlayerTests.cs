@@ -13,7 +13,7 @@ public class ReturningPlayerTests : InterfaceTest
         var (game, dailyRewardManager) = (Game.instance, Game.instance.dailyLoginManager);
         OpenScreen(UIScreenType.HomeScreen);
         ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID,
-            call => call.Player.Get<Backend.RewardFunctions.DailyLogin>("$dailyLogin").LastDay--);
+            account => account.Player.Get<Backend.RewardFunctions.DailyLogin>("$dailyLogin").LastDay--);
         dailyRewardManager.TryCheckStatus(true);
         Assert.True(RunUntil(() => dailyRewardManager.isReadyToClaim && Dialogs.GetDialog<DailyLoginDialogBox>()!.IsActive()));
         var (dialog, today) = (Dialogs.GetDialog<DailyLoginDialogBox>()!, dailyRewardManager.GetDailyLoginCheckStatusResult()!.currentDailyIndex);
@@ -34,7 +34,7 @@ public class ReturningPlayerTests : InterfaceTest
     {
         var game = Game.instance;
         OpenScreen(UIScreenType.HomeScreen);
-        Run.SampleAccount.ChangeAccount(call => call.Player.Get<List<string>>(UserDataManager.DEVELOPER_GIFTS).Clear());
+        Run.SampleAccount.ChangeAccount(account => account.Player.Get<List<string>>(UserDataManager.DEVELOPER_GIFTS).Clear());
         game.userDataManager.SetDevGifts([]);
         game.OnBootFinish();
         var giftDialog = Dialogs.GetDialog<GlobalRefundDialogBox>()!;

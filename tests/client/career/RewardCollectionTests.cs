@@ -27,14 +27,14 @@ public class RewardCollectionTests
         // Moves the clock to a Monday, when the results of the last week and tournament are final.
         var now = Services.Current.Clock.UtcNow;
         run.AdvanceClock(Calendar.GetWeekStart(Calendar.WeekIndex(now) + 1).AddHours(3) - now);
-        ChangeAccount(call =>
+        ChangeAccount(account =>
         {
-            var week = Calendar.GetLeaderboardWeekIndex(call.Now) - 1;
-            call.CareerProgress.Series = call.Number("TournamentUnlockTier");
-            call.CareerProgress.Championship = call.Series.Championships[0];
-            call.CareerProgress.HasJoinedSeries = true;
-            foreach (var board in new[] { "PrizeMoney", "PrizeMoneyBronze" }) call.Player.Statistics.Set(board, 9_000, week);
-            call.Player.Statistics.Set(TournamentFunctions.LeaderboardName, 90, TournamentSchedule.At(call.Now).ID - 1);
+            var week = Calendar.GetLeaderboardWeekIndex(account.Now) - 1;
+            account.CareerProgress.Series = account.Number("TournamentUnlockTier");
+            account.CareerProgress.Championship = account.Series.Championships[0];
+            account.CareerProgress.HasJoinedSeries = true;
+            foreach (var board in new[] { "PrizeMoney", "PrizeMoneyBronze" }) account.Player.Statistics.Set(board, 9_000, week);
+            account.Player.Statistics.Set(TournamentFunctions.LeaderboardName, 90, TournamentSchedule.At(account.Now).ID - 1);
         });
         run.Restart();
         foreach (var (name, collect) in CollectActions)
@@ -64,6 +64,6 @@ public class RewardCollectionTests
 
     private static T ChangeAccount<T>(Func<ServerCall, T> change) => ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, change);
     private static void ChangeAccount(Action<ServerCall> change) => ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, change);
-    private static (int Money, int Tokens) GetStoredBalance() => ChangeAccount(call => (call.Player.Money, call.Player.Tokens));
+    private static (int Money, int Tokens) GetStoredBalance() => ChangeAccount(account => (account.Player.Money, account.Player.Tokens));
     private static (int Money, int Tokens) GetShownBalance() => (Game.financeManager.money, Game.financeManager.tokens);
 }

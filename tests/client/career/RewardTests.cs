@@ -61,8 +61,8 @@ public class RewardTests : InterfaceTest
         var eventData = eventContent.EventsChampionshipData[0];
         eventData.rewardStructure = game.eventManager.GetEventChampionshipData(eventData.id)!.rewardStructure = EventRewardStructureType.Leaderboard;
         eventContent.LeaderboardRewards = [new() { id = eventData.rewardID, brackets = [new() { money = 70, rewards = [new() { type = EventRewardType.Motto, value = "74" }] }] }];
-        Run.SampleAccount.ChangeAccount(call => call.Player.Get<PlayerEventData>(Backend.EventFunctions.PlayerEventDataKey).lastPlayedEventID
-            = call.Player.Get<PlayerEventData>(Backend.EventFunctions.PlayerEventDataKey).lastPlayedLeaderboardVersion = eventData.id);
+        Run.SampleAccount.ChangeAccount(account => account.Player.Get<PlayerEventData>(Backend.EventFunctions.PlayerEventDataKey).lastPlayedEventID
+            = account.Player.Get<PlayerEventData>(Backend.EventFunctions.PlayerEventDataKey).lastPlayedLeaderboardVersion = eventData.id);
         var isLoaded = false;
         PlayFabUtils.SendRequest(new GetReadOnlyDataRequest([Backend.EventFunctions.PlayerEventDataKey]), reply =>
         {

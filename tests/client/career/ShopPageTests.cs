@@ -12,7 +12,7 @@ public class ShopPageTests : InterfaceTest
     private (int Money, int Tokens) GetStoredBalance()
     {
         var balance = (0, 0);
-        Run.SampleAccount.ChangeAccount(call => balance = (call.Player.Money, call.Player.Tokens));
+        Run.SampleAccount.ChangeAccount(account => balance = (account.Player.Money, account.Player.Tokens));
         return balance;
     }
 
@@ -45,7 +45,7 @@ public class ShopPageTests : InterfaceTest
         var page = (LiveryStoreScreen)Manager.currentScreen!;
         var wantedLivery = page.liveryWidgets[0].livery;
         Assert.Equal(LiveryStoreWidget.State.Available, page.liveryWidgets[0].state);
-        Run.SampleAccount.ChangeAccount(call => (call.Player[CurrencyType.Money], call.Player[CurrencyType.Tokens]) = (wantedLivery.CostMoney, wantedLivery.PaddockTokens));
+        Run.SampleAccount.ChangeAccount(account => (account.Player[CurrencyType.Money], account.Player[CurrencyType.Tokens]) = (wantedLivery.CostMoney, wantedLivery.PaddockTokens));
         Game.instance.financeManager.SetMoney(wantedLivery.CostMoney, false);
         Game.instance.financeManager.SetTokens(wantedLivery.PaddockTokens, false);
         var previousBalance = GetStoredBalance();
@@ -67,7 +67,7 @@ public class ShopPageTests : InterfaceTest
         var page = (LiveryStoreScreen)Manager.currentScreen!;
         var (own, other) = (page.liveryWidgets[0], page.liveryWidgets[1]);
         Game.instance.userDataManager.vehicleOwnership.liveries.Add(own.livery.ID);
-        Run.SampleAccount.ChangeAccount(call => call.Garage.liveries.Add(own.livery.ID));
+        Run.SampleAccount.ChangeAccount(account => account.Garage.liveries.Add(own.livery.ID));
         page.Refresh();
         page.wearButton.Clicked.Raise();
         other.toggle.On = true;
@@ -196,7 +196,7 @@ public class ShopPageTests : InterfaceTest
     [Fact]
     public void No_membership_worse_than_the_players_own_is_offered()
     {
-        Run.SampleAccount.ChangeAccount(call => call.Player[CurrencyType.Tokens] = 900);
+        Run.SampleAccount.ChangeAccount(account => account.Player[CurrencyType.Tokens] = 900);
         OpenScreen(UIScreenType.StoreScreen);
         var membershipDialog = Dialogs.GetDialog<VIPDialogBox>()!;
         Assert.Equal((true, true), GetOfferedMemberships());

@@ -9,11 +9,11 @@ public class StrategyBanTests : GameTestContext
     [Fact]
     public void The_game_knows_a_new_strategy_ban_as_soon_as_the_ban_begins()
     {
-        using var sampleGame = new SampleGame(call => NewAccount.StartInSeries(call, 2));
+        using var sampleGame = new SampleGame(account => NewAccount.StartInSeries(account, 2));
         var banManager = Game.instance.gmaManager;
         for (var week = 0; week < 3; week++)
         {
-            foreach (var bannedStrategy in sampleGame.Backend.Server.RunAs(sampleGame.Login.PlayerId, call => GoverningBody.GetBannedStrategies(call, 2))) Assert.True(banManager.IsStratagyBanned(bannedStrategy));
+            foreach (var bannedStrategy in sampleGame.Backend.Server.RunAs(sampleGame.Login.PlayerId, account => GoverningBody.GetBannedStrategies(account, 2))) Assert.True(banManager.IsStratagyBanned(bannedStrategy));
             Clock.ShiftTime(TimeSpan.FromDays(7));
             for (var step = 0; step < 4; step++)
             {
@@ -27,7 +27,7 @@ public class StrategyBanTests : GameTestContext
     public void If_a_week_begins_during_the_login_its_strategy_ban_and_vote_are_loaded()
     {
         Clock.Hold(Calendar.GetWeekStart(3000).AddSeconds(-1));
-        using var sampleGame = new SampleGame(call => NewAccount.StartInSeries(call, 2));
+        using var sampleGame = new SampleGame(account => NewAccount.StartInSeries(account, 2));
         var banManager = new GmaManager();
         banManager.SetupGmaData(Game.instance.titleDataManager.GetData<GMAData>("GMAData"));
         Clock.ShiftTime(TimeSpan.FromSeconds(2));
@@ -45,21 +45,21 @@ public class StrategyBanTests : GameTestContext
     public void Reaching_the_limit_of_strategy_bans_does_not_keep_the_player_from_racing()
     {
         Clock.Hold(new(2026, 3, 4, 10, 0, 0, TimeSpan.Zero));    // a Wednesday
-        using var sampleGame = new SampleGame(call =>
+        using var sampleGame = new SampleGame(account =>
         {
-            NewAccount.StartInSeries(call, 6);
-            call.Player.Set("CustomEngine", new CustomEngine());
+            NewAccount.StartInSeries(account, 6);
+            account.Player.Set("CustomEngine", new CustomEngine());
         });
         var banManager = Game.instance.gmaManager;
         Assert.True(banManager.PlayerHasUnassignedStrat);
 
-        sampleGame.Backend.Server.RunAs(sampleGame.Login.PlayerId, call =>
+        sampleGame.Backend.Server.RunAs(sampleGame.Login.PlayerId, account =>
         {
-            var banJson = VLTShared.Json.Write(new GMAPlayerData { LastSubmittedT7BanEnd = Calendar.ToMilliseconds(Calendar.GetWeekStart(call.Week + 2)), LastSubmittedT7Strat = "MC7" });
+            var banJson = VLTShared.Json.Write(new GMAPlayerData { LastSubmittedT7BanEnd = Calendar.ToMilliseconds(Calendar.GetWeekStart(account.Week + 2)), LastSubmittedT7Strat = "MC7" });
             for (var team = 0; team < GoverningBody.MaxPlayerBans; team++)
             {
-                call.Session.Execute("INSERT INTO data VALUES ($1, 'GMAData', $2)", $"other-{team}", banJson);
-                call.Session.Execute("INSERT INTO statistics VALUES ($1, $2, $3, 1)", $"other-{team}", PlayerStatistics.StrategyBans, call.Week + 1);
+                account.Session.Execute("INSERT INTO data VALUES ($1, 'GMAData', $2)", $"other-{team}", banJson);
+                account.Session.Execute("INSERT INTO statistics VALUES ($1, $2, $3, 1)", $"other-{team}", PlayerStatistics.StrategyBans, account.Week + 1);
             }
         });
         banManager.SubmitStratToBan("MC7");

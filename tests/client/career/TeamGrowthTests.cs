@@ -24,10 +24,10 @@ public class TeamGrowthTests : InterfaceTest
     [Fact]
     public void An_engine_upgrade_a_new_part_and_driver_training_all_count_in_the_next_race()
     {
-        Run.SampleAccount.ChangeAccount(call =>
+        Run.SampleAccount.ChangeAccount(account =>
         {
-            call.CareerProgress.Series = 3;
-            Array.Fill(call.Materials.DevItems, 900);
+            account.CareerProgress.Series = 3;
+            Array.Fill(account.Materials.DevItems, 900);
         });
         var (driver, engine, parts) = (Team.driver1!, Team.GetCar(0).engine!, Game.instance.partsManager);
         var initialStats = RaceDeck();
@@ -59,7 +59,7 @@ public class TeamGrowthTests : InterfaceTest
     [Fact]
     public void A_player_who_buys_missing_money_can_then_make_the_original_purchase()
     {
-        Run.SampleAccount.ChangeAccount(call => call.Player.Earn(CurrencyType.Money, 5 - call.Player.Money));
+        Run.SampleAccount.ChangeAccount(account => account.Player.Earn(CurrencyType.Money, 5 - account.Player.Money));
         Game.instance.financeManager.SetMoney(5, false);
         var purchaseCount = 0;
         OpenScreen(UIScreenType.HomeScreen);
@@ -95,7 +95,7 @@ public class TeamGrowthTests : InterfaceTest
     public void A_driver_without_a_contract_prevents_a_race_until_his_contract_is_renewed()
     {
         var driver = Team.driver2!;
-        Run.SampleAccount.ChangeAccount(call => (call.Driver(driver.itemId).State.ContractRaceCount, call.Driver(driver.itemId).State.Contract!.Cost) = (0, 100));
+        Run.SampleAccount.ChangeAccount(account => (account.Driver(driver.itemId).State.ContractRaceCount, account.Driver(driver.itemId).State.Contract!.Cost) = (0, 100));
         driver.SetContractRaceCount(0);
         driver.state.Contract!.Cost = 100;
         OpenScreen(UIScreenType.HomeScreen);
@@ -116,7 +116,7 @@ public class TeamGrowthTests : InterfaceTest
     public void The_contract_dialog_updates_the_number_of_available_drivers_after_a_renewal()
     {
         var driver = Team.driver2!;
-        Run.SampleAccount.ChangeAccount(call => call.Driver(driver.itemId).State.ContractRaceCount = 0);
+        Run.SampleAccount.ChangeAccount(account => account.Driver(driver.itemId).State.ContractRaceCount = 0);
         driver.SetContractRaceCount(0);
         OpenScreen(UIScreenType.MyTeamScreen);
         var (page, renewalDialog) = ((MyTeamScreen)Manager.currentScreen!, Dialogs.GetDialog<RenewContractDialogBox>()!);
@@ -142,7 +142,7 @@ public class TeamGrowthTests : InterfaceTest
         var cost = Game.instance.financeManager.money * 6 / 10;
         foreach (var driver in new[] { Team.driver1!, Team.driver2! })
         {
-            Run.SampleAccount.ChangeAccount(call => ExpireContract(call.Driver(driver.itemId).State));
+            Run.SampleAccount.ChangeAccount(account => ExpireContract(account.Driver(driver.itemId).State));
             ExpireContract(driver.state);
         }
         var renewalDialog = Dialogs.GetDialog<RenewContractDialogBox>()!;
@@ -210,7 +210,7 @@ public class TeamGrowthTests : InterfaceTest
     public void A_driver_without_a_team_is_still_compared_with_the_players_drivers_after_retraining()
     {
         var driver = Game.instance.inventoryManager.Drivers.First(card => card.parentTeam == null);
-        Run.SampleAccount.ChangeAccount(call => call.Driver(driver.itemId).State.Level = 1);
+        Run.SampleAccount.ChangeAccount(account => account.Driver(driver.itemId).State.Level = 1);
         driver.level = 1;
         DriverDetailsScreen.OpenWithDriver(driver);
         Assert.True(RunUntil(() => Manager.currentScreen is DriverDetailsScreen && !Manager.isChangingScreen && Dialogs.openDialogs.Count == 0));
@@ -267,7 +267,7 @@ public class TeamGrowthTests : InterfaceTest
     public void After_a_drivers_contract_was_renewed_on_his_page_it_shows_his_strategy_panel_again()
     {
         var driver = Team.driver2!;
-        Run.SampleAccount.ChangeAccount(call => call.Driver(driver.itemId).State.ContractRaceCount = 0);
+        Run.SampleAccount.ChangeAccount(account => account.Driver(driver.itemId).State.ContractRaceCount = 0);
         driver.SetContractRaceCount(0);
         OpenScreen(UIScreenType.DriverScreen);
         var side = ((DriverScreen)Manager.currentScreen!).driver2;

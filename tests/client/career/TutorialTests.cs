@@ -66,11 +66,11 @@ public sealed class TutorialTests : IDisposable
             // that belongs to it, so that the next start continues from there.
             var index = step == null ? 0 : TutorialSteps.IndexOf(step) + 1;
             if (TutorialSteps.Skip(index).FirstOrDefault(row => row.isCheckpoint) is not { } next) break;
-            ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call =>
+            ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, account =>
             {
-                call.Player.Set("CurrentTutorialStep", next.Id);
+                account.Player.Set("CurrentTutorialStep", next.Id);
                 var free = TutorialSteps.IndexOf(next) > TutorialSteps.FindIndex(row => row.Actions.Contains(OnCompleteAction.PromoteFromTutorialChampionship));
-                call.CareerProgress.Championship = free ? call.Content.Series(0)!.Championships[0] : ChampionshipData.TutorialChampionshipID;
+                account.CareerProgress.Championship = free ? account.Content.Series(0)!.Championships[0] : ChampionshipData.TutorialChampionshipID;
             });
         }
         Assert.Empty(faults);
@@ -89,11 +89,11 @@ public sealed class TutorialTests : IDisposable
         using (var first = new StartedGame(_profileFolder, new() { StartsWithTutorial = true }))
         {
             first.World.RunUntil(() => Game.IsActive() && UIManager.instance is { isChangingScreen: false, currentScreen: TutorialChooseCarScreen }, 900);
-            ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call =>
+            ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, account =>
             {
-                call.Player.Set("CurrentTutorialStep", returnHomeStep);
-                call.CareerProgress.Championship = ChampionshipData.TutorialChampionshipID;
-                call.Dilemmas.HadFirst = true;
+                account.Player.Set("CurrentTutorialStep", returnHomeStep);
+                account.CareerProgress.Championship = ChampionshipData.TutorialChampionshipID;
+                account.Dilemmas.HadFirst = true;
             });
         }
 
@@ -109,13 +109,13 @@ public sealed class TutorialTests : IDisposable
         using (var first = new StartedGame(_profileFolder, new() { StartsWithTutorial = true }))
         {
             first.World.RunUntil(() => Game.IsActive() && UIManager.instance is { isChangingScreen: false, currentScreen: TutorialChooseCarScreen }, 900);
-            ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call =>
+            ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, account =>
             {
-                call.Player.Set("CurrentTutorialStep", toDoListStep);
-                call.CareerProgress.Championship = call.Content.Series(0)!.Championships[0];
-                call.Parts.PartBuilder[0].Level = 1;
-                call.Player.Statistics.Add("Races", 1);
-                call.Player.Set("DeveloperGifts", new[] { DeveloperGift.CurrentVersion });
+                account.Player.Set("CurrentTutorialStep", toDoListStep);
+                account.CareerProgress.Championship = account.Content.Series(0)!.Championships[0];
+                account.Parts.PartBuilder[0].Level = 1;
+                account.Player.Statistics.Add("Races", 1);
+                account.Player.Set("DeveloperGifts", new[] { DeveloperGift.CurrentVersion });
             });
         }
 
@@ -157,12 +157,12 @@ public sealed class TutorialTests : IDisposable
         using (var first = new StartedGame(_profileFolder, new() { StartsWithTutorial = true }))
         {
             first.World.RunUntil(() => Game.IsActive() && UIManager.instance is { isChangingScreen: false, currentScreen: TutorialChooseCarScreen }, 900);
-            ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call =>
+            ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, account =>
             {
-                call.Player.Set("CurrentTutorialStep", toDoListStep);
-                call.CareerProgress.Championship = call.Content.Series(0)!.Championships[0];
-                call.Player.Statistics.Add("Races", 1);
-                call.Player.Set("DeveloperGifts", new[] { DeveloperGift.CurrentVersion });
+                account.Player.Set("CurrentTutorialStep", toDoListStep);
+                account.CareerProgress.Championship = account.Content.Series(0)!.Championships[0];
+                account.Player.Statistics.Add("Races", 1);
+                account.Player.Set("DeveloperGifts", new[] { DeveloperGift.CurrentVersion });
             });
         }
 
@@ -199,14 +199,14 @@ public sealed class TutorialTests : IDisposable
         using (var first = new StartedGame(_profileFolder, new() { StartsWithTutorial = true }))
         {
             first.World.RunUntil(() => Game.IsActive() && UIManager.instance is { isChangingScreen: false, currentScreen: TutorialChooseCarScreen }, 900);
-            ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call =>
+            ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, account =>
             {
-                call.Player.Set("CurrentTutorialStep", behind);
-                call.CareerProgress.Championship = call.Content.Series(0)!.Championships[0];
-                call.Player.Statistics.Add("Races", races);
+                account.Player.Set("CurrentTutorialStep", behind);
+                account.CareerProgress.Championship = account.Content.Series(0)!.Championships[0];
+                account.Player.Statistics.Add("Races", races);
                 if (!done) return;
-                call.CurrentTeam.Drivers[1].ItemId = NewAccount.Drivers[2];
-                call.Parts.Building[0] = new() { Part = new() { level = 1 }, EndTime = long.MaxValue };
+                account.CurrentTeam.Drivers[1].ItemId = NewAccount.Drivers[2];
+                account.Parts.Building[0] = new() { Part = new() { level = 1 }, EndTime = long.MaxValue };
             });
         }
 
@@ -227,11 +227,11 @@ public sealed class TutorialTests : IDisposable
         using (var first = new StartedGame(_profileFolder, new() { StartsWithTutorial = true }))
         {
             first.World.RunUntil(() => Game.IsActive() && UIManager.instance is { isChangingScreen: false, currentScreen: TutorialChooseCarScreen }, 900);
-            ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call =>
+            ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, account =>
             {
-                call.Player.Set("CurrentTutorialStep", behind);
-                call.CareerProgress.Championship = ChampionshipData.TutorialChampionshipID;
-                call.Driver(call.CurrentTeam.Drivers.First().ItemId).State.XP = 999;
+                account.Player.Set("CurrentTutorialStep", behind);
+                account.CareerProgress.Championship = ChampionshipData.TutorialChampionshipID;
+                account.Driver(account.CurrentTeam.Drivers.First().ItemId).State.XP = 999;
             });
         }
 

@@ -74,9 +74,9 @@ public class CareerDataTests : GameTestContext
                 team.GetCar(car).engine = cards.Engines[random.Next(cards.Engines.Count)];
             }
             // The backend lets only drivers with a contract into a team, so the test changes the stored team directly.
-            _sampleGame.ChangeAccount(call =>
+            _sampleGame.ChangeAccount(account =>
             {
-                for (var car = 0; car < 2; car++) call.CurrentTeam.Drivers[car].ItemId = drivers[car].itemId;
+                for (var car = 0; car < 2; car++) account.CurrentTeam.Drivers[car].ItemId = drivers[car].itemId;
             });
             team.SubmitTeamToPlayfab(false);
             _sampleGame.ProcessCalls();
@@ -116,7 +116,7 @@ public class CareerDataTests : GameTestContext
     {
         Localisation.SetCurrentLanguage(DeviceLanguage.German, load: false);
         _sampleGame.ProcessCalls();
-        _sampleGame.ChangeAccount(call => Assert.Equal("German", call.Player.Get("$language", () => "")));
+        _sampleGame.ChangeAccount(account => Assert.Equal("German", account.Player.Get("$language", () => "")));
     }
 
     [Fact]

@@ -118,10 +118,10 @@ public class AfterRaceTests
     public void A_player_who_missed_the_end_of_a_race_with_friends_is_told_his_places_and_the_race_counts_for_his_sponsor()
     {
         using var run = new RaceRun(hasExperiencedTeam: true);
-        ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call =>
+        ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, account =>
         {
-            (call.Sponsor.state, call.Sponsor.raceComplete) = (SponsorState.InProgress, false);
-            Backend.PostRaceFunctions.StoreOutcome(call, new() { Mode = VLTShared.GameModes.PlayWithFriends }, new() { D1Pos = 3, D2Pos = 12 });
+            (account.Sponsor.state, account.Sponsor.raceComplete) = (SponsorState.InProgress, false);
+            Backend.PostRaceFunctions.StoreOutcome(account, new() { Mode = VLTShared.GameModes.PlayWithFriends }, new() { D1Pos = 3, D2Pos = 12 });
         });
         run.Restart();
         var messageDialog = run.WaitForMessage();

@@ -135,7 +135,7 @@ public sealed class CrashRecoveryTests : IDisposable
             UIManager.instance.dialogBoxManager?.openDialogs.OfType<ServerMaintenanceDialogBox>().FirstOrDefault()?.OnContinueButton();
             return IsOnHomeScreen();
         });
-        Assert.True(_backend.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call => new RaceEntryFunctions(call).Championship_HasRaceFeesToRefund()));
+        Assert.True(_backend.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, account => new RaceEntryFunctions(account).Championship_HasRaceFeesToRefund()));
         killedServer.Dispose();
     }
 

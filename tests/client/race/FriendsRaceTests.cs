@@ -138,7 +138,7 @@ public class FriendsRaceTests
                     return UIManager.instance is { isChangingScreen: false, currentScreen: LobbyScreen };
                 });
             }
-            Assert.DoesNotContain(game.Warnings, warning => !warning.StartsWith("The game stood still"));
+            Assert.DoesNotContain(game.Warnings, warning => !warning.StartsWith("The game froze"));
         });
         // Each of the two games has recorded the result and the weather of two races. Both games must agree on them.
         Assert.Equal((4, 2), (seenRaces.Count, seenRaces.Distinct().Count()));
@@ -170,7 +170,7 @@ public class FriendsRaceTests
         if (isDisconnected)
         {
             // The backend no longer has a lobby for the player, so the next start of his game wouldn't lead him back there.
-            run.RunUntil(() => ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call => Backend.MatchBackend.GetRoomCode(call.Player)) == "", 60);
+            run.RunUntil(() => ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, account => Backend.MatchBackend.GetRoomCode(account.Player)) == "", 60);
             network.ForceStopClient(false);
             network.SetTarget(server.Address);
         }
@@ -186,7 +186,7 @@ public class FriendsRaceTests
         using var run = new RaceRun(hasExperiencedTeam: true);
         OpenLobby(run);
         ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID,
-            call => Backend.PostRaceFunctions.StoreOutcome(call, new() { Mode = mode, Series = call.CareerProgress.Series }, new() { D1Pos = 3, D2Pos = 12 }));
+            account => Backend.PostRaceFunctions.StoreOutcome(account, new() { Mode = mode, Series = account.CareerProgress.Series }, new() { D1Pos = 3, D2Pos = 12 }));
         Lobby.dataManager.SetNewState(VLTShared.GroupState.Race);
         var messageDialog = run.WaitForMessage();
         Assert.Contains("12th", messageDialog.text.Text);

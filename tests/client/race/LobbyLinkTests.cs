@@ -105,7 +105,7 @@ public class LobbyLinkTests
         UIManager.instance.ChangeScreen(UIScreenType.HomeScreen);
         Assert.Equal(Localisation.Localise(Texts.LinkWaits), GetNextMessage(run));
 
-        ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call => NewAccount.StartInSeries(call));
+        ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, account => NewAccount.StartInSeries(account));
         App.instance.RestartGame(false, true);
         // The lobby to which the link leads doesn't exist, so the player returns to the home screen.
         run.CurrentScreen<RaceWithFriendsLoadingScreen>();
@@ -224,6 +224,6 @@ public class LobbyLinkTests
             return run.CurrentScreen<LobbyScreen>().lobbyCode.Text;
         }
 
-        static string GetStoredLobbyCode() => ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call => MatchBackend.GetRoomCode(call.Player));
+        static string GetStoredLobbyCode() => ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, account => MatchBackend.GetRoomCode(account.Player));
     }
 }

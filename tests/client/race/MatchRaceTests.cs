@@ -54,10 +54,10 @@ public class MatchRaceTests
     public void If_the_countdown_runs_out_the_player_qualifies_on_the_tyres_that_are_shown()
     {
         using var run = new RaceRun(hasExperiencedTeam: true);
-        ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call =>
+        ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, account =>
         {
-            (call.CareerProgress.Series, call.Player[Career.CurrencyType.Money]) = (6, 10000);
-            Backend.PlayerRewards.GiveCard(call, call.CurrentTeam.Strategies[0].ItemId = "ML13");
+            (account.CareerProgress.Series, account.Player[Career.CurrencyType.Money]) = (6, 10000);
+            Backend.PlayerRewards.GiveCard(account, account.CurrentTeam.Strategies[0].ItemId = "ML13");
         });
         run.Restart();
         Services.Current.ConfigureMatchServer = options => options with { Backend = RaceMotionTest.Weather.Wrap(options.Backend, isWet: true) };
@@ -354,7 +354,7 @@ public class MatchRaceTests
         Services.Current.Clock.ShiftTime(TimeSpan.FromSeconds(20));
         run.RunUntil(() => UIManager.instance is { isChangingScreen: false, currentScreen: HomeScreen });
         // The backend still has the record of the paid entry fee, so the player can get a refund.
-        Assert.True(((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call => call.Player.Has(Backend.RaceEntryFunctions.FeeKey)));
+        Assert.True(((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, account => account.Player.Has(Backend.RaceEntryFunctions.FeeKey)));
         GC.KeepAlive(server);
     }
 
@@ -452,7 +452,7 @@ public class MatchRaceTests
     {
         using var run = new RaceRun(hasExperiencedTeam: true);
         ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID,
-            call => Backend.PostRaceFunctions.StoreOutcome(call, new() { Mode = VLTShared.GameModes.Championship, Championship = call.CareerProgress.Championship, Series = call.CareerProgress.Series }, new() { D1Pos = 3, D2Pos = 12 }));
+            account => Backend.PostRaceFunctions.StoreOutcome(account, new() { Mode = VLTShared.GameModes.Championship, Championship = account.CareerProgress.Championship, Series = account.CareerProgress.Series }, new() { D1Pos = 3, D2Pos = 12 }));
         run.Restart();
         UIManager.instance.ChangeScreen(screenType);
         run.RunUntil(() => UIManager.instance is { isChangingScreen: false } ui && ui.IsScreenOpen(screenType));
@@ -484,7 +484,7 @@ public class MatchRaceTests
         Assert.Equal(points, progress.GetTotalChampionshipPoints(progress.currentChampionship!));
 
         static void StoreRaceResult(VLTShared.GameModes mode) => ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID,
-            call => Backend.PostRaceFunctions.StoreOutcome(call, new() { Mode = mode, Championship = call.CareerProgress.Championship, Series = call.CareerProgress.Series }, new() { D1Pos = 1, D2Pos = 12 }));
+            account => Backend.PostRaceFunctions.StoreOutcome(account, new() { Mode = mode, Championship = account.CareerProgress.Championship, Series = account.CareerProgress.Series }, new() { D1Pos = 1, D2Pos = 12 }));
     }
 
     [Fact]
@@ -493,7 +493,7 @@ public class MatchRaceTests
         using var run = new RaceRun(hasExperiencedTeam: true);
         var races = Game.playerRank.numTotalRaces;
         ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID,
-            call => Backend.PostRaceFunctions.StoreOutcome(call, new() { Mode = VLTShared.GameModes.Championship, Championship = call.CareerProgress.Championship, Series = call.CareerProgress.Series }, new() { D1Pos = 3, D2Pos = 12 }));
+            account => Backend.PostRaceFunctions.StoreOutcome(account, new() { Mode = VLTShared.GameModes.Championship, Championship = account.CareerProgress.Championship, Series = account.CareerProgress.Series }, new() { D1Pos = 3, D2Pos = 12 }));
         PostRaceRewards.TryAndProcessRaceResults();
         Game.raceQueueManager.PayForRace(GameModes.Championship, null);
         run.WaitForMessage().OnContinueButton();

@@ -227,7 +227,7 @@ public class NextRaceTests
     public void A_player_in_a_lobby_is_told_there_that_his_race_was_cancelled()
     {
         using var run = new RaceRun();
-        ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call => Backend.NewAccount.StartInSeries(call));
+        ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, account => Backend.NewAccount.StartInSeries(account));
         run.Restart();
         UIManager.instance.ChangeScreen(UIScreenType.CreateLobbyScreen);
         run.CurrentScreen<CreateLobbyScreen>().createLobbyButton.Click();
@@ -299,7 +299,7 @@ public class NextRaceTests
         var (events, queue, eventTeamLiveryId) = (Game.eventManager, Game.raceQueueManager, 0);
         events.SelectTeam(events.GetEventTeams()[2], () => eventTeamLiveryId = events.GetEventTeams()[2].liveryID);
         run.RunUntil(() => eventTeamLiveryId > 0);
-        ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call => call.Player.Set("LiveryID", 149));
+        ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, account => account.Player.Set("LiveryID", 149));
         // Deletes the player's livery from the preferences, as if the game ran on another machine.
         Engine.Preferences.Delete(PreferenceKeys.PlayerLivery);
         Engine.Preferences.Save();

@@ -12,11 +12,11 @@ public class TournamentRaceTests
     /// <summary>Moves the clock to the first day of the next tournament, while the game is open.</summary>
     private static void MoveClockToFirstTournamentDay(RaceRun run)
     {
-        ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call =>
+        ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, account =>
         {
-            call.CareerProgress.Series = Game.titleDataManager.balanceDataTable.tournamentUnlockTier;
-            call.CareerProgress.Championship = call.Series.Championships[0];
-            call.CareerProgress.HasJoinedSeries = true;
+            account.CareerProgress.Series = Game.titleDataManager.balanceDataTable.tournamentUnlockTier;
+            account.CareerProgress.Championship = account.Series.Championships[0];
+            account.CareerProgress.HasJoinedSeries = true;
         });
         run.Restart();
         var clock = Services.Current.Clock;
@@ -131,10 +131,10 @@ public class TournamentRaceTests
     {
         using var run = new RaceRun();
         MoveClockToFirstTournamentDay(run);
-        ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call =>
+        ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, account =>
         {
-            PostRaceFunctions.StoreOutcome(call, new() { Mode = GameModes.Championship, Championship = call.CareerProgress.Championship, Series = call.CareerProgress.Series }, new() { D1Pos = 3, D2Pos = 12 });
-            RaceSettlement.SettleLastRace(call);
+            PostRaceFunctions.StoreOutcome(account, new() { Mode = GameModes.Championship, Championship = account.CareerProgress.Championship, Series = account.CareerProgress.Series }, new() { D1Pos = 3, D2Pos = 12 });
+            RaceSettlement.SettleLastRace(account);
         });
         run.Restart();
         Game.raceQueueManager.SetTournamentNotifyTime(Services.Current.Clock.UtcNow.AddSeconds(1));

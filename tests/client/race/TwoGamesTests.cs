@@ -65,8 +65,8 @@ public class TwoGamesTests
         // one driver races for both teams, except in an event, where each team has drivers of its own.
         Assert.Equal(mode == GameModes.Event ? 20 : 19, tables[0].Crews.Select(description => description.Split(',')[0]).Distinct().Count());
         if (hasBadConnection) Assert.True(network!.LostDatagramCount > 50);
-        // Ignores warnings that the game stood still, because they may only mean that the machine was busy.
-        else Assert.DoesNotContain(warnings, text => !text.StartsWith("The game stood still"));
+        // Ignores warnings that the game froze, because they may only mean that the machine was busy.
+        else Assert.DoesNotContain(warnings, text => !text.StartsWith("The game froze"));
     }
 
     private static string DescribeCar(RaceResultDriverEntry car) => $"{car.driverCard!.name}, {car.driver.lastName}, {car.teamFrontend.teamName}, "
@@ -74,11 +74,11 @@ public class TwoGamesTests
 
     private static void HireDriverOfComputerTeam(Action onDone)
     {
-        ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call =>
+        ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, account =>
         {
-            var driverId = ComputerTeams.Ids(call.CareerProgress.Championship).SelectMany(id => TeamBuilder.BuildTeam(call, id).Cars).First(car => call.Player.Driver(car.Driver.ID) != null).Driver.ID;
-            call.Player.Driver(driverId)!.State.ContractRaceCount = 8;
-            call.CurrentTeam.Drivers[0].ItemId = driverId;
+            var driverId = ComputerTeams.Ids(account.CareerProgress.Championship).SelectMany(id => TeamBuilder.BuildTeam(account, id).Cars).First(car => account.Player.Driver(car.Driver.ID) != null).Driver.ID;
+            account.Player.Driver(driverId)!.State.ContractRaceCount = 8;
+            account.CurrentTeam.Drivers[0].ItemId = driverId;
         });
         Game.userDataManager.RefreshPlayerDeck(false, _ =>
         {

@@ -11,7 +11,7 @@ public class WeatherForecastDialogBox : UIDialogBox
     private Icon _waterLevelChangeIcon = null!;
     private float _secondsUntilRefresh;
 
-    protected override void Layout(Ui ui) => ui.WideDialog(640, 0, dialog =>
+    protected override void Layout(Ui ui) => ui.LayoutWideDialog(640, 0, dialog =>
     {
         (hideScreenCanvases, disableSessionCamera) = (false, false);
         dialog.Title(Texts.WaterOnTrack);

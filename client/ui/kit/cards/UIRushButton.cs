@@ -3,7 +3,7 @@ public sealed class UIRushButton : UIPurchaseButton
 {
     public enum RushButtonMode { HalveTime, FinishBuild }
 
-    private const int MaxSecondsToFinishAtOnce = 30;
+    private const int MaxSecondsLeftForInstantFinish = 30;
     private const float SecondsBlockedAfterPress = 1.2f;
 
     /// <summary>The time that was saved, shown for a moment over the button.</summary>
@@ -47,7 +47,7 @@ public sealed class UIRushButton : UIPurchaseButton
     private void Tick()
     {
         if (_getTimeLeft?.Invoke() is not { } left || !left.HasSecondChanged(ref _lastShownSecond)) return;
-        Mode = left.TotalSeconds <= MaxSecondsToFinishAtOnce ? RushButtonMode.FinishBuild : RushButtonMode.HalveTime;
+        Mode = left.TotalSeconds <= MaxSecondsLeftForInstantFinish ? RushButtonMode.FinishBuild : RushButtonMode.HalveTime;
         Setup(new() { title = _workName, tokens = _getPrice() }, Rush, true);
         title.SetLocalisedText(Mode == RushButtonMode.FinishBuild ? Texts.FinishNow : Texts.HalveTime);
         if (!GameUIFacade.Current.AreControlsLockedByTutorial) SetInteractable(_blockedSecondsLeft <= 0 && left.TotalSeconds > MinSecondsToRush);

@@ -14,7 +14,7 @@ public sealed class AssistantDialogBox : UIDialogBox
     public UIAssistantItem[] carItems, driverItems, gmaItems, staffItems, engineItems, otherItems;
     private bool mShowNewInList;
 
-    protected override void Layout(Ui ui) => ui.WideDialog(640, 600, dialog =>
+    protected override void Layout(Ui ui) => ui.LayoutWideDialog(640, 600, dialog =>
     {
         dialog.Title(out subtitle);
         dialog.Content.Scroll(out _, list =>

@@ -11,7 +11,7 @@ public class CarDetailsScreen : UIScreenLHSToggleableCarStats
     private PartType swappedPart = PartType.Count;
     private int mShownCarIndex;
 
-    protected override void Layout(Ui ui) => ui.Showcase(page =>
+    protected override void Layout(Ui ui) => ui.LayoutShowcasePage(page =>
     {
         screenName = Texts.Car;
         navBarSettings = new() { showContinueButton = false };

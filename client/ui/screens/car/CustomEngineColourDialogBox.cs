@@ -11,7 +11,7 @@ public class CustomEngineColourDialogBox : UIDialogBox
 
     private static CustomEngineManager Engines => Game.instance.customEngineManager;
 
-    protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
+    protected override void Layout(Ui ui) => ui.LayoutFormDialog(dialog =>
     {
         dialog.Title(Texts.EngineColours);
         dialog.Content.Add(out preview).Height(210);

@@ -12,7 +12,7 @@ public class CustomEngineSwapDialogBox : UIDialogBox
 
     private static CustomEngineManager Engines => Game.instance.customEngineManager;
 
-    protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
+    protected override void Layout(Ui ui) => ui.LayoutFormDialog(dialog =>
     {
         dialog.Title(out title);
         dialog.Body(out lowModeText, Texts.FirstModeSaves);

@@ -8,7 +8,7 @@ public class EditEngineModesDialogBox : UIDialogBox
     public UICustomEngineSlots customEngineModes;
     private EngineInventoryItem? _engine;
 
-    protected override void Layout(Ui ui) => ui.WideDialog(680, 680, dialog =>
+    protected override void Layout(Ui ui) => ui.LayoutWideDialog(680, 680, dialog =>
     {
         closesWithPage = true;
         dialog.Title(out engineName);

@@ -7,7 +7,7 @@ public class EngineInfoDialogBox : UIDialogBox
     public UIEngineSelectionWidget engineCard;
     public UIEngineModeEntry[] engineModeSlots;
 
-    protected override void Layout(Ui ui) => ui.WideDialog(800, 0, dialog =>
+    protected override void Layout(Ui ui) => ui.LayoutWideDialog(800, 0, dialog =>
     {
         dialog.Title(Texts.EngineModes);
         dialog.Close(out var closeButton);

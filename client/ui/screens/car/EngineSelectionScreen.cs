@@ -12,7 +12,7 @@ public class EngineSelectionScreen : UIScreen
     /// <summary>The engine to scroll to when the page opens; null to begin with the first one.</summary>
     public EngineBalanceData? mEngineTarget { get; set; }
 
-    protected override void Layout(Ui ui) => ui.Showcase(page =>
+    protected override void Layout(Ui ui) => ui.LayoutShowcasePage(page =>
     {
         screenName = Texts.Engines;
         navBarSettings = new() { showContinueButton = false };

@@ -9,7 +9,7 @@ public class EngineSwapScreen : UIScreenLHSToggleableCarStats
     public Button doneButton;
     private Template<UIEngineSelectionWidget> mTemplate = null!;
 
-    protected override void Layout(Ui ui) => ui.Showcase(page =>
+    protected override void Layout(Ui ui) => ui.LayoutShowcasePage(page =>
     {
         screenName = Texts.ChooseEngine;
         navBarSettings = new() { showContinueButton = false };

@@ -14,7 +14,7 @@ public class EngineUpgradeDialogBox : UIDialogBox
     public UIEngineTrait engineTrait;
     private EngineInventoryItem? mEngine;
 
-    protected override void Layout(Ui ui) => ui.WideDialog(760, Height + 2 * Theme.Margin, dialog =>
+    protected override void Layout(Ui ui) => ui.LayoutWideDialog(760, Height + 2 * Theme.Margin, dialog =>
     {
         dialog.Panel.Put<PanelSkyGraphic>("Sky", out var sky).AlongTop(420).Node.MoveToBack();
         (sky.Kind, sky.Head, sky.FadeHeight) = (PanelSkyKind.Reward, true, 190);

@@ -24,7 +24,7 @@ public class EngineUpgradeScreen : UIScreen
     private int mCarIndexForEngineSwap;
     private bool mOpenAtModes;
 
-    protected override void Layout(Ui ui) => ui.Showcase(page =>
+    protected override void Layout(Ui ui) => ui.LayoutShowcasePage(page =>
     {
         screenName = Texts.OrdersEngine;
         navBarSettings = new() { showContinueButton = false, showMaterials = true };

@@ -29,7 +29,7 @@ public class FitPartsScreen : UIScreen
 
     private static PartsManager Parts => Game.instance.partsManager;
 
-    protected override void Layout(Ui ui) => ui.Showcase(page =>
+    protected override void Layout(Ui ui) => ui.LayoutShowcasePage(page =>
     {
         screenName = Texts.NewPartTitle;
         navBarSettings = new() { showContinueButton = false };

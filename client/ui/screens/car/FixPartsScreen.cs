@@ -17,7 +17,7 @@ public class FixPartsScreen : UIScreen
     public static bool CanRepairAnyPart => Game.instance.titleDataManager.IsFeatureActive(FeatureToggle.WornParts) && Parts.carParts.HasPartsToImpove()
         && Parts.carParts.Car1.Concat(Parts.carParts.Car2).Any(part => UIWornStat.GetRepairGain(part, CarStat.Performance) > 0 || UIWornStat.GetRepairGain(part, CarStat.Reliability) > 0);
 
-    protected override void Layout(Ui ui) => ui.TwoCars(page =>
+    protected override void Layout(Ui ui) => ui.LayoutTwoCarsPage(page =>
     {
         screenName = Texts.WornParts;
         navBarSettings = new() { showContinueButton = false, showMoney = false, showTokens = false, showImprovedPartEffect = true };

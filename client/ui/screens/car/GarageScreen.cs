@@ -37,7 +37,7 @@ public class GarageScreen : UIScreen
 
     public override bool shouldFadeInOnReturn => true;
 
-    protected override void Layout(Ui ui) => ui.Showcase(page =>
+    protected override void Layout(Ui ui) => ui.LayoutShowcasePage(page =>
     {
         screenName = Texts.Garage;
         page.Ui.Add(out stage).Fill();

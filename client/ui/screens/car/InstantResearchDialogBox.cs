@@ -9,7 +9,7 @@ public class InstantResearchDialogBox : UIDialogBox
     public UIEngineSelectionWidget customEngine;
     private Node mPanelNode = null!, mContentRow = null!, mTokenPackRow = null!;
 
-    protected override void Layout(Ui ui) => ui.WideDialog(Width + UIEngineSelectionWidget.Width + Theme.WideGap, 0, dialog =>
+    protected override void Layout(Ui ui) => ui.LayoutWideDialog(Width + UIEngineSelectionWidget.Width + Theme.WideGap, 0, dialog =>
     {
         showFinanceTopBar = true;
         mPanelNode = dialog.Panel.Node;

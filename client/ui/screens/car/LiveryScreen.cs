@@ -44,7 +44,7 @@ public class LiveryScreen : UIScreen
 
     public override bool shouldFadeInOnReturn => true;
 
-    protected override void Layout(Ui ui) => ui.Showcase(page =>
+    protected override void Layout(Ui ui) => ui.LayoutShowcasePage(page =>
     {
         screenName = Texts.Livery;
         navBarSettings = new() { showContinueButton = false, showCalendarButton = false };

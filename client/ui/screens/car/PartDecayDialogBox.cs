@@ -10,7 +10,7 @@ public class PartDecayDialogBox : UIDialogBox
     private Part? mPart;
     private Action? mOnPartImproved;
 
-    protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
+    protected override void Layout(Ui ui) => ui.LayoutFormDialog(dialog =>
     {
         dialog.Picture(stage => stage.Add(out wornPart).Fill(0, 8), 220);
         (wornPart.Yaw, wornPart.SwingAngle) = (40, 14);

@@ -11,7 +11,7 @@ public class PartDesignSelectionScreen : UIScreen
     /// <summary>The department that the page opens with; <c>Count</c> for the one that was shown last.</summary>
     public static PartType PartToOpenOn { get => Services.Current.PartToOpenOn; set => Services.Current.PartToOpenOn = value; }
 
-    protected override void Layout(Ui ui) => ui.OneSubject(page =>
+    protected override void Layout(Ui ui) => ui.LayoutSingleItemPage(page =>
     {
         screenName = Texts.CarParts;
         navBarSettings = new() { showContinueButton = false, showStaff = true, showMaterials = true };

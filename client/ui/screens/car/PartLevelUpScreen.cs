@@ -11,7 +11,7 @@ public class PartLevelUpScreen : UIScreen
     private PartType mPartType;
     private int mStartingLevel;
 
-    protected override void Layout(Ui ui) => ui.Showcase(page =>
+    protected override void Layout(Ui ui) => ui.LayoutShowcasePage(page =>
     {
         screenName = Texts.DepartmentGrew;
         navBarSettings = new() { showContinueButton = false };

@@ -11,7 +11,7 @@ public class PartRevealScreen : UIScreen
     private BackgroundSun _sun = null!;
     private PartType _type;
 
-    protected override void Layout(Ui ui) => ui.Showcase(page =>
+    protected override void Layout(Ui ui) => ui.LayoutShowcasePage(page =>
     {
         screenName = Texts.PartFinished;
         navBarSettings = new() { showContinueButton = false };

@@ -15,7 +15,7 @@ public class PowertrainDevelopmentScreen : UIScreen
 
     private static CustomEngineManager Engines => Game.instance.customEngineManager;
 
-    protected override void Layout(Ui ui) => ui.Showcase(page =>
+    protected override void Layout(Ui ui) => ui.LayoutShowcasePage(page =>
     {
         screenName = Texts.OwnEngine;
         navBarSettings = new() { showContinueButton = false, showStaff = true, showInstantResearchToken = true };

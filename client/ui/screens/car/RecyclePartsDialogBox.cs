@@ -13,7 +13,7 @@ public class RecyclePartsDialogBox : UIDialogBox
     public Node partGainNode;
     private bool _isClosing;
 
-    protected override void Layout(Ui ui) => ui.RewardCard(dialog =>
+    protected override void Layout(Ui ui) => ui.LayoutRewardDialog(dialog =>
     {
         dialog.Panel.Add(out picture).AlongTop(210, 12, 24, 24);
         (picture.IsDrawnOnce, picture.Yaw) = (true, 34);

@@ -7,7 +7,7 @@ public class ChampionshipOverviewDialogBox : UIDialogBox
     public Button viewButton;
     public Node[] championshipObjects, tournamentNodes;
 
-    protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
+    protected override void Layout(Ui ui) => ui.LayoutFormDialog(dialog =>
     {
         closesWithPage = true;
         Node careerHeader = null!, tournamentHeader = null!;

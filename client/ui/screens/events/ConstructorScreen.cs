@@ -22,7 +22,7 @@ public class ConstructorScreen : UIScreen
 
     public State mScreenState { get; private set; }
 
-    protected override void Layout(Ui ui) => ui.Showcase(page =>
+    protected override void Layout(Ui ui) => ui.LayoutShowcasePage(page =>
     {
         screenName = Texts.GroupTitle;
         navBarSettings = new() { showMoney = false, showTokens = false, showStoreButton = false, showCalendarButton = false, defaultContinueButtonLabel = Texts.Continue };

@@ -31,7 +31,7 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
     /// <summary>Whether the player hasn't linked his profile yet. Until he does, he and his friends don't see each other.</summary>
     private static bool CanLinkProfile => Game.instance.retentionRewards.facebookRewards.canLink;
 
-    protected override void Layout(Ui ui) => ui.Showcase(page =>
+    protected override void Layout(Ui ui) => ui.LayoutShowcasePage(page =>
     {
         screenName = Texts.RaceWithFriends;
         navBarSettings = new() { showContinueButton = false, showCalendarButton = false, showMoney = false, showTokens = false, showStoreButton = false };

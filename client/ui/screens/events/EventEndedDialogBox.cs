@@ -14,7 +14,7 @@ public class EventEndedDialogBox : UIDialogBox
 
     private static EndTournamentRewards Tournament => Game.instance.endTournamentRewards;
 
-    protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
+    protected override void Layout(Ui ui) => ui.LayoutFormDialog(dialog =>
     {
         (showFinanceTopBar, updateFinanceTopBar) = (true, false);
         dialog.Picture(head =>

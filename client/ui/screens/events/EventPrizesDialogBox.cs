@@ -9,7 +9,7 @@ public class EventPrizesDialogBox : UIDialogBox
     public Label maxReward, eventPrizesTitle;
     private Node mRaceHeader = null!;
 
-    protected override void Layout(Ui ui) => ui.WideDialog(480, 588, dialog =>
+    protected override void Layout(Ui ui) => ui.LayoutWideDialog(480, 588, dialog =>
     {
         closesWithPage = true;
         dialog.Title(Texts.TournamentPrizes);

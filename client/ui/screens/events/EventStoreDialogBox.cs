@@ -6,7 +6,7 @@ public class EventStoreDialogBox : UIDialogBox
     public Label stars;
     public StoreScreenItem[] cards;
 
-    protected override void Layout(Ui ui) => ui.WideDialog(1208, 444, dialog =>
+    protected override void Layout(Ui ui) => ui.LayoutWideDialog(1208, 444, dialog =>
     {
         closesWithPage = true;
         dialog.Title(Texts.EventShop);

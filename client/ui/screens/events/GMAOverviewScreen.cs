@@ -33,7 +33,7 @@ public class GMAOverviewScreen : UIScreen
     private Page mCurrentPage;
     private bool mHadPlayerVotedBeforeFetch;
 
-    protected override void Layout(Ui ui) => ui.Table(page =>
+    protected override void Layout(Ui ui) => ui.LayoutTablePage(page =>
     {
         screenName = Texts.RulesVote;
         navBarSettings = new() { showContinueButton = false, showCalendarButton = false };

@@ -13,7 +13,7 @@ public class GmaNewBanDialogBox : UIDialogBox
     private readonly Label[] mVoteShareLabels = new Label[2];
     private BanType mBanType;
 
-    protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
+    protected override void Layout(Ui ui) => ui.LayoutFormDialog(dialog =>
     {
         dialog.Title(out titleText);
         dialog.Body(out descriptionText);

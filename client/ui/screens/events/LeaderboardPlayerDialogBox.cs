@@ -19,7 +19,7 @@ public class LeaderboardPlayerDialogBox : UIDialogBox
     /// <summary>Two heights of the dialog: one with room for the results of each tournament day, and a smaller one without them.</summary>
     private const float HeightWithTournamentDays = 596, Low = 544;
 
-    protected override void Layout(Ui ui) => ui.WideDialog(912, HeightWithTournamentDays, dialog =>
+    protected override void Layout(Ui ui) => ui.LayoutWideDialog(912, HeightWithTournamentDays, dialog =>
     {
         closesWithPage = true;
         mPanel = dialog.Panel.Node;

@@ -11,7 +11,7 @@ public class LeaderboardRulesDialogBox : UIDialogBox
     public Toggle infoToggle, rulesToggle;
     public LeaderboardRulesPopupPrizeEntry[] prizeEntries;
 
-    protected override void Layout(Ui ui) => ui.WideDialog(560, 408, dialog =>
+    protected override void Layout(Ui ui) => ui.LayoutWideDialog(560, 408, dialog =>
     {
         dialog.Title(out titleLabel);
         dialog.Close(out var closeButton);

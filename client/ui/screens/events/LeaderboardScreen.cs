@@ -36,7 +36,7 @@ public class LeaderboardScreen : UIScreen
 
     public static Func<bool> AreResultsBeingCalculated { get => Services.Source(field); set => Services.ReplaceDataSource(value); } = () => Game.instance.endSeasonRewards.results.RewardsToCollect == EndSeasonRewardsStatus.Calculating;
 
-    protected override void Layout(Ui ui) => ui.Table(page =>
+    protected override void Layout(Ui ui) => ui.LayoutTablePage(page =>
     {
         screenName = Texts.Leaderboard;
         navBarSettings = new() { showContinueButton = false };

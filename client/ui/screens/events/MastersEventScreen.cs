@@ -28,7 +28,7 @@ public class MastersEventScreen : UIScreen
 
     public override bool hasRaceCountdown => IsQueued;
 
-    protected override void Layout(Ui ui) => ui.Hub(page =>
+    protected override void Layout(Ui ui) => ui.LayoutHubPage(page =>
     {
         screenName = Texts.Tournament;
         navBarSettings = new() { showContinueButton = false, showCalendarButton = false };

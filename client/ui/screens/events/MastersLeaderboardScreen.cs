@@ -21,7 +21,7 @@ public class MastersLeaderboardScreen : UIScreen
     private static TournamentManager Tournament => Game.instance.tournamentManager;
     private static int CurrentDayIndex => Calendar.DayIndex(ServerTime.GetCurrentServerTime());
 
-    protected override void Layout(Ui ui) => ui.Table(page =>
+    protected override void Layout(Ui ui) => ui.LayoutTablePage(page =>
     {
         screenName = Texts.TournamentStandings;
         page.Tab(out globalToggle, Texts.BoardGlobal);

@@ -5,7 +5,7 @@ public class MastersPrizesDialogBox : UIDialogBox
 {
     public UITournamentRewardsWidget[] rewards;
 
-    protected override void Layout(Ui ui) => ui.WideDialog(640, 588, dialog =>
+    protected override void Layout(Ui ui) => ui.LayoutWideDialog(640, 588, dialog =>
     {
         dialog.Title(Texts.TournamentPrizes);
         dialog.Close(out var closeButton);

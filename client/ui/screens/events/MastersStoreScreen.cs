@@ -11,7 +11,7 @@ public class MastersStoreScreen : UIScreen
 
     private static TournamentManager Tournament => Game.instance.tournamentManager;
 
-    protected override void Layout(Ui ui) => ui.Shop(page =>
+    protected override void Layout(Ui ui) => ui.LayoutShopPage(page =>
     {
         screenName = Texts.TournamentShopSource;
         navBarSettings = new()

@@ -30,7 +30,7 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
     private static CircuitManager Circuits => Game.instance.circuitManager;
     private static PlayWithFriends_LobbyManager LobbyManager => PlayWithFriends.instance.lobbyManager;
 
-    protected override void Layout(Ui ui) => ui.ListAndDetail(page =>
+    protected override void Layout(Ui ui) => ui.LayoutListPage(page =>
     {
         screenName = Texts.SetUpRace;
         navBarSettings = new() { showContinueButton = false, showCalendarButton = false, showHomeButton = false, showMoney = false, showTokens = false, showStoreButton = false };

@@ -66,7 +66,7 @@ public class RaceWithFriendsResultsScreen : UIScreen
 
     public static Func<(IReadOnlyList<TeamResult> Teams, IReadOnlyList<FriendsRaceDriver> Drivers)> Result { get => Services.Source(field); set => Services.ReplaceDataSource(value); } = FriendsRaceResults.Result;
 
-    protected override void Layout(Ui ui) => ui.SteppedResult(page =>
+    protected override void Layout(Ui ui) => ui.LayoutResultPage(page =>
     {
         screenName = Texts.RaceWithFriends;
         navBarSettings = PostRace.GetNavigationBarSettings();

@@ -14,7 +14,7 @@ public class SeasonPassClaimDialogBox : UIDialogBox
 
     private static SeasonPassManager Pass => Game.instance.seasonPassManager;
 
-    protected override void Layout(Ui ui) => ui.WideDialog(376, 468, dialog =>
+    protected override void Layout(Ui ui) => ui.LayoutWideDialog(376, 468, dialog =>
     {
         (showFinanceTopBar, updateFinanceTopBar, closesWithPage) = (true, false, true);
         dialog.Panel.Put<PanelSkyGraphic>("Sky", out var sky).AlongTop(280).Node.MoveToBack();

@@ -21,7 +21,7 @@ public class SeasonPassScreen : UIScreen
 
     private static SeasonPassManager Pass => Game.instance.seasonPassManager;
 
-    protected override void Layout(Ui ui) => ui.Hub(page =>
+    protected override void Layout(Ui ui) => ui.LayoutHubPage(page =>
     {
         screenName = Texts.SeasonPassTitle;
         eveningSky = new(.34f, .95f, .72f);

@@ -12,7 +12,7 @@ public class SeasonRewardDialogBox : UIDialogBox
 
     private static EndSeasonRewards SeasonRewards => Game.instance.endSeasonRewards;
 
-    protected override void Layout(Ui ui) => ui.WideDialog(912, 432, dialog =>
+    protected override void Layout(Ui ui) => ui.LayoutWideDialog(912, 432, dialog =>
     {
         (showFinanceTopBar, updateFinanceTopBar) = (true, false);
         dialog.Title(Texts.WeekIsOver);

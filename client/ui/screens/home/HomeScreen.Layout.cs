@@ -6,7 +6,7 @@ public partial class HomeScreen
 {
     private const int TournamentRacesPerDay = 2;
 
-    protected override void Layout(Ui ui) => ui.Hub(page =>
+    protected override void Layout(Ui ui) => ui.LayoutHubPage(page =>
     {
         navBarSettings = new()
         {
@@ -49,17 +49,17 @@ public partial class HomeScreen
         page.Ui.Row(week =>
         {
             week.Button(out newsButton, Texts.NoNewsTitle, "news").Pad(12, 0, 14, 0).Height(32);
-            week.Button(out eventLine, Texts.Event, "star").Pad(12, 0, 14, 0).Height(32);
-            week.Add(out tournamentDoor);
-            new Ui(tournamentDoor.button.Node).Row(today => TournamentRacesResults = LayoutCheckMarks(today), 2);
+            week.Button(out eventButton, Texts.Event, "star").Pad(12, 0, 14, 0).Height(32);
+            week.Add(out tournamentButton);
+            new Ui(tournamentButton.button.Node).Row(today => TournamentRacesResults = LayoutCheckMarks(today), 2);
             week.Button(out GmaButton, Texts.RulesVote, "contract").Pad(12, 0, 14, 0).Height(32);
             GmaButton.Label.Style = TextStyles.Small;
             new Ui(GmaButton.Node).Badge(out voteBadge).Right(-6, -6, 16, 16).IgnoreLayout();
         }, 8, name: "Week").AlongTop(32, 156, 24, 408);
         // Lets the buttons for news, event and tournament become narrower. Otherwise, they would cover the button for the next race.
-        foreach (var (buttonNode, min) in new[] { (newsButton.Node, 120), (eventLine.Node, 236), (tournamentDoor.Node, 180), (tournamentDoor.button.Node, 180) })
+        foreach (var (buttonNode, min) in new[] { (newsButton.Node, 120), (eventButton.Node, 236), (tournamentButton.Node, 180), (tournamentButton.button.Node, 180) })
             buttonNode.GetOrAdd<LayoutElement>().MinWidth = min;
-        (headline, eventName) = (newsButton.Node.GetAllBelow<Label>().First(), eventLine.Node.GetAllBelow<Label>().First());
+        (headline, eventName) = (newsButton.Node.GetAllBelow<Label>().First(), eventButton.Node.GetAllBelow<Label>().First());
         headline.Style = eventName.Style = TextStyles.Small;
         headline.IsPlainText = headline.ShouldAvoidInitials = true;
         page.LargestPageLink(entry => entry.Add(out careerRace).Fill());

@@ -10,7 +10,7 @@ public partial class HomeScreen : UIScreen
     public UIHomeScreenStore storeButton;
     public HomeScreenShopOffers offers;
     public UIHomeScreenDynamicBanner banner;
-    public UIHomeScreenTournamentButton tournamentDoor;
+    public UIHomeScreenTournamentButton tournamentButton;
     public Badge voteBadge, dailyRewardBadge;
     public UIHomeScreenChampionshipWidget championshipWidget;
     public UIHomeScreenCosmeticNotification cosmeticNotifcation;
@@ -32,7 +32,7 @@ public partial class HomeScreen : UIScreen
     public UIHomeScreenStaffButton staff;
     public UIHomeScreenCarButton carTileWidget;
     public CarPicture carImage;
-    public Button playerButton, newsButton, eventLine;
+    public Button playerButton, newsButton, eventButton;
     public Label headline, eventName;
     public UIHomeScreenLeaderboardController leaderboardController;
     private Label _allEventsButtonText = null!, _raceWithFriendsButtonText = null!, _careerButtonText = null!, _leaderboardButtonText = null!;
@@ -51,7 +51,7 @@ public partial class HomeScreen : UIScreen
         AllEventsButton.Clicked.Add(UIHomeScreenExhibitionButton.OnButton);
         RaceWithFriendsButton.Clicked.Add(UIHomeScreenRaceButton.OpenRaceWithFriends);
         newsButton.Clicked.Add(() => Game.instance.newsManager.ShowNews(true, Game.instance.newsManager.Headline));
-        eventLine.Clicked.Add(() => UIManager.instance.ChangeScreen(Game.instance.eventManager.IsEventRunning() ? UIScreenType.EventsScreen : UIScreenType.RaceEventsScreen));
+        eventButton.Clicked.Add(() => UIManager.instance.ChangeScreen(Game.instance.eventManager.IsEventRunning() ? UIScreenType.EventsScreen : UIScreenType.RaceEventsScreen));
         OpenOnClick(playerButton, UIScreenType.PlayerScreen);
         // The top tier has ranks instead of a next tier, so the button then opens the page of ranks.
         careerButton.Clicked.Add(() => UIManager.instance.ChangeScreen(Game.instance.playerRank.IsInEndGame() && !CareerProgress.wasTierPromoted ? UIScreenType.RankOverviewScreen : UIScreenType.SeriesSelectScreen));
@@ -135,7 +135,7 @@ public partial class HomeScreen : UIScreen
         storeButton.Setup();
         ShowOffer();
         // Updates the buttons for the tournament and the event, because they show remaining times.
-        tournamentDoor.Refresh();
+        tournamentButton.Refresh();
         ShowEvent(AvailableRaces.GetCurrent().IsNewcomer);
         if (!Game.instance.tutorialManager.tutorialFirstCoreLoop) SeasonPassWidget.Setup();
     }
@@ -228,8 +228,8 @@ public partial class HomeScreen : UIScreen
         GameUtility.SetInteractable(TournamentRaceButton, availableRaces.CanRaceInTournament);
         GameUtility.SetActive(AllEventsButton, availableRaces.ShouldShowAllEvents);
         TournamentButton.SetActive(availableRaces.ShouldShowTournament);
-        tournamentDoor.SetActive(UIMastersTournamentRace.IsUnlocked);
-        tournamentDoor.Refresh();
+        tournamentButton.SetActive(UIMastersTournamentRace.IsUnlocked);
+        tournamentButton.Refresh();
         ExhibitionButton.SetActive(availableRaces.IsQueuedFor(GameModes.Exhibition));
         // Hides these buttons if the player waits for a race of an event, because the large button already shows that race.
         _raceButtons.SetActive(availableRaces.ShouldShowAllEvents || availableRaces.ShouldShowTournament || availableRaces.IsQueuedFor(GameModes.Exhibition));
@@ -286,9 +286,9 @@ public partial class HomeScreen : UIScreen
     {
         var (events, running) = (Game.instance.eventManager, Game.instance.eventManager.IsEventRunning());
         var currentEvent = !isNewcomer && (running || events.GetEventData() is { state: EventData.State.Announcement }) && Game.instance.titleDataManager.IsFeatureActive(FeatureToggle.ShowEvent) ? events.GetEventLocalData() : null;
-        eventLine.SetActive(currentEvent != null);
+        eventButton.SetActive(currentEvent != null);
         if (currentEvent == null) return;
-        eventLine.Node.GetFirstBelow<Icon>()!.Name = currentEvent.logo;
+        eventButton.Node.GetFirstBelow<Icon>()!.Name = currentEvent.logo;
         var left = GameUtility.FormatTimeSpan(running ? events.GetEventEndTimeSpan() : events.GetEventStartTimeSpan());
         eventName.Text = $"{Localisation.Localise(currentEvent.eventName)}   <color=#BFBAC6>{Localisation.Localise(running ? Texts.EndsIn : Texts.StartsIn)} {left}</color>";
     }

@@ -11,7 +11,7 @@ public class EngineerApplicationsScreen : UIScreen
 
     private static Headquarters Factory => Game.instance.headquarters;
 
-    protected override void Layout(Ui ui) => ui.Table(page =>
+    protected override void Layout(Ui ui) => ui.LayoutTablePage(page =>
     {
         screenName = Texts.Engineers;
         navBarSettings = new() { showContinueButton = false };

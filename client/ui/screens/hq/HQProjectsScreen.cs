@@ -14,7 +14,7 @@ public class HQProjectsScreen : UIScreen
     private static Headquarters Factory => Game.instance.headquarters;
     private static List<Project> Projects => Game.instance.titleDataManager.careerContent.Projects.Projects;
 
-    protected override void Layout(Ui ui) => ui.Showcase(page =>
+    protected override void Layout(Ui ui) => ui.LayoutShowcasePage(page =>
     {
         screenName = Texts.Projects;
         navBarSettings = new() { showContinueButton = false, showStaff = true };

@@ -21,7 +21,7 @@ public class HQScreen : UIScreen
     private static Headquarters Factory => Game.instance.headquarters;
     private static FactoryScene? Scene => World.Current.HasWindow ? FactoryScene.Current : null;
 
-    protected override void Layout(Ui ui) => ui.Showcase(page =>
+    protected override void Layout(Ui ui) => ui.LayoutShowcasePage(page =>
     {
         screenName = Texts.Factory;
         navBarSettings = new() { showContinueButton = false, showStaff = true };

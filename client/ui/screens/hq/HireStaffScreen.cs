@@ -14,7 +14,7 @@ public class HireStaffScreen : UIScreen
     public SegmentedBar pitstopSpeedImageColor;
     public Button engineerButton, applicantsButton;
 
-    protected override void Layout(Ui ui) => ui.Showcase(page =>
+    protected override void Layout(Ui ui) => ui.LayoutShowcasePage(page =>
     {
         screenName = Texts.Staff;
         navBarSettings = new() { showContinueButton = false, showStaff = true };

@@ -15,7 +15,7 @@ public class LeadEngineerDetailsScreen : UIScreen
 
     private static Headquarters Factory => Game.instance.headquarters;
 
-    protected override void Layout(Ui ui) => ui.OneSubject(page =>
+    protected override void Layout(Ui ui) => ui.LayoutSingleItemPage(page =>
     {
         screenName = Texts.LeadEngineer;
         navBarSettings = new() { showContinueButton = false, showStaff = true };

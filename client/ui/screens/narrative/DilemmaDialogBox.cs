@@ -22,7 +22,7 @@ public class DilemmaDialogBox : UIDialogBox
     protected override void Layout(Ui ui)
     {
         showFinanceTopBar = true;
-        ui.SpeechDialog(1160, 432, out mSpeaker, dialog =>
+        ui.LayoutSpeechDialog(1160, 432, out mSpeaker, dialog =>
         {
             dialog.Content.Row(who =>
             {

@@ -19,7 +19,7 @@ public class TweetDialogBox : UIDialogBox
 
     protected override void Layout(Ui ui)
     {
-        ui.SpeechDialog(960, 328, out var speaker, dialog =>
+        ui.LayoutSpeechDialog(960, 328, out var speaker, dialog =>
         {
             dialog.Content.Row(who =>
             {

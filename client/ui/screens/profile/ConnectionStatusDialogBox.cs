@@ -12,7 +12,7 @@ public class ConnectionStatusDialogBox : UIDialogBox
     protected override void Layout(Ui ui)
     {
         hideScreenCanvases = disableSessionCamera = false;
-        ui.Box(connectionLostBox => connectionLostBox.Notice(dialog =>
+        ui.Box(connectionLostBox => connectionLostBox.LayoutNoticeDialog(dialog =>
         {
             dialog.Sign("warning", TextColour.Amber);
             dialog.Title(Texts.NoConnectionTitle);

@@ -26,7 +26,7 @@ public class CosmeticAwardedDialogBox : UIDialogBox
     private LiveryPropertiesEntry? mLivery;
     private CosmeticType mFirst;
 
-    protected override void Layout(Ui ui) => ui.ListDialog(dialog =>
+    protected override void Layout(Ui ui) => ui.LayoutListDialog(dialog =>
     {
         mPanel = dialog.Panel.Node;
         dialog.Title(Texts.CosmeticsWonTitle);

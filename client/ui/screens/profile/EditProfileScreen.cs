@@ -37,7 +37,7 @@ public class EditProfileScreen : UIScreen
         if (UIManager.instance.GetScreen<EditProfileScreen>() is { } screen) (screen._initialTab, screen._initialItemID) = ((Mode)Math.Max(0, Array.FindIndex(CosmeticTabs, kind => kind.Type == type)), id);
     });
 
-    protected override void Layout(Ui ui) => ui.Showcase(page =>
+    protected override void Layout(Ui ui) => ui.LayoutShowcasePage(page =>
     {
         screenName = Texts.EditCard;
         navBarSettings = new() { showContinueButton = false, showCalendarButton = false };

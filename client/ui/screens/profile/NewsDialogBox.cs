@@ -12,7 +12,7 @@ public class NewsDialogBox : UIDialogBox
 
     private NewsManager.NewsItem CurrentItem => mNewsItems[mCurrentNewsIndex];
 
-    protected override void Layout(Ui ui) => ui.WideDialog(560, 484, dialog =>
+    protected override void Layout(Ui ui) => ui.LayoutWideDialog(560, 484, dialog =>
     {
         dialog.Picture(head => head.Put("Image", out image).Fill(24, 22, 24, 46).GetNode(out imageContainer));
         image.KeepsProportions = true;

@@ -12,7 +12,7 @@ public class PlayerScreen : UIScreen
     public Badge editBannerNotification;
     public CarStage stage;
 
-    protected override void Layout(Ui ui) => ui.Showcase(page =>
+    protected override void Layout(Ui ui) => ui.LayoutShowcasePage(page =>
     {
         screenName = Texts.YourTeam;
         navBarSettings = new() { showContinueButton = false, showCalendarButton = false, showVIP = true };

@@ -31,7 +31,7 @@ public class PreferencesScreen : UIScreen
         set => Services.Current.Preferences = value;
     }
 
-    protected override void Layout(Ui ui) => ui.Form(page =>
+    protected override void Layout(Ui ui) => ui.LayoutFormPage(page =>
     {
         screenName = Texts.Preferences;
         navBarSettings = new() { showMoney = false, showTokens = false, showCalendarButton = false };

@@ -7,7 +7,7 @@ public class RecoveryKeyDialogBox : UIDialogBox
     private Action? mOnClosed;
     private string mPlayer = "";
 
-    protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
+    protected override void Layout(Ui ui) => ui.LayoutFormDialog(dialog =>
     {
         dialog.Title(out title);
         dialog.Body(out text);

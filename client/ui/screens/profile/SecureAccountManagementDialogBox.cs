@@ -50,7 +50,7 @@ public class SecureAccountManagementDialogBox : UIDialogBox
 
     private static PlayFabAccountManager AccountManager => App.instance.playfabAccountManager;
 
-    protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
+    protected override void Layout(Ui ui) => ui.LayoutFormDialog(dialog =>
     {
         dialog.Title(Texts.SecureAccount);
         dialog.Body(out info);

@@ -9,7 +9,7 @@ public class ServerMaintenanceDialogBox : UIDialogBox
     private ButtonMode mMode;
     private Action? mAction;
 
-    protected override void Layout(Ui ui) => ui.Notice(dialog =>
+    protected override void Layout(Ui ui) => ui.LayoutNoticeDialog(dialog =>
     {
         dialog.Sign("warning", TextColour.Amber);
         dialog.Title(out titleLabel);

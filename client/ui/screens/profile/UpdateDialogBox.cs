@@ -3,7 +3,7 @@ public class UpdateDialogBox : UIDialogBox
 {
     public static bool HasContentUpdateMessage() => false;
 
-    protected override void Layout(Ui ui) => ui.Notice(dialog =>
+    protected override void Layout(Ui ui) => ui.LayoutNoticeDialog(dialog =>
     {
         dialog.Title(Texts.UpdateThanks);
         dialog.Buttons(buttons => backButtons = [buttons.MainButton(Texts.Continue).Button()]);

@@ -3,7 +3,7 @@ public class UsageConsentDialogBox : UIDialogBox
 {
     public Label dataControllerLabel;
 
-    protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
+    protected override void Layout(Ui ui) => ui.LayoutFormDialog(dialog =>
     {
         dialog.Title(Texts.UsageQuestion);
         dialog.Body(Texts.UsageInfo);

@@ -27,7 +27,7 @@ public class ChampionshipPromotionScreen : UIScreen
     /// </summary>
     private static int CelebratedSeriesID => CareerProgress.currentSeriesID - (CareerProgress.wasPromoted && !CareerProgress.HasJoined() ? 1 : 0);
 
-    protected override void Layout(Ui ui) => ui.SteppedResult(page =>
+    protected override void Layout(Ui ui) => ui.LayoutResultPage(page =>
     {
         navBarSettings = new() { showTopBar = false };
         page.ResultNumber(out newClassLabel);

@@ -17,7 +17,7 @@ public class CircuitOverviewScreen : UIScreen
     protected override void Layout(Ui ui)
     {
         backgroundType = UIBackground.Type.TrackTour;
-        ui.RaceOverlay(page =>
+        ui.LayoutRacePage(page =>
         {
             navBarSettings = PreRace.GetNavigationBarSettings(timer: true, title: false);
             navBarSettings.showRaceInfo = false;

@@ -9,7 +9,7 @@ public class ConfirmChampionshipDialogBox : UIDialogBox
     private ChampionshipData? mChampionship;
     private Node mPanel = null!;
 
-    protected override void Layout(Ui ui) => ui.ListDialog(dialog =>
+    protected override void Layout(Ui ui) => ui.LayoutListDialog(dialog =>
     {
         mPanel = dialog.Panel.Node;
         mPanel.Rect.Size = new(680, 520);

@@ -29,7 +29,7 @@ public class EventsScreen : UIScreen
 
     public override bool hasRaceCountdown => Queue.queuedMode == GameModes.Event;
 
-    protected override void Layout(Ui ui) => ui.Hub(page =>
+    protected override void Layout(Ui ui) => ui.LayoutHubPage(page =>
     {
         screenName = Texts.Event;
         navBarSettings = new() { showContinueButton = false, showCalendarButton = false };

@@ -15,7 +15,7 @@ public class EventsSelectTeamScreen : UIScreen
 
     private static EventManager Event => Game.instance.eventManager;
 
-    protected override void Layout(Ui ui) => ui.ListAndDetail(page =>
+    protected override void Layout(Ui ui) => ui.LayoutListPage(page =>
     {
         screenName = Texts.ChooseTeam;
         navBarSettings = new() { showContinueButton = false };

@@ -45,7 +45,7 @@ public class ExhibitionRaceScreen : UIScreen
 
     public override bool hasRaceCountdown => Queue.queuedMode == GameModes.Exhibition;
 
-    protected override void Layout(Ui ui) => ui.Showcase(page =>
+    protected override void Layout(Ui ui) => ui.LayoutShowcasePage(page =>
     {
         screenName = Texts.ExhibitionRace;
         navBarSettings = new() { showContinueButton = false };

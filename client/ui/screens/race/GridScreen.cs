@@ -21,7 +21,7 @@ public class GridScreen : UIScreen
     private readonly int[] mPlayerDriverIndex = [-1, -1];
     private int pdiIndex;
 
-    protected override void Layout(Ui ui) => ui.TwoCars(page =>
+    protected override void Layout(Ui ui) => ui.LayoutTwoCarsPage(page =>
     {
         screenName = Texts.StartingGrid;
         navBarSettings = PreRace.GetNavigationBarSettings(timer: true);

@@ -11,7 +11,7 @@ public class LeagueIntroScreen : UIScreen
     private bool mUpdate, mIsCarIn3D;
     private Node mBackground = null!;
 
-    protected override void Layout(Ui ui) => ui.SteppedResult(page =>
+    protected override void Layout(Ui ui) => ui.LayoutResultPage(page =>
     {
         navBarSettings = new() { showTopBar = false };
         championship = page.Ui.Node.Add<UIChampionship>();

@@ -11,7 +11,7 @@ public class MatchmakingScreen : UIScreen
     protected override void Layout(Ui ui)
     {
         backgroundType = UIBackground.Type.Scene;
-        ui.Showcase(page =>
+        ui.LayoutShowcasePage(page =>
         {
             screenName = Texts.FindingField;
             navBarSettings = PreRace.GetNavigationBarSettings();

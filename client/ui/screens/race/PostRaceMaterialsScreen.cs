@@ -28,7 +28,7 @@ public class PostRaceMaterialsScreen : UIScreen
     private readonly List<MaterialItem> mGainedMaterials = new(SLOT_COUNT);
     private bool mSkipAnimations, mIsAnimationComplete;
 
-    protected override void Layout(Ui ui) => ui.SteppedResult(page =>
+    protected override void Layout(Ui ui) => ui.LayoutResultPage(page =>
     {
         screenName = Texts.Materials;
         navBarSettings = PostRace.GetNavigationBarSettings(title: true);

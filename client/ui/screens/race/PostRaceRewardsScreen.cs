@@ -16,7 +16,7 @@ public class PostRaceRewardsScreen : UIScreen
 
     private readonly record struct TraitTweetsToSend(Source source, DriverInventoryItem driver, List<TemporaryTrait> traits);
 
-    protected override void Layout(Ui ui) => ui.SteppedResult(page =>
+    protected override void Layout(Ui ui) => ui.LayoutResultPage(page =>
     {
         screenName = Texts.RaceResult;
         navBarSettings = PostRace.GetNavigationBarSettings();

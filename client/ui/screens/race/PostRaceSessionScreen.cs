@@ -12,7 +12,7 @@ public class PostRaceSessionScreen : UIScreen
     public UITeamLogo teamLogo;
     private CircuitOutlineGraphic _circuitOutline = null!;
 
-    protected override void Layout(Ui ui) => ui.Table(page =>
+    protected override void Layout(Ui ui) => ui.LayoutTablePage(page =>
     {
         screenName = Texts.Classification;
         navBarSettings = PostRace.GetNavigationBarSettings(title: true);

@@ -145,7 +145,7 @@ public class PreRaceSessionScreen : UIScreen
     public UIPreRaceDriverDetails[] driversDetails;
     public UIPreRaceSessionScreenStagedScroll scroll;
 
-    protected override void Layout(Ui ui) => ui.TwoCars(page =>
+    protected override void Layout(Ui ui) => ui.LayoutTwoCarsPage(page =>
     {
         screenName = Texts.BeforeTheRace;
         page.Ui.ScrollRow(out var view, steps =>

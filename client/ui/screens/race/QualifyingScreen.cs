@@ -32,7 +32,7 @@ public class QualifyingScreen : UIScreen
     protected override void Layout(Ui ui)
     {
         backgroundType = UIBackground.Type.None;
-        ui.RaceOverlay(page =>
+        ui.LayoutRacePage(page =>
         {
             screenName = Texts.Qualifying;
             navBarSettings = PreRace.GetNavigationBarSettings(timer: true);

@@ -10,7 +10,7 @@ public class RaceEventsScreen : UIScreen
 
     private static PlayerChampionship CareerProgress => Game.instance.player.playerChampionshipData;
 
-    protected override void Layout(Ui ui) => ui.Shop(page =>
+    protected override void Layout(Ui ui) => ui.LayoutShopPage(page =>
     {
         screenName = Texts.RaceEvents;
         navBarSettings = new() { showContinueButton = false };

@@ -26,7 +26,7 @@ public class RacePodiumScreen : UIScreen
 
     private static EventResultsManager Results => Game.instance.sessionManager.eventResultsManager;
 
-    protected override void Layout(Ui ui) => ui.SteppedResult(page =>
+    protected override void Layout(Ui ui) => ui.LayoutResultPage(page =>
     {
         screenName = Texts.RaceResult;
         navBarSettings = PostRace.GetNavigationBarSettings();

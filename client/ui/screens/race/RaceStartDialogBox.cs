@@ -13,7 +13,7 @@ public class RaceStartDialogBox : UIDialogBox
 
     private static GameModes Mode => MultiplayerClient.instance.data.mGameMode;
 
-    protected override void Layout(Ui ui) => ui.RewardCard(dialog =>
+    protected override void Layout(Ui ui) => ui.LayoutRewardDialog(dialog =>
     {
         dialog.Panel.Node.Rect.Height = 436;
         LayoutCircuit(dialog, Texts.ToTheGrid, out trackName, out flag, out trackImage).GetNode(out calendarRaceObject);

@@ -121,7 +121,7 @@ public class RankUpScreen : UIScreen
 
     private static PlayerChampionship CareerProgress => Game.instance.player.playerChampionshipData;
 
-    protected override void Layout(Ui ui) => ui.SteppedResult(page =>
+    protected override void Layout(Ui ui) => ui.LayoutResultPage(page =>
     {
         navBarSettings = PostRace.GetNavigationBarSettings();
         page.ResultNumber(out positionLabel);

@@ -14,7 +14,7 @@ public class RivalScreen : UIScreen
 
     private static Team? Rival => Game.instance.teamManager.GetRivalTeam();
 
-    protected override void Layout(Ui ui) => ui.SteppedResult(page =>
+    protected override void Layout(Ui ui) => ui.LayoutResultPage(page =>
     {
         navBarSettings = PreRace.GetNavigationBarSettings(title: false);
         page.Ui.Put("Car", out rivalCar).Fill(240, 300, 24, 60);

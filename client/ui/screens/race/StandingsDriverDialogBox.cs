@@ -21,7 +21,7 @@ public class StandingsDriverDialogBox : UIDialogBox
     private int mCarIndex;
     private LogoLook mLogo;
 
-    protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
+    protected override void Layout(Ui ui) => ui.LayoutFormDialog(dialog =>
     {
         closesWithPage = true;
         dialog.Close(out var closeButton);

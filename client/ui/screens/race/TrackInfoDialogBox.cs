@@ -108,7 +108,7 @@ public class TrackInfoDialogBox : UIDialogBox
 {
     public UIHomeScreenCircuitDetails trackInfo;
 
-    protected override void Layout(Ui ui) => ui.ListDialog(dialog =>
+    protected override void Layout(Ui ui) => ui.LayoutListDialog(dialog =>
     {
         closesWithPage = true;
         var track = trackInfo = dialog.Panel.Node.Add<UIHomeScreenCircuitDetails>();

@@ -14,7 +14,7 @@ public class TravelArrangementsScreen : UIScreen
 
     private static PlayerChampionship CareerProgress => Game.instance.player.playerChampionshipData;
 
-    protected override void Layout(Ui ui) => ui.TwoCars(page =>
+    protected override void Layout(Ui ui) => ui.LayoutTwoCarsPage(page =>
     {
         screenName = Texts.NextRace;
         page.FooterHeight = 96;

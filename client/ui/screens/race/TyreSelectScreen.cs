@@ -15,7 +15,7 @@ public class TyreSelectScreen : UIScreen, ITyreChoiceScreen
     private TwoCarsPage _page = null!;
     private bool _areTyresSubmitted;
 
-    protected override void Layout(Ui ui) => ui.TwoCars(page =>
+    protected override void Layout(Ui ui) => ui.LayoutTwoCarsPage(page =>
     {
         screenName = Texts.StartingTyres;
         navBarSettings = PreRace.GetNavigationBarSettings(timer: true);

@@ -8,7 +8,7 @@ public class UnlocksDialogBox : UIDialogBox
     public DriverCard[] drivers;
     public StrategyCard[] strategies;
 
-    protected override void Layout(Ui ui) => ui.ListDialog(dialog =>
+    protected override void Layout(Ui ui) => ui.LayoutListDialog(dialog =>
     {
         dialog.Title(Texts.NewCards);
         dialog.Close(out var closeButton);

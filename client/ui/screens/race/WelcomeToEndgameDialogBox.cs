@@ -6,7 +6,7 @@ public class WelcomeToEndgameDialogBox : UIDialogBox
     public Label info, copper1, bronze3, bronze2;
     private ChampionshipData? mChampionship;
 
-    protected override void Layout(Ui ui) => ui.Question(dialog =>
+    protected override void Layout(Ui ui) => ui.LayoutQuestionDialog(dialog =>
     {
         dialog.Sign("crown", TextColour.Amber);
         dialog.Title(Texts.EndGameTitle);

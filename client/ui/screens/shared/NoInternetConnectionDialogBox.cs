@@ -11,7 +11,7 @@ public class NoInternetConnectionDialogBox : UIDialogBox
     public Button quitButton;
     private Label _reasonLabel = null!;
 
-    protected override void Layout(Ui ui) => ui.Notice(dialog =>
+    protected override void Layout(Ui ui) => ui.LayoutNoticeDialog(dialog =>
     {
         dialog.Sign("warning", TextColour.Amber);
         dialog.Title(Texts.NoConnectionTitle);

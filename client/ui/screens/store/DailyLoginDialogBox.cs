@@ -17,7 +17,7 @@ public class DailyLoginDialogBox : UIDialogBox
 
     private static DailyLoginManager DailyRewardsManager => Game.instance.dailyLoginManager;
 
-    protected override void Layout(Ui ui) => ui.WideDialog(1088, Height, dialog =>
+    protected override void Layout(Ui ui) => ui.LayoutWideDialog(1088, Height, dialog =>
     {
         (showFinanceTopBar, updateFinanceTopBar) = (true, false);
         mPanel = dialog.Panel.Node;

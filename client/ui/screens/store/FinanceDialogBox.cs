@@ -96,7 +96,7 @@ public class FinanceDialogBox : UIDialogBox
     private Action? mConfirmAction;
     private Func<Transaction>? mGetCurrentPrice;
 
-    protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
+    protected override void Layout(Ui ui) => ui.LayoutFormDialog(dialog =>
     {
         (showFinanceTopBar, updateFinanceTopBar, closesWithPage) = (true, false, true);
         mPanel = dialog.Panel.Node;

@@ -26,7 +26,7 @@ public class LiveryStoreScreen : UIScreen
     public static void OpenWithLivery(LiveryPropertiesEntry livery) => UIManager.instance.ChangeScreenFull<LiveryStoreScreen>(UIManager.ScreenTransition.Fade, .5f,
         inPreScreenChangeAction: () => UIManager.instance.GetScreen<LiveryStoreScreen>()!.mInitialLivery = livery);
 
-    protected override void Layout(Ui ui) => ui.Showcase(page =>
+    protected override void Layout(Ui ui) => ui.LayoutShowcasePage(page =>
     {
         screenName = Texts.LiveriesOfTheDay;
         navBarSettings = new() { showContinueButton = false, showCalendarButton = false };

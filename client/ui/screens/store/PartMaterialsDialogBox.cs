@@ -5,7 +5,7 @@ public class PartMaterialsDialogBox : UIDialogBox
 {
     public UIOwnedMaterial[] devItems;
 
-    protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
+    protected override void Layout(Ui ui) => ui.LayoutFormDialog(dialog =>
     {
         closesWithPage = true;
         dialog.Title(Texts.Materials);

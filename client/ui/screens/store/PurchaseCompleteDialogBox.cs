@@ -15,7 +15,7 @@ public class PurchaseCompleteDialogBox : UIDialogBox
     private Action? mOnClosed;
     private bool mHasPoppedParticles;
 
-    protected override void Layout(Ui ui) => ui.WideDialog(560, Height, dialog =>
+    protected override void Layout(Ui ui) => ui.LayoutWideDialog(560, Height, dialog =>
     {
         (showFinanceTopBar, updateFinanceTopBar) = (true, false);
         dialog.Panel.Put<PanelSkyGraphic>("Sky", out var sky).AlongTop(300).Node.MoveToBack();

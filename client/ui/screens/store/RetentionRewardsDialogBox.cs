@@ -18,7 +18,7 @@ public class RetentionRewardsDialogBox : UIDialogBox
     private static AdvertRewardsManager AdvertRewards => Game.instance.retentionRewards.adRewards;
     private static FreeRewardsManager Free => Game.instance.retentionRewards.freeRewards;
 
-    protected override void Layout(Ui ui) => ui.RewardCard(dialog =>
+    protected override void Layout(Ui ui) => ui.LayoutRewardDialog(dialog =>
     {
         (showFinanceTopBar, updateFinanceTopBar) = (true, false);
         dialog.Close(out var closeButton);

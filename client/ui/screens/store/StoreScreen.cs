@@ -36,7 +36,7 @@ public partial class StoreScreen : UIScreen
     /// <summary>The title of the large offer. Remembered, so that the same offer stays large when the page is updated.</summary>
     private string mMainOfferTitle = "";
 
-    protected override void Layout(Ui ui) => ui.Shop(page =>
+    protected override void Layout(Ui ui) => ui.LayoutShopPage(page =>
     {
         screenName = Texts.Store;
         navBarSettings = new() { showContinueButton = false, showCalendarButton = false };

@@ -6,7 +6,7 @@ public class VIPDialogBox : UIDialogBox
 {
     public MembershipColumn silver, gold;
 
-    protected override void Layout(Ui ui) => ui.WideDialog(880, 548, dialog =>
+    protected override void Layout(Ui ui) => ui.LayoutWideDialog(880, 548, dialog =>
     {
         showFinanceTopBar = closesWithPage = true;
         dialog.Title(Texts.Memberships);

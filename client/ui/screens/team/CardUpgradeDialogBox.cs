@@ -18,7 +18,7 @@ public class CardUpgradeDialogBox : UIDialogBox
     private bool mWaiting;
     private Action? mUpgradeAction;
 
-    protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
+    protected override void Layout(Ui ui) => ui.LayoutFormDialog(dialog =>
     {
         driverWidget = dialog.Panel.Node.Add<UIDriver>();
         colourChanger = dialog.Panel.Node.Add<UICardColor>();

@@ -28,7 +28,7 @@ public class ComparisonScreen : UIScreen
         if (UIManager.instance.GetScreen<ComparisonScreen>() is { } screen) screen._candidate = candidate;
     });
 
-    protected override void Layout(Ui ui) => ui.TwoCars(page =>
+    protected override void Layout(Ui ui) => ui.LayoutTwoCarsPage(page =>
     {
         screenName = Texts.TeamCompared;
         navBarSettings = new() { showContinueButton = false };

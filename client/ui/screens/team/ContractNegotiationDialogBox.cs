@@ -18,7 +18,7 @@ public class ContractNegotiationDialogBox : UIDialogBox
     private State mState;
     private bool mUpdate;
 
-    protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
+    protected override void Layout(Ui ui) => ui.LayoutFormDialog(dialog =>
     {
         driver = dialog.Panel.Node.Add<UIDriver>();
         dialog.Content.Row(head =>

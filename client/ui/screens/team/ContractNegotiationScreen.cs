@@ -34,7 +34,7 @@ public class ContractNegotiationScreen : UIScreen
         if (UIManager.instance.GetScreen<ContractNegotiationScreen>() is { } screen) screen.mDriver = driver;
     });
 
-    protected override void Layout(Ui ui) => ui.OneSubject(page =>
+    protected override void Layout(Ui ui) => ui.LayoutSingleItemPage(page =>
     {
         screenName = Texts.ContractTalks;
         navBarSettings = new() { showContinueButton = false };

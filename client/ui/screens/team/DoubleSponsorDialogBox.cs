@@ -9,7 +9,7 @@ public class DoubleSponsorDialogBox : UIDialogBox
     public UICurrencyPopWidget standardCash, standardTokens, doubleCash, doubleTokens;
     public Button collectStandardReward, watchAd;
 
-    protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
+    protected override void Layout(Ui ui) => ui.LayoutFormDialog(dialog =>
     {
         dialog.Sign("contract", TextColour.Good);
         dialog.Title(Texts.Sponsors);

@@ -63,7 +63,7 @@ public class DriverDetailsScreen : UIScreen
 
     // ---- Layout and content ----
 
-    protected override void Layout(Ui ui) => ui.OneSubject(page =>
+    protected override void Layout(Ui ui) => ui.LayoutSingleItemPage(page =>
     {
         screenName = Texts.Driver;
         navBarSettings = new() { showContinueButton = false };

@@ -27,7 +27,7 @@ public class DriverLevelUpDialogBox : UIDialogBox
     private int mPointsToSpend, mSpentPoints;
     private Action? mUpgradeAction;
 
-    protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
+    protected override void Layout(Ui ui) => ui.LayoutFormDialog(dialog =>
     {
         showFinanceTopBar = true;
         dialog.Content.Row(head =>

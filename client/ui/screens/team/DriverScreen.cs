@@ -7,7 +7,7 @@ public class DriverScreen : UIScreen
     public Button teamButton, scoutingButton;
     public Label interestedDriversCountLabel;
 
-    protected override void Layout(Ui ui) => ui.TwoCars(page =>
+    protected override void Layout(Ui ui) => ui.LayoutTwoCarsPage(page =>
     {
         screenName = Texts.Drivers;
         navBarSettings = new() { showContinueButton = false };

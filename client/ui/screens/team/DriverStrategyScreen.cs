@@ -3,7 +3,7 @@ public class DriverStrategyScreen : UIScreen
 {
     public UICarAndDriverStatsWithStrategyToggles[] carDriverAndStrategyWidget;
 
-    protected override void Layout(Ui ui) => ui.TwoCars(page =>
+    protected override void Layout(Ui ui) => ui.LayoutTwoCarsPage(page =>
     {
         screenName = Texts.Strategies;
         navBarSettings = new() { showContinueButton = false };

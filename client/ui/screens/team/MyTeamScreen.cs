@@ -17,7 +17,7 @@ public class MyTeamScreen : UIScreen, IScreenWithModes
     public Mode currentMode => mCurrentMode;
     int IScreenWithModes.Mode { get => (int)mCurrentMode; set => mCurrentMode = (Mode)value; }
 
-    protected override void Layout(Ui ui) => ui.Showcase(page =>
+    protected override void Layout(Ui ui) => ui.LayoutShowcasePage(page =>
     {
         screenName = Texts.YourTeam;
         navBarSettings = new() { showBackground = false, showContinueButton = false };

@@ -8,7 +8,7 @@ public class RenewContractDialogBox : UIDialogBox
     private float mCloseTime;
     private int mIgnoreBackButton;
 
-    protected override void Layout(Ui ui) => ui.WideDialog(640, 0, dialog =>
+    protected override void Layout(Ui ui) => ui.LayoutWideDialog(640, 0, dialog =>
     {
         dialog.Sign("contract", TextColour.Bad);
         dialog.Title(Texts.ContractsOver);

@@ -28,7 +28,7 @@ public class ReplaceStaffScreen : UIScreen
 
     public void SetDriverToHire(DriverInventoryItem driver) => mDriverToHire = driver;
 
-    protected override void Layout(Ui ui) => ui.TwoCars(page =>
+    protected override void Layout(Ui ui) => ui.LayoutTwoCarsPage(page =>
     {
         screenName = Texts.WhoMakesRoom;
         navBarSettings = new() { showContinueButton = false, showHomeButton = false, showCalendarButton = false };

@@ -36,7 +36,7 @@ public class ScoutingScreen : UIScreen
     public Label interestedDriversCountLabel, allDriversCountLabel;
     public UIScoutingDetails driverDetails;
 
-    protected override void Layout(Ui ui) => ui.ListAndDetail(page =>
+    protected override void Layout(Ui ui) => ui.LayoutListPage(page =>
     {
         screenName = Texts.Scouting;
         navBarSettings = new() { showContinueButton = false };

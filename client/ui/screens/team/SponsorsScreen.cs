@@ -14,7 +14,7 @@ public class SponsorsScreen : UIScreen
     public Node sponsorComplete;
     private Label mSponsorNumberLabel = null!;
 
-    protected override void Layout(Ui ui) => ui.Showcase(page =>
+    protected override void Layout(Ui ui) => ui.LayoutShowcasePage(page =>
     {
         screenName = Texts.Sponsors;
         navBarSettings = new() { showContinueButton = false };

@@ -9,7 +9,7 @@ public class StaffDialogBox : UIDialogBox
     public UIAssignedStaffEntry[] assignedStaff;
     public Node insufficientStaff;
 
-    protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
+    protected override void Layout(Ui ui) => ui.LayoutFormDialog(dialog =>
     {
         closesWithPage = true;
         dialog.Sign("staff");

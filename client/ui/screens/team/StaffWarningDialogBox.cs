@@ -8,7 +8,7 @@ public class StaffWarningDialogBox : UIDialogBox
     public UIStaffWarningDriver driver1, driver2;
     private Action? mContinueAction;
 
-    protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
+    protected override void Layout(Ui ui) => ui.LayoutFormDialog(dialog =>
     {
         newDriver = dialog.Panel.Node.Add<UIDriver>();
         dialog.Content.Row(head =>

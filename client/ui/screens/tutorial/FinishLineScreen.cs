@@ -17,7 +17,7 @@ public class FinishLineScreen : UIScreen
 
     private static bool IsFirstRace => Game.instance.tutorialManager.sessionTutorialId == TutorialManager.TUTORIAL_INTRO;
 
-    protected override void Layout(Ui ui) => ui.SteppedResult(page =>
+    protected override void Layout(Ui ui) => ui.LayoutResultPage(page =>
     {
         navBarSettings = new() { showTopBar = false, showMenu = false, showBottomBar = false, showBackground = false };
         canEnterPreferencesScreen = false;

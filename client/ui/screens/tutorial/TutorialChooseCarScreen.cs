@@ -21,7 +21,7 @@ public class TutorialChooseCarScreen : UIScreen
     private static TutorialManager Tutorial => Game.instance.tutorialManager;
     private static UserDataManager Player => Game.instance.userDataManager;
 
-    protected override void Layout(Ui ui) => ui.Showcase(page =>
+    protected override void Layout(Ui ui) => ui.LayoutShowcasePage(page =>
     {
         navBarSettings = new() { showTopBar = false };
         page.Ui.Add(out stage).Fill();

@@ -11,7 +11,7 @@ public class TutorialPodiumScreen : UIScreen
 
     private static bool IsFirstRace => Game.instance.tutorialManager.sessionTutorialId == TutorialManager.TUTORIAL_INTRO;
 
-    protected override void Layout(Ui ui) => ui.SteppedResult(page =>
+    protected override void Layout(Ui ui) => ui.LayoutResultPage(page =>
     {
         navBarSettings = new() { showTopBar = false };
         page.Ui.Put("Rays", out _background).Fill();
