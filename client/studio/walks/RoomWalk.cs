@@ -36,7 +36,7 @@ public sealed class RoomWalk : RandomWalk
         if (page is SessionHUD) return random.Next(12) switch { 0 => "key Escape", 1 => Press(Texts.Leave, Texts.Retire) ?? randomPresser.ChooseNextPress(world), _ => $"wait {random.Next(5, 20)}" };
         if (page is LobbyScreen lobbyScreen && !Clipboard.Text.Contains(lobbyScreen.lobbyCode.Text) && random.Next(3) == 0) return Press(Texts.CopyLink) ?? "key Escape";
         if (page is CreateLobbyScreen createLobbyScreen && Clipboard.Text.Length > 0 && world.CanClick(createLobbyScreen.lobbyCodeInput.Node) && random.Next(3) == 0)
-            return Engine.Input.FocusedControl == createLobbyScreen.lobbyCodeInput ? "type code" : "click lobbyCode";
+            return Engine.Input.FocusedControl == createLobbyScreen.lobbyCodeInput ? "type code" : $"click {nameof(createLobbyScreen.lobbyCodeInput)}";
         switch (random.Next(100))
         {
             case < 1: return "restart";
