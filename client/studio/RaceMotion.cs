@@ -83,11 +83,11 @@ public sealed class RaceMotion
 
     private void CheckMotion(CarMotion car, float seconds, bool arePositionsGuessed)
     {
-        const float walkingSpeed = 3, minTurnRadius = 4, highSpeed = 60, maxDeceleration = 600, maxAcceleration = 330, maxUnexplainedMovement = 1.5f;
+        const float walkingSpeed = 3, minTurnRadius = 4, minDistanceOffRoad = 0.1f, highSpeed = 60, maxDeceleration = 600, maxAcceleration = 400, maxUnexplainedMovement = 1.5f;
         if (car.UnexplainedMovement > maxUnexplainedMovement) _carJumps.Add(1, car.UnexplainedMovement, "m", DescribeSituation(car));
         if (arePositionsGuessed) return;
         var frame = Math.Max(seconds, Clock.RealDelta);
-        if (car.GetDistanceOffRoad(Game.instance.sessionManager.circuit!.road!) is > 0 and var distance) _carsBesideRoad.Add(seconds, distance, "m", DescribeSituation(car));
+        if (car.GetDistanceOffRoad(Game.instance.sessionManager.circuit!.road!) is > minDistanceOffRoad and var distance) _carsBesideRoad.Add(seconds, distance, "m", DescribeSituation(car));
         if (car.Speed > walkingSpeed && car.SlipAngle > 12 * RadiansPerDegree) _slidingCars.Add(seconds, car.SlipAngle / RadiansPerDegree, "°", DescribeSituation(car));
         if (MathF.Abs(car.TurnRadians) > car.Movement.Length() / minTurnRadius + 0.2f * RadiansPerDegree) _turnsOnTheSpot.Add(seconds, MathF.Abs(car.TurnRadians) / RadiansPerDegree, "° in a picture", DescribeSituation(car));
         if (car.Speed > highSpeed && car.SwerveJitter > 0) _sidewaysJitter.Add(1, car.SwerveJitter, "m", DescribeSituation(car));

@@ -8,6 +8,7 @@ using Career;
 public sealed class RaceMotionTest
 {
     private const int RaceLapCount = 6;
+    private static readonly DateTime StartTime = new(2027, 4, 7, 12, 0, 0, DateTimeKind.Utc);
 
     private sealed record MotionRaceSetup(bool IsOnlineMatch, bool IsWet, string FrameRate, string Circuit, int Seed);
 
@@ -38,8 +39,9 @@ public sealed class RaceMotionTest
         var profile = Directory.CreateTempSubdirectory("undercut");
         try
         {
-            using var run = new GameRun(new() { Profile = profile.FullName, RandomSeed = kind.Seed, HasExperiencedTeam = true });
-            FrameDrivenClock.Start();
+            // Always begins at the same time, because the next match, its circuit and its rivals depend on the time.
+            using var run = new GameRun(new() { Profile = profile.FullName, RandomSeed = kind.Seed, HasExperiencedTeam = true, ClockOffset = StartTime - new GameClock().UtcNow });
+            FrameDrivenClock.Start(shouldRoundStartTime: true);
             Console.WriteLine($"{(kind.IsOnlineMatch ? "match" : $"alone, circuit {kind.Circuit}")}, {(kind.IsWet ? "wet" : "dry")}, {kind.FrameRate}, seed {kind.Seed}");
             var raceMotion = new RaceMotion();
             using var window = StartRace(run, kind, profile.FullName);

@@ -51,6 +51,7 @@ public sealed class Steering
     public float offsetFromRoadMiddle => trackDistance == null ? 0 : mLineOffsets.Off;
 
     private bool IsOnRoad => mRight != default;
+    private bool CanFallBack => IsOnRoad && (mPath == PathType.Track || IsPitLane(mPath));
 
     /// <summary>Call when the car is moved to another position at once instead of driving there.</summary>
     public void ResetPosition() => mRight = default;
@@ -150,11 +151,14 @@ public sealed class Steering
         other.SetTargetSideOffset(other.mTargetSideOffset + side * missingSpace * correctionSharePerIteration);
     }
 
-    /// <summary>Two cars fit side by side in the pit lane, but not three: a car that has no room beside the one ahead falls back behind it.</summary>
+    /// <summary>
+    /// Only two cars fit side by side in the pit lane, and four on the track. A car that has no room beside the one ahead falls back behind it.
+    /// </summary>
     private static void FallBackBehind(Steering one, Steering other, float lap)
     {
-        const float width = 2;
-        if (!one.IsOnRoad || !other.IsOnRoad || !IsPitLane(one.mPath) || !IsPitLane(other.mPath) || MathF.Abs(other.mTargetSideOffset - one.mTargetSideOffset) >= width) return;
+        const float widthInPits = 2, widthOnTrack = 3;
+        if (!one.CanFallBack || !other.CanFallBack || IsPitLane(one.mPath) != IsPitLane(other.mPath)
+            || MathF.Abs(other.mTargetSideOffset - one.mTargetSideOffset) >= (IsPitLane(one.mPath) ? widthInPits : widthOnTrack)) return;
         var ahead = Ahead(one, other, lap);
         if (ahead < 0) other.mTargetFallBackDistance = Math.Max(other.mTargetFallBackDistance, one.mTargetFallBackDistance + behind + ahead - one.mFallBackDistance + other.mFallBackDistance);
     }

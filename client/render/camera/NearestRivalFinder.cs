@@ -15,6 +15,9 @@ internal sealed class NearestRivalFinder
     private bool mIsLookingBack;
     private float mSecondsWithRivalOnOtherSide;
 
+    /// <summary>From which side of the car the camera looks along the road: -1 or 1.</summary>
+    private int mSide = 1;
+
     /// <summary>How far the point that the camera looks at is moved from the followed car towards its rival.</summary>
     public Vector3 LookAtOffset { get; private set; }
 
@@ -35,7 +38,8 @@ internal sealed class NearestRivalFinder
     {
         // The camera should look along the road from a little to the left or right. Small deviations
         // from this angle are ignored, so that the camera doesn't turn all the time. Angles are in radians.
-        const float angleToRoad = 0.46f, patience = 0.12f, maxLookAtOffset = 1.8f;
+        // It only changes sides if the other side is clearly nearer. Otherwise it would turn back in the middle of a bend.
+        const float angleToRoad = 0.46f, patience = 0.12f, minGainOfChangingSides = 0.2f, maxLookAtOffset = 1.8f;
         var (carAhead, carBehind) = (FindNearestCar(car, road, 1, ahead), FindNearestCar(car, road, -1, behind));
         mSecondsWithRivalOnOtherSide = (carAhead == null && carBehind != null) == mIsLookingBack ? 0 : mSecondsWithRivalOnOtherSide + delta;
         if (mSecondsWithRivalOnOtherSide > secondsBeforeTurningRound) (mIsLookingBack, mSecondsWithRivalOnOtherSide) = (!mIsLookingBack, 0);
@@ -43,9 +47,11 @@ internal sealed class NearestRivalFinder
         UpdateLookAtOffset(offset == default ? default : Vector3.Normalize(offset) * Math.Min(offset.Length() * 0.2f, maxLookAtOffset), delta);
 
         var from = GetRoadDirection(car, road) + (mIsLookingBack ? 0 : MathF.PI);
-        var (left, right) = (MathF.IEEERemainder(from - angleToRoad - angle, MathF.Tau), MathF.IEEERemainder(from + angleToRoad - angle, MathF.Tau));
-        var angleToTurn = MathF.Abs(left) < MathF.Abs(right) ? left : right;
+        if (MathF.Abs(GetAngleToSide(-mSide)) + minGainOfChangingSides < MathF.Abs(GetAngleToSide(mSide))) mSide = -mSide;
+        var angleToTurn = GetAngleToSide(mSide);
         return MathF.Sign(angleToTurn) * Math.Max(0, MathF.Abs(angleToTurn) - patience);
+
+        float GetAngleToSide(int side) => MathF.IEEERemainder(from + side * angleToRoad - angle, MathF.Tau);
     }
 
     private void UpdateLookAtOffset(Vector3 targetOffset, float delta) => LookAtOffset += (targetOffset - LookAtOffset) * Math.Min(1, 1.5f * delta);
