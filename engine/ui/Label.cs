@@ -202,6 +202,9 @@ public partial class Label : Graphic, IHasPreferredSize
             public Sprite? Sprite;
             public SKColor? Color;
             public string? Link;
+
+            /// <summary>The text and its formatting; null if this piece is an image.</summary>
+            public (string Text, Run Run)? Source;
         }
 
         private record struct Run(string Text, bool IsBold, float Scale, SKColor? Color, string? Link, Sprite? Sprite);
@@ -389,15 +392,12 @@ public partial class Label : Graphic, IHasPreferredSize
                 _pieces.Add(new TextPiece
                 {
                     Line = lineIndex, X = x, Width = pieceWidth, Size = font.Size, Color = run.Color, Link = run.Link,
-                    Blob = kerning.Set(part, font),
+                    Blob = kerning.Set(part, font), Source = (part, run),
                 });
-                _pieceTexts[_pieces.Count - 1] = (part, run);
                 x += pieceWidth;
                 _lineWidths[lineIndex] = x;
             }
         }
-
-        private readonly Dictionary<int, (string Text, Run Run)> _pieceTexts = [];
 
         /// <summary>
         /// How many characters fit into a line, up to the last space. A word that is wider than a whole line is condensed or split.
@@ -440,7 +440,7 @@ public partial class Label : Graphic, IHasPreferredSize
             {
                 var piece = _pieces[i];
                 if (piece.Line != lineIndex) continue;
-                if (_pieceTexts.TryGetValue(i, out var source))
+                if (piece.Source is { } source)
                 {
                     using var font = Fonts.CreateFont(_style, source.Run.Scale, GetWeight(source.Run));
                     var kerning = Kerning.GetKerning(GetWeight(source.Run), _style.Width);
@@ -465,7 +465,6 @@ public partial class Label : Graphic, IHasPreferredSize
                 }
                 piece.Blob?.Dispose();
                 _pieces.RemoveAt(i);
-                _pieceTexts.Remove(i);
             }
             _lineWidths[lineIndex] = 0;
         }

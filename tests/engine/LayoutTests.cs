@@ -211,6 +211,15 @@ public class LayoutTests : IDisposable
     }
 
     [Fact]
+    public void Every_line_that_is_too_long_is_cut_off_by_itself()
+    {
+        var label = new Node("Text", _screen).Add<Label>();
+        label.Node.Rect.PlaceTopLeft(0, 0, 100, 46);
+        label.Text = "<b>A first line that is</b> <b>much too</b> <b>long</b>\n<link=\"terms\">A link that is much too long</link>";
+        Assert.Equal("terms", label.FindLinkAt(new(10, 687)));
+    }
+
+    [Fact]
     public void Links_are_found_under_the_pointer()
     {
         var label = new Node("Text", _screen).Add<Label>();
