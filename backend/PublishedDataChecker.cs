@@ -47,6 +47,9 @@ internal sealed class PublishedDataChecker(ICareerTableReader content)
         var data = JsonSerializer.SerializeToNode(value, Json.Options);
         var own = defaultText == null ? null : JsonNode.Parse(defaultText);
         if (value is ICollection { Count: 0 } && own is JsonArray { Count: > 0 }) throw new JsonException("It is empty.");
+        // Whether a car is the better one depends on its performance, so a bonus to the performance can't depend on that.
+        if (value is List<StatsTraitBalanceData> traits && traits.Find(trait => trait.BC != null && trait.B.ContainsKey("PERF")) is { } circularTrait)
+            throw new JsonException($"Trait {circularTrait.ID} can't have both BC and the bonus PERF.");
         if (own != null && !Free.Contains(key)) CheckTableRows(own, data, "The file");
         CheckPrizes(data);
         if (value is string downloadAddress) CheckWebAddress(downloadAddress);

@@ -225,6 +225,7 @@ public class StorageTests
     [InlineData("SeasonPassData", "[{ \"name\": \"Short\", \"levels\": 1 }]", "\"Short\" has 1 levels")]
     [InlineData("GMAVotesList", "[]", "It is empty.")]
     [InlineData("GMAVotesList", "[{ \"StratIds\": [\"MC4\"] }]", "not \"MC4\"")]
+    [InlineData("StatsTraits_2024.1.0", "[{ \"ID\": 7, \"BC\": true, \"B\": { \"PERF\": 1 } }]", "Trait 7 can't have both BC and the bonus PERF.")]
     [InlineData("TournamentRoster_2024.1.0", "[{ \"id\": 0 }]", "The file lacks the ID 1, the ID 2, the ID 3,")]
     [InlineData("BalanceDataFloatArray_2024.1.0", "{ \"WornPartMultiplier\": [1, 1] }", "WornPartMultiplier lacks row 3,")]
     [InlineData("DailyLoginRewards_2024.1.0", "{ \"data\": { \"0\": [{ \"reward\": { \"rewardType\": 200, \"rewardValue\": 9999 } }] } }", "The prize \"Livery 9999\" doesn't exist.")]
