@@ -13,7 +13,7 @@ public sealed class RaceExcitement
         var standings = race.Session.standings;
         var winner = standings[0];
         var finishers = standings.Where(car => !car.behaviourManager.isOutOfRace).ToArray();
-        float GetGapToWinner(int place) => finishers.Length < place ? float.NaN : finishers[place - 1].timer.sessionTime - winner.timer.sessionTime;
+        float GetGapToWinner(int place) => finishers.ElementAtOrDefault(place - 1) is { } car ? car.timer.sessionTime - winner.timer.sessionTime : float.NaN;
 
         SecondsFromWinnerToTenth = GetGapToWinner(10);
         SecondsFromWinnerToLast = GetGapToWinner(finishers.Length);
