@@ -19,7 +19,8 @@ public static class CareerUpkeep
         ProfilePictureStore.HideUnlinkedPicture(call);
         CompleteDueHeadquartersWork(call);
         RepairLockedParts(call);
-        // In the tutorial, new players get the first cars when they choose one. Players who have skipped the tutorial get them here.
+        // In the tutorial, the player chooses between the two first cars, and
+        // then gets both. If he has skipped the tutorial, give him both here.
         if (!TutorialFunctions.IsInTutorial(call)) CarFunctions.GiveFirstCars(call);
         CosmeticFunctions.GiveAchievementCosmetics(call);
         DilemmaFunctions.ReloadOpenDilemmas(call);
@@ -143,9 +144,9 @@ public static class CareerUpkeep
     public const string EmergencyMoneyKey = "$rescued";
 
     /// <summary>
-    /// Keeps a player from getting stuck. If he can't afford the next entry fee and the cheapest
-    /// contract that is due, he gets the missing money, and both drivers negotiate again. This
-    /// only happens once per race, otherwise players could spend everything and get it back.
+    /// Keeps a player from getting stuck. If he can't afford the next entry fee and the cheapest of his drivers'
+    /// contracts that have run out, he gets the missing money, and both drivers are willing to renew, even if he
+    /// has offended them. He gets money only once per race, otherwise he could spend everything and get it back.
     /// </summary>
     public static void GiveEmergencyMoney(ServerCall call)
     {

@@ -43,8 +43,8 @@ public sealed partial class GameServer
     }
 
     /// <summary>
-    /// A new player's ID, which seeds his random events. With a seed in the options, the IDs are
-    /// the same in each run. They contain the day, so that nobody gets the ID of a deleted player.
+    /// Creates the ID of a new player. If the options contain a seed, each run creates the same IDs, because random events in
+    /// races depend on them. The day is part of the calculation, otherwise a new player could get the ID of a deleted one.
     /// </summary>
     private string CreatePlayerId(ISession session, DateTime now)
     {
@@ -102,8 +102,8 @@ public sealed partial class GameServer
         player.SetLastLogin(now);
         int? backupAgeHours = player.Has(PlayerRepair.RestorationNoteKey) ? player.GetNumber(PlayerRepair.RestorationNoteKey) : null;
         player.Save();
-        // Store whose folder this is, because a new installation of the game opens this player's career.
-        // All other careers in the folder belong to additional windows of the game and are never opened that way.
+        // This player uses the game's first window, not an additional one for a friend. Store his ID: if
+        // the game is installed again and finds this folder, it opens his career and not the friend's.
         if (canOpenLastPlayedCareer) session.SetSharedValue("owner", player.Id);
 
         return new LoginReply
@@ -239,9 +239,9 @@ public sealed partial class GameServer
     public string? FindTicketHolder(string? ticket) => ticket == null ? null : _ticketHolders.GetValueOrDefault(ticket).Player;
 
     /// <summary>
-    /// Whether the ticket belongs to the player. With a career file, a ticket that was used within the
-    /// last five minutes is checked from memory, so that the player needn't wait while races are being
-    /// set up. A shared database is always asked, because another service may have ended the session.
+    /// Whether this session ticket belongs to the player. A shared database is always asked, because another service
+    /// may have ended the session. If the careers are in a file, only this process can end sessions. It then remembers
+    /// tickets for five minutes after their last use, so that the player doesn't have to wait for the storage.
     /// </summary>
     public bool IsTicketOfPlayer(string player, string ticket)
     {

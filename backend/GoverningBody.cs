@@ -72,8 +72,9 @@ public static class GoverningBody
         var strategies = server.Content.Cards.Strategies.Where(card => !card.Removed && !votableStrategyIds.Contains(card.ID)).ToList();
         new Dice("picks", week).Shuffle(strategies);
         var playerBans = GetPlayerBans(session, week);
-        // Players who build their own engine may ban a strategy, too. If this player hasn't banned one yet, add an entry with his ID
-        // but without a strategy, so that his game lets him choose. If LimitHit is set, it says instead that no more can be banned.
+        // Players who build their own engine may ban a strategy, too. If this player hasn't
+        // banned one yet, add an entry with his ID but without a strategy. His game then lets
+        // him choose a strategy or, if LimitHit is set, tells him that no more can be banned.
         var canStillBan = player != null && !playerBans.Exists(pick => pick.PlayerId == player)
             && session.Query("SELECT 1 FROM data WHERE player = $1 AND key = 'CustomEngine'", _ => true, player).Count > 0;
         if (canStillBan) playerBans.Add(new() { PlayerId = player! });

@@ -6,9 +6,11 @@ namespace Backend;
 /// </summary>
 public static class LeaderboardPrizePayments
 {
+    /// <summary>The weeks or tournaments for which the player has received his prize from this leaderboard.</summary>
     /// <param name="latestPaidPeriod">
-    /// The latest week or tournament that has paid the player. Careers from earlier versions store only this number, so the list
-    /// is made from it. Weeks and tournaments that haven't ended are left out, in case the clock was ahead when it was stored.
+    /// The latest of these weeks or tournaments. Careers from earlier versions store only
+    /// this number, so the first call counts all earlier ones as paid, too. Those that
+    /// haven't ended don't count, because the number is too high if the clock was once ahead.
     /// </param>
     public static List<int> GetPaidPeriods(ServerCall call, string board, int latestPaidPeriod)
     {

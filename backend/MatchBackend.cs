@@ -26,8 +26,9 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     private static readonly TimeSpan MaxServerSilence = TimeSpan.FromSeconds(15);
 
     /// <summary>
-    /// How long a silent match server keeps the letters at the end of its room codes. If
-    /// it was only asleep or cut off from the storage, friends can still use those codes.
+    /// All room codes of a match server end with the same letters. If the server is silent
+    /// for this long, another one may get its letters. Until then, friends can still use
+    /// the codes, in case the server was only asleep or cut off from the storage.
     /// </summary>
     private static readonly TimeSpan RoomCodeLettersLifetime = TimeSpan.FromDays(1);
 
@@ -63,11 +64,13 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     {
         var (servers, aliveServers, now) = FindServers(session);
         var own = MatchServerKeyPrefix + report.Instance;
-        // With a career file, an unchanged report isn't stored: no other process reads it, and this one keeps its own servers' reports in memory.
+        // If the careers are in a file, don't store a report that hasn't changed.
+        // Only this process would read it, and it has the report in memory.
         if (server.Storage is SqliteStorage && servers.Find(knownServer => knownServer.Key == own).Server is { } same && same.Report == report) return same.Letters;
         foreach (var (key, knownServer) in servers.Where(knownServer => knownServer.Key != own))
-            // Delete servers that have been silent for a day. Also delete any other server at a new server's address, because only one
-            // can run there. If the deleted one still runs, because two machines share a host name, its next report adds it again.
+            // Delete match servers that have been silent for a day. When a new server reports for the first
+            // time, also delete the old server at its address, which it has probably replaced. If the old
+            // one still runs, because two machines have the same host name, its next report adds it again.
             if (isFirstReport && knownServer.Report.Address == report.Address || !aliveServers.Contains(knownServer) && GetTimeSinceLastReport(knownServer, now) > RoomCodeLettersLifetime)
                 session.Execute("DELETE FROM meta WHERE key = $1", key);
             // If the storage was unavailable for a while, match servers that were
@@ -106,9 +109,10 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     private static TimeSpan GetTimeSinceLastReport(KnownServer knownServer, DateTime now) => (now - Calendar.FromMilliseconds(knownServer.At)).Duration();
 
     /// <summary>
-    /// Finds all match servers, those that are alive, and the storage's current time. A server is alive if it has reported lately.
-    /// If none has, the storage was probably unavailable, so servers that reported until then still count as alive.
-    /// Reports of this process's own servers are kept in memory, so they don't depend on the storage.
+    /// Finds all match servers, those that are alive, and the storage's current time. A server is alive if its last
+    /// report is at most <see cref="MaxServerSilence"/> old. If all reports are older, the storage was probably
+    /// unavailable. Their age is then measured from the latest report, so that the servers that ran before the failure
+    /// still count as alive. This process remembers the reports of its own servers, so they don't depend on the storage.
     /// </summary>
     private (List<(string Key, KnownServer Server)> All, HashSet<KnownServer> Living, DateTime Now) FindServers(ISession session)
     {
@@ -201,8 +205,9 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
         // Players are always locked in the same order, so that two matches never wait for each other.
         foreach (var player in players.Order(StringComparer.Ordinal)) session.Lock(player);
         ServerCall[] calls = [.. players.Select(id => new ServerCall(server, PlayerRecord.Find(session, id, now) ?? throw new InvalidOperationException($"There is no player {id}.")))];
-        // Leave out players who no longer have a paid fee for this race, for example because it has just been refunded.
-        // If the race was only held yesterday, as in tournaments, nobody is left, and the match doesn't take place.
+        // Leave out players whose paid fee isn't for this race any more, for example because
+        // it has just been refunded. The race of a tournament is different each day. If a new
+        // day has just begun, all players are left out, and the match doesn't take place.
         if (criteria.Lobby == null) calls = Array.FindAll(calls, call => FindMatchCriteria(call, criteria.Mode) == criteria);
         if (calls.Length == 0) throw new NoEligiblePlayersException();
         var matchPlan = ChooseRace(id, criteria, calls, out var teams);
@@ -270,8 +275,8 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
             TeamsJson = Json.Write(ids.Zip(teams, (id, team) => TeamBuilder.RaceDeck(id, team, criteria.Series, seed)).ToArray()),
         };
 
-        // In championships with a reversed grid, sponsors ask for less. Races outside a championship have
-        // a normal grid, so their sponsors ask for the same as in the first championship of the series.
+        // A sponsor's target takes into account whether the championship has a reversed grid. Races outside a championship
+        // have a normal grid, so use the target of the series' first championship, which has a normal grid, too.
         var sponsorChampionship = criteria.Mode == GameModes.Championship ? championship : content.Championship(series.Championships[0])!;
         plan.Teams = CreatePlayerData(ids, plan, sponsorChampionship.SponsorObjectiveOffset);
         return plan;
@@ -374,7 +379,9 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
 
     public void Cancel(MatchPlan match) => SettleForEachPlayer(match, RefundFee);
 
-    /// <summary>Puts the entry fee back into the player's record as if he hadn't raced yet. His game then offers to refund it.</summary>
+    /// <summary>
+    /// Stores the player's entry fee as paid for a race that is still to come. His game then offers to pay it back.
+    /// </summary>
     private static void RefundFee(ServerCall call, PlayerMatch own)
     {
         if (!call.Player.Has(RaceEntryFunctions.FeeKey)) call.Player.Set(RaceEntryFunctions.FeeKey, own.Fee);
@@ -385,7 +392,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
 
     public void RemovePlayer(MatchPlan match, string player) => server.RunAs(player, call =>
     {
-        // Give up the player's race here, because it may take longer until his own game reports that he has left.
+        // Record that the player has given up the race. His own game reports this, too, but its call may arrive later.
         if (IsCallerInMatch(match, call)) new PostRaceFunctions(call).ForfeitRace();
     });
 
@@ -403,7 +410,8 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     /// <summary>Makes the player's game return to his match when it starts.</summary>
     private static void StoreMatchToRejoin(ServerCall call, GameModes mode, string? address) => call.Player.Set(PlayerInRaceKey, new RunningMatchData
     {
-        // The game returns to its race if this is any valid IP address. It reads the match server's real address from the remote configuration.
+        // The game only returns to a race if this is a valid IP address. If the server's address is a name, store
+        // 0.0.0.0, which stands for any server. The game finds the real address in the remote configuration.
         raceFlag = true, gameMode = (int)mode, clusterIPAddress = System.Net.IPAddress.TryParse(address, out _) ? address : "0.0.0.0",
     });
 
@@ -424,8 +432,9 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
             else call.Player.Remove(PlayerInRaceKey);
             return false;
         }
-        // A tournament race in the player's own game counts as given up. Otherwise he could close the game
-        // when he is losing, and race again. In all other cases, his entry fee is refunded.
+        // If the match server ran inside the player's own game, he may have closed the
+        // game because he was losing. In a tournament, the race then counts as given up,
+        // otherwise he could race again. In all other cases, his entry fee is refunded.
         if (own is { IsAtHome: true, Ticket.Mode: GameModes.Tournament })
         {
             TournamentFunctions.RecordForfeitedRace(call, own.Ticket);

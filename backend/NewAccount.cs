@@ -3,8 +3,8 @@ using Career;
 namespace Backend;
 
 /// <summary>
-/// The initial state of a new team. All of it is sent with the first login and copied by the game, so
-/// later calls mustn't add anything. Only the first engineer's name and looks are made up by the game.
+/// Creates the initial state of a new team. It must be complete, because the game copies it at the first login and
+/// wouldn't notice anything that the backend adds later. Only the first engineer's name and looks are made up by the game.
 /// </summary>
 public static class NewAccount
 {
@@ -38,8 +38,8 @@ public static class NewAccount
         player.Set("DriverContractCooldown", new List<DriverCooldownData>());
         player.Set("TutorialsFinished", !isNewcomer);
         player.Set("Tooltips", Array.Empty<int>());
-        // Generate a name for a team that skips the tutorial. In the tutorial, the player chooses the name himself, for
-        // free. If he still has the name of his earlier career, a generated one replaces it until he has chosen.
+        // Generate a team name if the player skips the tutorial, in which he would choose one. Also generate one if
+        // he starts a new career with the tutorial: it replaces the name of his old career until he chooses another.
         if (isNewcomer == player.Name.Length > 0 && NameRules.ChooseTeamName(player.Session, player.Id) is { } name) player.Rename(name);
         // A team that skips the tutorial doesn't get the developers' gift, so store the gift as already received.
         player.Set("DeveloperGifts", isNewcomer ? [] : new[] { DeveloperGift.CurrentVersion });

@@ -34,8 +34,8 @@ public sealed class NewsGenerator
         [.. new NewsGenerator(call)._items.OrderByDescending(item => item.Timestamp).Take(Math.Clamp(count, 1, 50))];
 
     /// <summary>
-    /// Adds a news item if the current time lies within its period. The list is sorted by the beginning of
-    /// these periods, so some items begin a few minutes later, to be listed above others of the same day.
+    /// Adds a news item if the current time lies within its period. The item whose period began last is
+    /// listed first. To put an item above others of the same day, let its period begin a minute or two later.
     /// </summary>
     private void AddNews(NewsTopic topic, DateTime from, double days, string image, string[] placeholders, int number = 0, bool isAboutBan = false)
     {
@@ -123,7 +123,7 @@ public sealed class NewsGenerator
             session.Execute("INSERT INTO meta VALUES ($1, $2) ON CONFLICT (key) DO NOTHING", key, $"{firstRunTime}");
         }
         var from = Calendar.FromMilliseconds(firstRunTime);
-        // A player whose account is as old as the version has known no older version, so he gets no news about it.
+        // Only tell players about this version if their account is older than it. Newer players have never played another version.
         if (_call.Player.CreationTime.AddMinutes(5) < from) AddNews(NewsTopic.Version, from, 31, "sign:star", [_call.Server.ClientVersion]);
 
         long? FindFirstRunTime() => session.Query("SELECT value FROM meta WHERE key = $1", row => row.GetString(0), key) is [var storedFirstRunTime] ? long.Parse(storedFirstRunTime) : null;

@@ -79,7 +79,8 @@ internal sealed class PublishedDataChecker(ICareerTableReader content)
     private static IEnumerable<string> GetTableRowKeys(JsonNode? table) => table switch
     {
         JsonObject record => record.Select(property => property.Key == "ID" ? $"the ID {property.Value}" : property.Key),
-        // A list of prizes may be shorter than the game's own. Return no keys for it, because missing keys would be reported as mistakes.
+        // A published list of prizes may be shorter than the game's own list.
+        // So don't compare such lists: without keys, no row counts as missing.
         JsonArray list when !list.Any(row => row is JsonObject prize && (prize.ContainsKey("rewardType") || prize.ContainsKey("rewards") || prize.ContainsKey("positionPercEnd"))) =>
             list.Select((row, i) => (row is JsonObject record ? record["ID"] ?? record["id"] : null) is { } id ? $"the ID {id}" : $"row {i + 1}"),
         _ => [],

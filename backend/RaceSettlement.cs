@@ -66,7 +66,10 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
     /// <summary>The outcome that hasn't been settled yet; null if there is none.</summary>
     public static RaceOutcome? Waiting(ServerCall call) => call.Player.Has(RaceOutcomeKey) ? call.Player.Get<RaceOutcome>(RaceOutcomeKey) : null;
 
-    /// <summary>The state of the last result: still to be settled, or settled. <c>Waiting</c> if there has been none.</summary>
+    /// <summary>
+    /// <c>HasResult</c> if the player's last race still has to be settled, <c>ProcessedResult</c>
+    /// if it has been settled, and <c>Waiting</c> if he hasn't finished any race yet.
+    /// </summary>
     public static RaceResultState GetResultState(PlayerRecord player) =>
         player.Has(RaceOutcomeKey) ? RaceResultState.HasResult : player.Has(SettledResultKey) ? RaceResultState.ProcessedResult : RaceResultState.Waiting;
 
@@ -115,7 +118,8 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         UpdateCareerStatistics();
         var ticksResult = Tick();
         CareerUpkeep.GiveEmergencyMoney(call);
-        // Emergency money also makes the team's drivers willing to renew their contracts. So update this in the results for the player.
+        // Together with emergency money, the player's drivers become willing to
+        // renew their contracts. Add this to the results that his game gets.
         foreach (var driver in drivers) driver.WillRenew = _player.Driver(driver.ID)!.State.Renew;
 
         _rewardsResult.Rewards ??= new();
@@ -135,8 +139,8 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
     }
 
     /// <summary>
-    /// The result of a race among friends, or of a trial race that was driven
-    /// before: no prizes, no wear, and no race is taken off the drivers' contracts.
+    /// Settles a race among friends, or a trial race that the player has already finished once. He
+    /// gets no prizes, his parts don't wear, and the race isn't taken off the drivers' contracts.
     /// </summary>
     private PostRaceProcessingResult SettleWithoutPrizes()
     {

@@ -231,8 +231,8 @@ public sealed class ServerLeaderboards(GameServer server)
     }
 
     /// <summary>
-    /// The computer teams of a tournament as this player sees them: their points
-    /// in races against him count, not what they would have scored by themselves.
+    /// The computer teams on a tournament's leaderboard, as this player sees them. Races against him count
+    /// with the points that the teams won there. For their other races, the teams get generated points.
     /// </summary>
     private IEnumerable<LeaderboardEntry> Masters(ISession session, int tournament, string player)
     {
@@ -262,8 +262,9 @@ public sealed class ServerLeaderboards(GameServer server)
     {
         var (eventData, first) = (server.TitleData.Event(now), Calendar.GetDayStart(EventSchedule.GetFirstDayOfOccurrence(number)));
         if (number < MinScheduledEventNumber || first > now) yield break;
-        // If this leaderboard doesn't belong to the current event, it may belong to one of the game's own events that the operator has
-        // replaced with another. Its computer teams then go on scoring as if it still ran. Any other event counts as over.
+        // This leaderboard may belong to one of the game's own events that the operator
+        // has replaced before its end. Its computer teams then go on scoring until the day
+        // on which it would have ended. All other events except the current one are over.
         if (EventSchedule.GetOccurrenceNumber(eventData) != number) eventData = EventSchedule.GetEventOfWeek(server.Content.Events.EventsData, first);
         var elapsedShare = EventSchedule.GetOccurrenceNumber(eventData) != number ? 1 : Math.Clamp((now - first).TotalDays / eventData.data.durationDays, 0, 1);
         for (var i = 0; i < EventTeamCount; i++)
@@ -271,7 +272,7 @@ public sealed class ServerLeaderboards(GameServer server)
             var random = new Dice("event", number, i);
             var races = random.NextBetween(3, 12);
             var pointsPerRace = 44 - 34.0 * i / EventTeamCount;
-            // Each team races at different hours.
+            // The random number lets each team finish its races at different times, so that the teams' points don't all rise at once.
             var finishedRaceCount = Math.Min(races, (int)(races * elapsedShare + random.Next()));
             yield return CreateComputerTeamEntry(EventTeamGroup, i, (int)(pointsPerRace * finishedRaceCount));
         }
@@ -351,8 +352,8 @@ public sealed class ServerLeaderboards(GameServer server)
     private static int GetHallOfFameScore(int team) => (int)(12000 * Math.Pow(1 - team / (double)HallOfFameTeamCount, 2));
 
     /// <summary>
-    /// The lowest tier that a computer team can be in, because nobody in the
-    /// first tiers is in the hall of fame or in one of the better leagues.
+    /// The lowest tier, counted from 0, that a computer team's profile may show. It is higher for teams in better
+    /// leagues and for those with more points in the hall of fame, because no player gets that far in the first tiers.
     /// </summary>
     private static int GetLowestTeamTier(string group, int team) => Math.Min(6, group == HallOfFameTeamGroup ? GetHallOfFameScore(team) / 600 : 2 * (int)TopPrizes.Keys.FirstOrDefault(league => $"{league}" == group));
 

@@ -36,14 +36,14 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
     private const string CardsVersionKey = "$cardsVersion";
 
     /// <summary>
-    /// Gives the player the cards that he should have but lacks. Also tells the game whether an update has
-    /// changed any cards. If so, the game takes cards that the player may no longer use out of his team.
+    /// Gives the player the cards that he should have but lacks. Also tells the game whether an update has changed any cards.
+    /// If so, the game checks the engines and strategies in the player's cars, and replaces those that the update has locked.
     /// </summary>
     public ValidateCardsResult Validate_PlayerCards()
     {
         var result = new ValidateCardsResult { HasBeenUpdated = call.Player.GetNumber(CardsVersionKey) != call.Content.CardsVersion };
-        // Don't store the new version while a car still has a card that may no longer be used. If the game is closed
-        // before it has removed that card, it is told about the update again at its next start, and can remove it then.
+        // Store the cards' new version number only when no car has a locked card any more. If the game is
+        // closed before it has replaced such a card, it is told about the update again at its next start.
         if (call.CurrentTeam.Strategies.Concat(call.CurrentTeam.Engines).All(item => call.Content.Card(item.ItemId) is { } card && call.CareerProgress.IsUnlocked(call.Content, card)))
             call.Player.Set(CardsVersionKey, call.Content.CardsVersion);
         var neededCards = NewAccount.Drivers.Concat(NewAccount.Strategies).Append("EC0");

@@ -56,7 +56,8 @@ public sealed class DilemmaFunctions(ServerCall call) : IDilemmaFunctions
         var (state, place) = (call.Dilemmas, call.CareerProgress.Championship);
         var championships = call.Content.Ladder.Championships.FindAll(championship => !championship.IsTutorialChampionship());
         var interview = FirstInterviewId + championships.FindIndex(championship => championship.ID == place);
-        // The interview was opened before, but not answered: in the top tier, a player can leave a championship and come back to it.
+        // If the player hasn't answered this interview yet, return the same one again. In the top
+        // tier, his rank points can take him out of a championship and back into it before he answers.
         if (state.Interview?.Dilemma.ID == interview) return state.Interview;
         if (state.Interviewed.Contains(place) || call.Content.Dilemmas.FirstOrDefault(dilemma => dilemma.ID == interview) is not { } template) return null;
         state.Interviewed.Add(place);

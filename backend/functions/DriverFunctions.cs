@@ -156,8 +156,9 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
     }
 
     /// <summary>
-    /// Offends a driver who has accepted an offer but hasn't been signed. All other drivers are left alone. Otherwise a player could
-    /// offend every available driver on purpose, because his own drivers would then negotiate with him again at once.
+    /// Offends a driver who has accepted an offer, because the player doesn't sign him after all. Other drivers
+    /// can't be offended in this way. Otherwise a player could offend every driver on the market on purpose: if
+    /// no other driver is available, his own drivers negotiate with him at once, even if he has offended them.
     /// </summary>
     public PlayfabContractResult Driver_PissOffDriver(RequestDriverContract request)
     {

@@ -46,8 +46,9 @@ public sealed class EventFunctions(ServerCall call) : IEventFunctions
         || RaceSettlement.Waiting(call) is { Event: > 0 } race && (race.Day ?? call.Day) == call.Day;
 
     /// <summary>
-    /// Records a race that the player has given up as his race of the day. The game offers no way to give up an event's race,
-    /// but a manipulated game could do it. Its player could then race again for free until a race goes well.
+    /// Stores that the player has raced in the event today, although he has given up the
+    /// race. Only the first race of a day can be free. The game offers no way to give up an
+    /// event's race, but a manipulated game could give up free races until one goes well.
     /// </summary>
     public static void RecordForfeitedRace(ServerCall call, RaceTicket ticket) =>
         call.Player.Get<PlayerEventData>(PlayerEventDataKey).lastPlayedDay = Calendar.DayIndex(Calendar.FromMilliseconds(ticket.Started));

@@ -57,7 +57,8 @@ public sealed class PostRaceFunctions(ServerCall call) : IPostRaceFunctions
             throw new RefusedException("This isn't a valid race result.");
         if (RaceSettlement.Waiting(call) != null) return;
         var ticket = call.Player.Get<RaceTicket>(RaceEntryFunctions.TicketKey);
-        // Ignore a repeated result. Its ticket has been used, because each race pays only once.
+        // The player has no ticket for a race, so his game has probably sent this result
+        // twice: the ticket is removed when the result is stored. Ignore the repetition.
         if (ticket.Seed == 0) return;
         (ticket.Championship, ticket.Mode) = (call.CareerProgress.Championship, GameModes.Championship);
         StoreOutcome(call, ticket, new()
@@ -127,8 +128,8 @@ public sealed class PostRaceFunctions(ServerCall call) : IPostRaceFunctions
     }
 
     /// <summary>
-    /// Gives up the player's race. The entry fee isn't refunded. If enough time has passed
-    /// for the race to count, it is one of the races for which contracts last, and for which drivers refuse to talk.
+    /// Gives up the player's race. The entry fee isn't refunded. If the race has lasted long enough, it still counts as a
+    /// race: his drivers' contracts get one race shorter, and so does the time for which offended drivers refuse to negotiate.
     /// </summary>
     public PostRaceTicksResult PostRace_ForfeitRace() => (RaceEntryFunctions.IsCallFromEarlierRace(call) ? null : ForfeitRace()) ?? RaceSettlement.CreateUncountedRaceResult(call);
 

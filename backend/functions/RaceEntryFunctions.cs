@@ -102,7 +102,7 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
 
     /// <summary>
     /// Whether the player has paid for this kind of race and has got his ticket for it. An event's fee no longer counts
-    /// after another event has begun, because that event may have another fee and lend other teams or none.
+    /// after another event has begun, because the new event may cost more, or may not lend the player the same team.
     /// </summary>
     public static bool CanRace(ServerCall call, GameModes mode) =>
         HasPaidFee(call, mode) && (call.Player.Get<PaidFee>(FeeKey).Event is not { } paid || paid == EventFunctions.GetCurrentEventAndNumber(call.Server).Number)
@@ -121,9 +121,9 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
         || call.CurrentTeam.Drivers.All(driverInCar => call.Player.Driver(driverInCar.ItemId) is { } driver && DriverRules.IsUnderContract(driver.State));
 
     /// <summary>
-    /// Keeps players from finishing races faster than in real time. If a player closes the game during a race, the game simulates
-    /// the rest at once, and the result counts. So this stores the earliest time at which all his races so far can be over:
-    /// each new race adds its shortest duration.
+    /// Stores the earliest time at which all of the player's races so far can be over. Each new race adds its shortest
+    /// duration. If this time is too far ahead, the player has to wait before he can race again. Otherwise he could close
+    /// the game during each race to save time, because the game then simulates the rest in a moment, and the result counts.
     /// </summary>
     public static void StoreEarliestRaceEnd(ServerCall call, RaceTicket ticket) =>
         call.Player.Set(EarliestRaceEndKey, Math.Max(GetEarliestRaceEnd(call), ticket.Started) + GetMinRaceMilliseconds(call, ticket.Championship));

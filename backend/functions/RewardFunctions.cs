@@ -25,8 +25,8 @@ public sealed class RewardFunctions(ServerCall call) : IRewardFunctions
     }
 
     /// <summary>
-    /// Pays the reward for linking the career to the player's desktop account, whose picture other
-    /// players then see. The reward is paid only once, however often the player links it.
+    /// Pays the reward for showing other players the picture of the player's user account on his computer.
+    /// Despite the method's name, he needs no account of another service. The reward is paid only once.
     /// </summary>
     public FacebookLinkClaimResult Retention_ClaimFacebookLinkReward()
     {
@@ -45,9 +45,9 @@ public sealed class RewardFunctions(ServerCall call) : IRewardFunctions
     private DailyLogin GetLoginCalendar()
     {
         var calendar = call.Player.Get<DailyLogin>("$dailyLogin");
-        // If the clock has been set back, the last claim may be in the future. It then counts as today's,
-        // otherwise the calendar would be locked. A claim from tomorrow is left as it is, so that nobody can
-        // set the clock back at midnight and claim a day twice. After the last day, the calendar starts over.
+        // If the clock has been set back, the last claim may lie in the future. If it is more than a day ahead, treat
+        // it as today's claim, otherwise the player would have to wait until that day. If it is only a day ahead,
+        // keep it, otherwise he could set the clock back after each claim, and claim a second time for the same day.
         if (calendar.LastDay > call.Day + 1) calendar.LastDay = call.Day;
         for (var skippedDayCount = 0; skippedDayCount <= LoginCalendarDays && calendar.LastDay < call.Day; skippedDayCount++)
         {
@@ -125,8 +125,9 @@ public sealed class RewardFunctions(ServerCall call) : IRewardFunctions
         .Select(token => GetMembershipType(call, token)).Where(kind => kind.HasXP).Select(kind => kind.XP).DefaultIfEmpty(1).Max();
 
     /// <summary>
-    /// The days for which the membership has paid its reward. Each day is stored as the number of days that the
-    /// membership had left, so that a wrong clock can't make the player lose a day's reward or get it twice.
+    /// The days for which the membership has paid its daily reward. Each day is stored
+    /// as the number of days that the membership had left, which is different for each
+    /// of its days. So each day pays once, even if the clock was wrong for a while.
     /// </summary>
     private static List<int> GetRewardedDays(ServerCall call) =>
         call.Player.Get("$membershipPaid", () => call.Player.Has(LastRewardedDayKey) ? new List<int> { call.Player.GetNumber(LastRewardedDayKey) } : []);
@@ -156,10 +157,13 @@ public sealed class RewardFunctions(ServerCall call) : IRewardFunctions
     }
 
     /// <summary>
-    /// Gives the player a membership that replaces his earlier ones. So <paramref name="expiryTime"/> has to include their remaining
-    /// days. If he has already received today's membership reward, he doesn't get it again. A membership for life, which has no
-    /// expiry time, replaces none: it ends when the player starts a new career, while paid memberships are kept.
+    /// Gives the player a membership. If he has already received today's membership reward, he doesn't get it again.
     /// </summary>
+    /// <param name="expiryTime">
+    /// When the membership ends. The player's other memberships that have an end are then removed, so this time must
+    /// include their remaining days. Null for the membership without an end that players get in the top tier. It removes
+    /// no other membership, because the player loses it when he starts a new career, but keeps those that he has paid for.
+    /// </param>
     public static ItemInstance GiveMembership(ServerCall call, string id, string itemClass, DateTime? expiryTime)
     {
         var isTodaysRewardPaid = FindMembership(call) is { } own && GetRewardedDays(call).Contains(MembershipRules.GetDaysLeft(own.Expiration, call.Now));

@@ -8,8 +8,8 @@ public sealed class StaffFunctions(ServerCall call) : IStaffFunctions
     public const int ApplicantRefreshMinutes = 60;
 
     /// <summary>
-    /// Corrects invalid values in an engineer's profile. They are possible, because the profile
-    /// comes from the player's game. Other players may read the engineer's name.
+    /// Corrects invalid values in an engineer's profile, which the player's game has sent. Also
+    /// removes formatting tags from the engineer's name, because other players may see it.
     /// </summary>
     public static EngineerCreationData Profile(EngineerCreationData profile)
     {

@@ -23,8 +23,8 @@ public sealed class TeamFunctions(ServerCall call) : ITeamFunctions
             // A new driver gets a car only by signing a contract.
             if (card is DriverBalanceData) throw new RefusedException("This driver has no contract with you.");
             if (!call.CareerProgress.IsUnlocked(call.Content, card)) throw new RefusedException("You haven't unlocked this card yet.");
-            // Refuse banned strategies once the player has paid for a race. Until then, he may choose them, because
-            // he can't pay before he has replaced them. Races of friends cost nothing and allow all strategies.
+            // Refuse a banned strategy if the player has already paid for a race. Before that, he may choose it, because
+            // the strategies are checked again when he pays. Races of friends cost nothing and allow all strategies.
             if (card is StrategyBalanceData && RaceEntryFunctions.HasPaidFee(call) && (bannedStrategies ??= GoverningBody.GetBannedStrategies(call, call.CareerProgress.Series)).Contains(id))
                 throw new RefusedException("That strategy is banned this week.");
         }
@@ -63,8 +63,8 @@ public sealed class TeamFunctions(ServerCall call) : ITeamFunctions
     }
 
     /// <summary>
-    /// The IDs of the modes of the engine that the player builds himself. For other
-    /// engines, the stored team contains the index of the chosen mode for each slot instead.
+    /// The IDs of the engine modes that are chosen for a car. Only call this if the car has the engine that
+    /// the player builds himself. For other engines, the stored team contains indexes of modes instead of IDs.
     /// </summary>
     private static List<int> GetCustomEngineModes(ServerCall call, int car)
     {

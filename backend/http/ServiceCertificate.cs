@@ -19,8 +19,14 @@ public sealed class ServiceCertificate
     private byte[] _lastFileContent;
     private SslStreamCertificateContext _currentCertificate;
 
-    /// <param name="folder">The folder with the certificate whose key players know.</param>
-    /// <param name="file">The certificate with its key: a .pfx file, or a .pem file, whose key may also be beside it in privkey.pem. Null to create a certificate once and keep it.</param>
+    /// <param name="folder">
+    /// The folder in which the service keeps the certificate that it has created itself. If <paramref name="file"/>
+    /// is given but players' computers don't trust that certificate, the service keeps a copy of it here.
+    /// </param>
+    /// <param name="file">
+    /// The operator's certificate with its key: a .pfx file, or a .pem file, whose key may
+    /// also be beside it in privkey.pem. Null if the service creates its own certificate.
+    /// </param>
     /// <exception cref="CryptographicException">The file holds no certificate, or no key for it.</exception>
     public ServiceCertificate(string folder, string host, DateTimeOffset now, string? file = null, Action<string>? log = null)
     {
@@ -28,8 +34,8 @@ public sealed class ServiceCertificate
         if (file == null && !File.Exists(_storedCertificateFile)) CreateOwnCertificate(now);
         _certificateFile = file ?? _storedCertificateFile;
         _lastFileContent = File.ReadAllBytes(_certificateFile);
-        // Treat an expired certificate as trusted, because it will usually be renewed. Otherwise the
-        // service's address would change: it contains a fingerprint if the certificate isn't trusted.
+        // If players' computers don't trust the certificate, the service's address contains a fingerprint of its key. Treat
+        // an expired certificate as trusted, so that the address stays the same: the certificate will usually be renewed.
         _currentCertificate = Read(_certificateFile, out var isTrusted, X509VerificationFlags.IgnoreNotTimeValid);
         if (isTrusted) return;
 

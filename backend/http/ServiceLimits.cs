@@ -31,9 +31,10 @@ public sealed class CallQuota(TimeSpan period, int max)
 }
 
 /// <summary>
-/// Limits the calls per second from one address. Once half of them are used up, callers who have already used an equal share
-/// of that half are refused. So one computer that floods the service with calls doesn't lock out the rest of a school,
-/// and nobody gets more calls than his address allows by creating a thousand accounts.
+/// Limits the calls per second from one address, which many players may share, for example in a
+/// school. When half of the calls are used up, that half is divided by the number of callers, and
+/// callers who have already made more calls than this are refused. So one computer that floods
+/// the service doesn't lock out the others, and creating many accounts brings no more calls.
 /// </summary>
 /// <param name="maxCallsPerCaller">The highest number of calls from one caller, even if nobody else at his address calls.</param>
 public sealed class AddressRateLimiter(TimeProvider clock, int max, int maxCallsPerCaller)

@@ -20,7 +20,8 @@ public static class PlayerRepair
             var damagedId = $"{GetDamagedIdRange(player).From}{Guid.NewGuid():N}";
             foreach (var table in (string[])["data", "items", "statistics"])
                 session.Execute($"UPDATE {table} SET player = $2 WHERE player = $1", player, damagedId);
-            // The statistics are renamed, otherwise leaderboards would list a player who doesn't exist.
+            // Rename the unreadable data's statistics. Leaderboards find their entries by the
+            // statistic's name, and would otherwise list the ID made up above as a player.
             session.Execute("UPDATE statistics SET name = 'damaged ' || name WHERE player = $1", damagedId);
             session.Execute("UPDATE players SET tags = '[]' WHERE id = $1", player);
         }

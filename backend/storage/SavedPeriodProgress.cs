@@ -11,8 +11,9 @@ public static class SavedPeriodProgress
     public static Dictionary<int, T> On<T>(PlayerRecord player, string name) => player.Get<Dictionary<int, T>>($"$shelf{name}");
 
     /// <summary>
-    /// Call when a new season pass or tournament begins. Stores the player's record of the previous
-    /// one, and returns his stored record of the new one; null if there is none.
+    /// Call when another season pass or tournament begins. Stores the player's record of
+    /// the previous one, and returns his stored record of the new one. He only has such a
+    /// record if the new one has begun before, because the clock was wrong; otherwise null.
     /// </summary>
     public static T? SaveAndRestoreProgress<T>(PlayerRecord player, string name, int from, T record, int to) where T : class
     {

@@ -179,8 +179,9 @@ public sealed partial class SqliteStorage
         else foreach (var deletedPlayer in Query("SELECT id FROM players", row => row.GetString(0)).Where(id => !players.Contains(id))) PlayerRecord.Delete(this, deletedPlayer);
 
         var left = players.ToList();
-        // Repeat the copying until no further career can be copied. If a player has taken over another
-        // player's name or device since the backup, his career can only be copied after the other one.
+        // Since the backup, a player may have taken over a name or device that the backup
+        // still assigns to someone else. His career can only be copied after that other
+        // player's career. So go through the list again until no further career can be copied.
         for (var previousCount = left.Count + 1; left.Count < previousCount;)
         {
             previousCount = left.Count;

@@ -186,7 +186,8 @@ public sealed partial class SqliteStorage : IStorage, ISession
         foreach (var (id, name) in Query("SELECT id, name FROM players WHERE name <> '' ORDER BY created, id", row => (row.GetString(0), row.GetString(1))))
         {
             var key = NameRules.Key(name);
-            // If two players' names differ only in case, they now have the same key. Both keep their names, and the later one gets another key.
+            // Two players may have the same key now, for example if their names differ only in an accent. Both keep
+            // their names, but keys must be unique, so the ID of the player who joined later is added to his key.
             if (!usedKeys.Add(key)) usedKeys.Add(key = $"{key}/{id}");
             Execute("UPDATE players SET name_key = $2 WHERE id = $1", id, key);
         }

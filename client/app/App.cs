@@ -174,7 +174,8 @@ public sealed class App : Component
         }
         if (stateManager.currentState is BootAppState bootState)
         {
-            // If the game was in the background while it was starting, restart it, unless it has only just restarted.
+            // The window was minimised, or the machine slept, while the game was still starting. Begin the start
+            // again, but not if that has happened only a moment ago, or if the player is choosing a login.
             if (!HasJustRestarted && bootState.playfabState is not (BootAppState.PlayfabState.LoginPlayerChoice or BootAppState.PlayfabState.ShowTracking))
             {
                 RestartGame(true, false);
@@ -207,8 +208,9 @@ public sealed class App : Component
     }
 
     /// <summary>
-    /// Finishes a race that is simulated on this machine without the player, so that it counts even if
-    /// he closes or restarts the game. After an error, the race can't be continued and doesn't count.
+    /// Finishes the race that this machine is simulating, if there is one: the computer
+    /// takes over the player's cars. So the race counts although the player closes or
+    /// restarts the game. After an error, the race can't be continued and doesn't count.
     /// </summary>
     private void FinishLocalRace()
     {
@@ -245,7 +247,8 @@ public sealed class App : Component
         // Create a new FacebookHelper, because the old one would wait for ever for a picture that was requested before the restart.
         facebookHelper = new();
         mProcessPlayfabQueue = true;
-        // Forget the old game's error. Otherwise, the new game would neither show its first error nor finish a race that the player leaves.
+        // Forget that an error was shown before the restart. While this field is true, the game
+        // shows no further errors, and doesn't finish the player's race when he closes the game.
         mHasShownError = false;
     }
 

@@ -166,8 +166,10 @@ public sealed class GameRun : IDisposable
     /// <param name="timeoutSeconds">In seconds of game time.</param>
     public bool RunUntil(string screen, float timeoutSeconds = 120) => World.RunUntil(() => IsOnScreen(screen), (int)(timeoutSeconds * 30));
 
-    /// <summary>Takes the player from the home screen straight to the grid, on the recommended tyres.</summary>
-    /// <param name="shouldSkipPages">Whether to skip the pages before the race as well. Otherwise, the player sees them as usual.</param>
+    /// <summary>Starts a quick race as soon as the home screen is open.</summary>
+    /// <param name="shouldSkipPages">
+    /// Whether to skip the pages about the circuit and the tyres, and go straight to the grid on the recommended tyres.
+    /// </param>
     public void StartRaceAtOnce(QuickRace race, bool shouldSkipPages = true)
     {
         UIManager.instance.Run(RunSteps());

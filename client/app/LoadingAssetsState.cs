@@ -209,7 +209,7 @@ public sealed class LoadingAssetsState : AppState
         if (gameState == EGameState.None || !Game.IsActive()) return;
         var page = UI?.currentScreen;
         Game.instance.stateManager.SetState(gameState, GameStateManager.StateChangeType.CheckForFadedScreenChange, false);
-        // If no other page opens, open the current page again. Otherwise, if it belongs to a lobby, it would get no updates.
+        // If this has opened no other page, open the current page again, because a lobby's page would otherwise get no more updates.
         if (gameState == EGameState.Frontend && page != null && UI is { isChangingScreen: false } ui && ui.currentScreen == page) ui.ChangeScreen(page.screenType, static () => { });
     }
 

@@ -1,7 +1,7 @@
 /// <summary>Runs the service to which several games can connect, without a window.</summary>
 public sealed class RunServiceCommand : ICommand
 {
-    /// <summary>Explained in <see cref="CommandLineOptions.Help"/>.</summary>
+    /// <summary>Empty, because <see cref="CommandLineOptions.Help"/> already explains this command.</summary>
     public string Help => "";
 
     public int? Run(CommandLineOptions options)

@@ -82,7 +82,10 @@ public static partial class GameUtility
     public static string GetLocalisedMonthShort(DateTime date) => GetLocalisedMonthShort(date.Month - 1);
     public static string GetLocalisedMonthShort(int month_num) => Localisation.GetEnumLocalisationID((MonthShort)month_num);
 
-    /// <summary>The end of the season in UTC, converted to the device's clock. Seasons end every Sunday at 23:59:59 server time.</summary>
+    /// <summary>
+    /// When the current season ends, in UTC by the device's clock, which may differ
+    /// from the server's clock. Seasons end every Sunday at 23:59:59 server time.
+    /// </summary>
     public static DateTime GetNextSeasonTime()
     {
         var end = ServerTime.GetCurrentServerTime().Date.AddDays(1).AddSeconds(-1);

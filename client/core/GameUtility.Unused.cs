@@ -147,7 +147,7 @@ public static partial class GameUtility
     public static void SetOptionalTextIntValueWithSignPercentage(IReadOnlyList<Label?>? fields, long value) =>
         SetText(fields, value, AppendSignedPercentage);
 
-    /// <summary>Writes a multiplier: "x3", or "3x" if <c>isXBeforeNumber</c> is false.</summary>
+    /// <summary>Writes a multiplier: "x3", or "3x" if <paramref name="xFirst"/> is false.</summary>
     public static void SetOptionalTextIntValueTimes(Label? field, long value, bool xFirst = true) =>
         SetText(field, (value, xFirst), static (text, of) => AppendMultiplier(text, of.value, of.xFirst, NumberMode.None));
 

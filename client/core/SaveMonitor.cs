@@ -51,7 +51,8 @@ public sealed class SaveMonitor : IDisposable
 
     private void FindCollections(object owner, string path)
     {
-        // Throws an exception before a deeply nested career overflows the stack.
+        // This method calls itself for each object within an object. If they are nested too
+        // deeply, throw an exception here, because a stack overflow would end the game.
         RuntimeHelpers.EnsureSufficientExecutionStack();
         if (owner is ICollection collection and not Array) mCollectionInfoList.Add(new(collection, collection.Count, path));
 

@@ -64,7 +64,8 @@ public sealed partial class InventoryManager
         var removed = new List<string>();
         foreach (var duplicateCards in mDrivers.GroupBy(card => card.itemId).Where(group => group.Count() > 1).Select(group => group.ToList()).ToList())
         {
-            // Don't remove a copy with which the player is negotiating a contract, because it contains the driver's last offer.
+            // The player may have several copies of a driver's card. Keep a copy
+            // that contains an offer from current contract talks with the driver.
             var left = duplicateCards.Count;
             foreach (var copy in duplicateCards)
             {

@@ -31,8 +31,8 @@ public sealed partial class InventoryManager
     public void Update()
     {
         var (previousUpdateTime, now) = (mLastTraitUpdateTime, ServerTime.GetCurrentServerTime());
-        // Only compare how far apart the two updates are. If the machine's clock was set back, the last
-        // update seems to lie in the future, and the skills would otherwise not be updated until then.
+        // Wait until a minute has passed since the last update. If the machine's clock has been set back, the last update seems
+        // to lie in the future. So ignore which of the two times is earlier, otherwise there would be no update until then.
         if (!isReady || Game.instance.stateManager.currentState?.IsSimulation() == true || (now - previousUpdateTime).Duration() < TimeSpan.FromMinutes(1)) return;
         mLastTraitUpdateTime = now;
         foreach (var driver in mDrivers) driver.RefreshTraits();

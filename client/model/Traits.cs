@@ -18,7 +18,10 @@ public abstract class BaseTrait(TraitText text)
     public int upgradeTimeRaces => text.UT ?? 0;
     public int? upgradeTimeRacesNullable => text.UT;
 
-    /// <summary>The text keys of the trait's descriptions. <see cref="SetupLocalisation"/> provides the values for their placeholders.</summary>
+    /// <summary>
+    /// The key of the text that describes the trait. <see cref="SetupLocalisation"/>
+    /// provides the values for the text's placeholders.
+    /// </summary>
     public string description => text.D;
     public string cardDescription => text.CD;
 

@@ -22,8 +22,9 @@ public sealed class CriteriaData
     }
 
     /// <summary>
-    /// Follows the path. With a builder, the value is written to it as text. Without
-    /// one, the object at the end of the path is returned; null if there is none.
+    /// Finds the value of a placeholder such as PlayerTeam_Status1Driver_LastName: goes from the player's team
+    /// to its driver, and on to his last name. If there is a <paramref name="builder"/>, texts and numbers are
+    /// written to it. Without one, returns the object that the placeholder stands for; null if there is none.
     /// </summary>
     public object? GetData(StringBuilder? builder = null, StringVariableParser? values = null)
     {
@@ -62,7 +63,10 @@ public static partial class CriteriaEnum
             : throw new NotImplementedException($"{errorSubject} is not implemented: {step}");
     }
 
-    /// <summary>Returns the type of a path's value. The last step of the path decides this type.</summary>
+    /// <summary>
+    /// Returns the type of a placeholder's value. Only the placeholder's last
+    /// step decides this type: for PlayerTeam_Status1Driver, pass Status1Driver.
+    /// </summary>
     public static Type GetDataType(Criteria step) => step switch
     {
         Criteria.Enum => typeof(Enum),

@@ -5,7 +5,10 @@ public static class SpecialStringsDatabase
 {
     private static readonly ConcurrentDictionary<string, CriteriaData> ParsedPaths = new(StringComparer.Ordinal);
 
-    /// <exception cref="KeyNotFoundException">The placeholder names a step that does not exist.</exception>
+    /// <exception cref="KeyNotFoundException">
+    /// The placeholder consists of several names, as in PlayerTeam_Name,
+    /// and one of them isn't in <see cref="CriteriaEnum.Criteria"/>.
+    /// </exception>
     public static CriteriaData GetEntry(string text) => ParsedPaths.GetOrAdd(text, static text =>
         text.Replace(" ", "").Split(CriteriaEnum.splitChar).All(step => Enum.IsDefined(typeof(CriteriaEnum.Criteria), step))
             ? CriteriaData.GetCriteriaData(text)

@@ -15,7 +15,8 @@ public static class PlaceholderSteps
 
     /// <summary>
     /// The steps with which a placeholder can begin, such as PlayerTeam in PlayerTeam_Status1Driver_LastName.
-    /// They can also follow an object whose type isn't in <see cref="StepTables"/>.
+    /// The steps after it depend on the type of the object that has been reached, and are in
+    /// <see cref="StepTables"/>. If that has no table for the type, the steps of this list are used again.
     /// </summary>
     public static readonly Dictionary<Criteria, Step> RootSteps = [];
 
@@ -137,8 +138,8 @@ public static class PlaceholderSteps
     }
 
     /// <summary>
-    /// Writes an ordinal number, such as 3rd, if <paramref name="values"/> has one. It can be used only once, because it
-    /// is then removed from <paramref name="values"/>. Otherwise, writes the first whole number.
+    /// Writes the ordinal number from <paramref name="values"/>, such as 3rd, and removes it there,
+    /// so that it is written only once. If there is no ordinal number, writes the first whole number.
     /// </summary>
     private static void WriteNumber(StringBuilder text, StringVariableParser values)
     {

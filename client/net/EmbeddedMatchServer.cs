@@ -114,8 +114,8 @@ public sealed partial class Services
     public bool HasWindow { get; init; }
 
     /// <summary>
-    /// Whether the game runs in real time, so that work on other cores is finished within a few frames.
-    /// Otherwise, for example while a script of test steps runs, frames can pass much faster.
+    /// Whether frames take as long as they do for a player. If so, pages wait while they load until other threads have prepared
+    /// their 3D pictures, which takes a few frames. In test scripts, frames can pass so fast that this would take very many.
     /// </summary>
     public bool IsRunningInRealTime { get => field || HasWindow; set; }
 

@@ -18,31 +18,34 @@ public class FrequentStateController : NetworkStateController
     private const int PathSectionCountBetweenUpdates = 5;
 
     /// <summary>
-    /// After a wrong prediction, a car can be some seconds ahead of the other cars on screen, or behind them. It then drives slower or
-    /// faster until this is corrected, within these limits. <c>MaxSecondsAheadOrBehind</c>: the largest error that is corrected in this way.
-    /// <c>MaxCatchUpRate</c>: by what share of its speed the car drives slower or faster at most. <c>MaxInitialSlowdownRate</c>: the
-    /// same at the beginning, for a car that was shown too slow, so that it doesn't speed up suddenly.
-    /// <c>CatchUpAcceleration</c>: by how much this share can change per second.
+    /// How a car gets back in time with the other cars after its movement was predicted wrongly: it drives slower or faster for a
+    /// while. <c>MaxSecondsAheadOrBehind</c>: a larger error isn't corrected in this way. <c>MaxCatchUpRate</c>: the largest share
+    /// by which the car's speed changes. <c>MaxInitialSlowdownRate</c>: the same for the beginning, when a car that was nearly
+    /// standing on screen may drive even slower. <c>CatchUpAcceleration</c>: by how much the share changes per second at most.
     /// </summary>
     private const double MaxSecondsAheadOrBehind = 3, MaxCatchUpRate = 0.25, MaxInitialSlowdownRate = 0.8, CatchUpAcceleration = 0.8;
 
     /// <summary>
-    /// For a car that is shown beside its real path. <c>MaxLateralOffset</c>: if it is further away than this, in metres, it must have
-    /// taken another path. <c>ReturnToPathSeconds</c>: roughly how long it takes to return to its path. <c>MaxReturnToPathSpeed</c>: the highest speed
-    /// of this movement in metres a second, so that a car that was wrongly shown beyond its pit box rolls back instead of jumping.
+    /// After a wrong prediction, a car can be shown beside its real path. It then moves back to the path. <c>MaxLateralOffset</c>:
+    /// the largest distance, in metres, that is corrected in this way; a car that is further away must have taken another path.
+    /// <c>ReturnToPathSeconds</c>: roughly how long the movement takes. <c>MaxReturnToPathSpeed</c>: the highest speed of the
+    /// movement, in metres per second. Without this limit, a car that was shown beyond its pit box would jump back.
     /// </summary>
     private const float MaxLateralOffset = 15, ReturnToPathSeconds = 0.5f, MaxReturnToPathSpeed = 15;
 
     private readonly DeadReckoning mDeadReckoning = new();
 
-    /// <summary>How many seconds the car is shown ahead of the other cars.</summary>
+    /// <summary>
+    /// After a wrong prediction, the car is shown too far ahead: where it should only be this many
+    /// seconds later. Negative if it is shown too far back; 0 if it is in time with the other cars.
+    /// </summary>
     private double mSecondsAheadOfOtherCars;
     /// <summary>How far beside its real path the car is shown, in metres.</summary>
     private SimVector3 mLateralOffset;
 
     /// <summary>
-    /// By how many seconds the car falls behind the other cars in each second; negative if it catches up. After a
-    /// wrong prediction, the first value is chosen so that the car's speed on screen doesn't change suddenly.
+    /// By what share the car drives slower on screen than in the race, until <see cref="mSecondsAheadOfOtherCars"/> is
+    /// back to 0; negative if it drives faster. At first, the share is chosen so that the car keeps its speed on screen.
     /// </summary>
     private double mSlowdownRate;
 
@@ -151,7 +154,10 @@ public class FrequentStateController : NetworkStateController
         return mLateralOffset.magnitude < MaxLateralOffset && Math.Abs(mSecondsAheadOfOtherCars) < MaxSecondsAheadOrBehind;
     }
 
-    /// <summary>The path on which the car is shown, through its first <paramref name="count"/> updates.</summary>
+    /// <summary>
+    /// Points on the curve on which the car is shown, each with the time at which the car is there.
+    /// The curve goes through the positions in the car's oldest <paramref name="count"/> updates.
+    /// </summary>
     private IEnumerable<(double Time, SimVector3 Place)> GetShownPath(int count)
     {
         yield return (networkStates[0].serverTime, GetStatePosition(GetState(networkStates[0])));
@@ -307,8 +313,8 @@ public class FrequentStateController : NetworkStateController
     }
 
     /// <summary>
-    /// Sets the car's place and strategy as they are at the moment at which all
-    /// cars are shown, even if this car is shown a little earlier or later.
+    /// Sets the car's place in the standings, its strategy and its behaviour to those at the moment of the race that is
+    /// on screen. After a wrong prediction, the car's position may still belong to a slightly earlier or later moment.
     /// </summary>
     protected override void SetStateData(Vehicle inVehicle, NetworkStateEntry inMostRecentEntry)
     {

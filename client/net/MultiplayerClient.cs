@@ -115,7 +115,8 @@ public sealed class MultiplayerClient
         data.SetIsReconnectingToRace(false);
         time.sync.Reset();
         managers.resolver.Stop();
-        // Clear the match's ID, because otherwise the player couldn't come back into the same match.
+        // Forget the ID of this match. The game ignores a match whose ID
+        // it already has, so the player couldn't come back into this one.
         if (Game.IsActive()) Game.instance.sessionManager.SetMatchUniqueID("");
     }
 

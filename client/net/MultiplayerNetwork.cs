@@ -16,8 +16,9 @@ public sealed class MultiplayerNetwork
     private readonly ConcurrentQueue<(ServerPacket Packet, double Arrived)> mPacketQueue = [];
 
     /// <summary>
-    /// The current time in seconds. With a window, this is the machine's time, because the thread that receives
-    /// packets doesn't run in frames. Without a window, the time only advances when the game runs a frame.
+    /// The current time in seconds, to measure how long packets wait until they are processed. With a
+    /// window, this is the machine's time, because a thread receives packets at any moment. Without a
+    /// window, each frame receives the packets itself, and the time only advances from frame to frame.
     /// </summary>
     private readonly Func<double> mNow = Services.Current.HasWindow ? () => MonotonicTime.Now.TotalSeconds : () => Clock.RealTime;
     private Socket? mClient;

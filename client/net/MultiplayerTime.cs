@@ -15,9 +15,9 @@ public sealed class MultiplayerTime
     private const double UsualUpdateGapSeconds = 0.4, UpdateGapMarginSeconds = 0.15, LostConnectionSeconds = 1;
 
     /// <summary>
-    /// <c>ExtraDelayChangeRate</c>: by how many seconds the additional display delay can change in each second.
-    /// <c>LongestUpdateGapDecayRate</c>: by how many seconds the longest recent gap between updates is
-    /// reduced in each second, so that the delay becomes shorter again on a good connection.
+    /// The worse the connection, the later the race is shown: the delay depends on the longest recent gap between two updates.
+    /// <c>ExtraDelayChangeRate</c>: by how many seconds the delay changes per second at most. <c>LongestUpdateGapDecayRate</c>: by
+    /// how many seconds per second the remembered gap shrinks, so that the delay becomes shorter again when the connection is good.
     /// </summary>
     private const double ExtraDelayChangeRate = 0.1, LongestUpdateGapDecayRate = 0.01;
 

@@ -27,8 +27,8 @@ public abstract class NetworkStateController
     public void ReceiveNetworkState(NetworkStateEntry inEntry)
     {
         var playbackTime = Math.Min(Math.Min(LastShownUpdateTime, LastProcessedUpdateTime), Math.Min(DisplayedRaceTime, GetCurrentClientTimeStamp()));
-        // Remove old updates, but keep one more than this step needs. A car that is falling behind
-        // the others may be shown at a slightly earlier moment of the race in the next step.
+        // Remove old updates, but keep one more than is needed to show the car now. If the car's movement
+        // was predicted wrongly, the next step may show the car at a slightly earlier moment of the race.
         while (mNetworkStates.Count >= MaxNetworkStates && mNetworkStates[2].serverTime < playbackTime)
         {
             mNetworkStates[0].networkState.ReturnToPool();
@@ -116,8 +116,9 @@ public sealed class RegularStateController : NetworkStateController
     protected override void Interpolate(Vehicle inVehicle, NetworkStateEntry inMostRecentEntry, NetworkStateEntry inPreviousEntry, float inTime01)
     {
         var (data, from, to) = (inVehicle.vehicleData, GetState(inPreviousEntry), GetState(inMostRecentEntry));
-        // Show the tyres and the car's condition without the delay of the other values. Otherwise the player would only see the
-        // crew's work after the car has left its pit box. While the car drives into the box, it still shows its old tyres.
+        // Show the newest tyres and condition of the car at once. With the delay of the other
+        // values, the player would only see the crew's work after the car has left its pit
+        // box. Only while the car is still driving into the box, keep the old tyres on screen.
         if (inVehicle.pathController.currentPathType != PathController.PathType.PitboxEntry || inVehicle.pathController.IsAtPitBox())
         {
             var newestState = GetState(networkStates[^1]);
@@ -164,8 +165,8 @@ public sealed class RegularStateController : NetworkStateController
 public sealed class SafetyCarStateController : FrequentStateController
 {
     /// <summary>
-    /// The paths that the safety car can be on. The pit entry is left out,
-    /// because it lies beside the track and a car there is usually on the track.
+    /// The paths that the safety car can be on. The pit entry is left out: it runs so close to
+    /// the track that it could be the nearest path even while the safety car is on the track.
     /// </summary>
     private static readonly PathController.PathType[] PossiblePaths = [PathController.PathType.Track, PathController.PathType.Pitlane, PathController.PathType.PitlaneExit];
 

@@ -115,8 +115,9 @@ public sealed class NetworkStatusManager
         if (isConnectionLost || isConnectionSlow) Debug.Log($"[Poor Connection] {secondsSincePacket:0} seconds since last packet, latency {GetStandardDeviationAverageMS(latencyCalculationWindowSecs)} ms");
         if (!UIManager.InstanceExists) return;
         var dialogManager = UIManager.instance.dialogBoxManager;
-        // The dialog below says that the computer drives the player's cars until he is back. Don't show it if the race
-        // ran inside another game on this machine and that game was closed. Another message tells the player about that.
+        // Two games on this machine can race each other, on a match server inside one of them. If that
+        // game was closed, the race is over. So don't show the dialog below, which says that the computer
+        // drives the player's cars until he is back. Another message tells the player what has happened.
         var isPeerGameClosed = Services.Current is { IsOnline: false, Backend: PeerBackend };
         if ((isConnectionLost || isConnectionSlow) && !isPeerGameClosed) dialogManager.GetDialog<ConnectionStatusDialogBox>()?.Show(isConnectionLost);
         else dialogManager.TryGetCachedDialog<ConnectionStatusDialogBox>()?.Hide();

@@ -151,8 +151,8 @@ public sealed class ServerLoginManager : MatchStage
     private void Fail(ServerLoginErrorStatus status)
     {
         Debug.Log($"[Auth Request Response Error] - {status}");
-        // The login failed, so use the previous key again. The server can't read messages
-        // with the new key, and would never ask the player to log in again.
+        // The login failed, so use the previous key again. If the server still knows the player by that
+        // key, it ignores all messages with the new one, and doesn't even ask him to log in again.
         Network.security.SetAuthCode(mFormerAuthCode);
         End(mServerAuthErrorHandler, status);
     }

@@ -5,10 +5,17 @@ public static class BackendCalls
 {
     /// <summary>Calls a server function: <c>Send(server => server.Driver_SkipCooldown(new() { DriverID = id }), result => …)</c>.</summary>
     /// <param name="onDone">Called with the result if the server granted the request.</param>
-    /// <param name="onFailed">Called if the request was refused or got no reply. Outside races, the player has been notified by then.</param>
+    /// <param name="onFailed">
+    /// Called if the request was refused or, without <paramref name="onError"/>,
+    /// if it got no reply. Outside races, the player has been notified by then.
+    /// </param>
     /// <param name="blocksInput">Whether all input is blocked until the reply arrives.</param>
-    /// <param name="onError">Called if there is no reply. Then the player isn't notified, and <paramref name="onFailed"/> isn't called.</param>
-    /// <param name="skip_queue">Whether to send the request at once, despite the limit on requests and without waiting for earlier replies.</param>
+    /// <param name="onError">
+    /// Called instead of <paramref name="onFailed"/> if the request got no reply. The player isn't notified then.
+    /// </param>
+    /// <param name="skip_queue">
+    /// Whether to send the request at once, despite the limit on requests and without waiting for earlier replies.
+    /// </param>
     public static void Send<TReply>(Func<IServerFunctions, TReply> function, Action<TReply> onDone, Action? onFailed = null, bool blocksInput = false,
         Action<BackendError>? onError = null, PlayFabUtils.Priority priority = PlayFabUtils.Priority.Normal, bool skip_queue = false) =>
         Send(function, (result, _) => onDone(result), onFailed, blocksInput, onError, priority, skip_queue);

@@ -36,7 +36,8 @@ public sealed class PeerBackendHost : IDisposable
         return null;
     }
 
-    /// <returns>The address in the file; null if there is none, because that game has never let other games connect.</returns>
+    /// <summary>Reads the address of a game's backend from the file that this game writes when it lets other games connect.</summary>
+    /// <returns>Null if the file doesn't exist, or doesn't contain an address on this machine.</returns>
     public static string? Read(string file)
     {
         try

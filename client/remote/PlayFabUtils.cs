@@ -17,7 +17,9 @@ public static class PlayFabUtils
         public bool IsFromHomeScreens { get; } = IsOnHomeScreens;
     }
 
-    /// <summary>The state of <see cref="PlayFabUtils"/> in one run of the game.</summary>
+    /// <summary>
+    /// What <see cref="PlayFabUtils"/> remembers in one run of the game: above all, the requests that wait to be sent or answered.
+    /// </summary>
     public sealed class BackendCallTracker
     {
         public readonly Queue<CloudScriptCallRequest> mRequestQueue = [], mRequestQueueLowPriority = [];

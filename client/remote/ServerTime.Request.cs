@@ -27,8 +27,13 @@ public static partial class ServerTime
         }, static _ => Services.Current.IsServerTimeKnown = true);
     }
 
-    /// <summary>Asks for the backend's time. The game can't start without it, so the request is repeated if there is no reply.</summary>
-    /// <param name="onFailed">Called if there will be no reply; the next login asks again.</param>
+    /// <summary>
+    /// Asks for the backend's time. Repeats the request while the backend is
+    /// busy or out of reach, because the game can't start without the time.
+    /// </summary>
+    /// <param name="onFailed">
+    /// Called if the backend refuses the request. It isn't repeated then, but the next login asks for the time again.
+    /// </param>
     private static void RequestTime(Action onDone, Action<BackendError> onFailed)
     {
         var (callTracker, game) = (Services.Current.BackendCallTracker, Services.Current.BackendCallTracker.Game);

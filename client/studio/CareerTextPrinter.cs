@@ -22,6 +22,7 @@ public static class CareerTextPrinter
         (Source.TraitHappy, Source.TraitOpentoOffers, 12), (Source.ChampionshipPromotion, Source.ChampionshipPromotion, 7), (Source.TierPromotion, Source.TierPromotion, 3),
     ];
 
+    /// <summary>Plays the events of a career with this number of races, and prints the texts that they cause.</summary>
     /// <returns>How many texts appeared again within twenty races.</returns>
     public static int Read(World world, int races)
     {

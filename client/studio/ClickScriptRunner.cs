@@ -63,8 +63,8 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string f
             lines.CompleteAdding();
         })
         { IsBackground = true, Name = "Typed lines" }.Start();
-        // With a window, the game runs on while the developer types nothing,
-        // because other players take part. Without one, it waits for the next line.
+        // With a window, the game runs in real time, because other players may take part. So it runs on while
+        // the developer types nothing. Without a window, the game stands still until the next line is typed.
         var hasWindow = Services.Current.HasWindow;
         while (!lines.IsCompleted)
             if (lines.TryTake(out var line, hasWindow ? 0 : 100)) yield return line;
@@ -91,8 +91,8 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string f
         return Games.In(game, () =>
         {
             var failure = TryStep(command);
-            // Lets the checker forget what the player has received, if the step closes messages. It closes them so quickly
-            // that the checker doesn't see them, and would otherwise report that the player was never told.
+            // If the step closes messages, forget the rewards that the checker still expects to see on a page. The step closes the
+            // messages too quickly for the checker to read them, and it would report that the player was never told of the rewards.
             if (command is "alone" or "read" or "home" || command.StartsWith("home or ", StringComparison.Ordinal)) Checker?.UnshownGains.Clear();
             return failure;
         }) ?? FindViolationInAnyGame();
@@ -320,7 +320,8 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string f
         IEnumerable<DateTime> endTimes = target switch
         {
             "day" => [Calendar.GetDayStart(Calendar.DayIndex(clock.UtcNow) + 1)],
-            // Ignores the reminder to collect money. It comes every few hours, so it would always be the next one.
+            // Leaves out the reminder to collect money. It is due every few hours, so the clock
+            // would nearly always be moved to this reminder, and not to the end of any work.
             "work" => notifications.PlannedReminders.Where(entry => entry.Id != AppNotifications.MONEY_TO_COLLET_3_HOURS).Select(entry => entry.Reminder.Due),
             ['/', ..] => ScreenInspector.FindNode(target)?.Get<UITextCountdown>() is { } countdown ? [countdown.targetTime] : [],
             _ => ScreenInspector.GetCountdowns(shouldIncludeClosedPages: !ScreenInspector.GetCountdowns().Any()).Select(countdown => countdown.targetTime),
@@ -402,8 +403,8 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string f
                 world.RunUntil(() => !today.today.Active, 300);
             }
             Close(world, dialog);
-            // Waits until the dialog closes or shows another text. While the
-            // dialog pays out a reward, its numbers change, but it isn't finished.
+            // Waits until the dialog closes, or until its text has changed and its button is enabled. A changed text
+            // alone isn't enough: while the dialog pays out a reward, its numbers change, but its button is disabled.
             if (!world.RunUntil(() => !manager.openDialogs.Contains(dialog) || !dialog.Node.Active || dialog.continueButton is not { Interactable: false } && GetText(dialog) != dialogText, 600)) return $"{name} does not close";
         }
 
@@ -543,8 +544,9 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string f
     }
 
     /// <summary>
-    /// Waits until a condition of the step "expect" is met. With a window, it waits for up to ten minutes
-    /// of real time, because frames can pass faster than other threads prepare what the game needs.
+    /// Runs frames until a condition of the step "expect" is true. Returns false if this takes more
+    /// than some hundred frames or, with a window, more than ten minutes. With a window, the game
+    /// also waits for other threads, which build 3D models, and very many frames can pass meanwhile.
     /// </summary>
     private bool WaitUntilMet(string condition)
     {

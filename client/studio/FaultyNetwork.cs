@@ -23,7 +23,8 @@ public sealed class FaultyNetwork : IDisposable
     public FaultyNetwork(IPAddress server)
     {
         _serverAddress = new(server, Port);
-        // Uses the address after the server's. It is free, because each run of the game chooses its server's address at random.
+        // Uses the next address after the server's, such as 127.5.6.8 after 127.5.6.7. It is almost
+        // certainly free, because each server on this machine chooses its address at random.
         var bytes = server.GetAddressBytes();
         Address = new([127, bytes[1], bytes[2], (byte)(bytes[3] % 254 + 1)]);
         _listeningSocket = Open(new(Address, Port));
@@ -64,8 +65,9 @@ public sealed class FaultyNetwork : IDisposable
     private static Socket Open(IPEndPoint endPoint)
     {
         var socket = new Socket(AddressFamily.InterNetwork, SocketType.Dgram, ProtocolType.Udp) { Blocking = false, ReceiveBufferSize = 1 << 20 };
-        // Shares the servers' port, because a service on this machine may already listen to it at all addresses. The ports that
-        // the system chooses aren't shared. Otherwise it could choose another run's port, and the server's answers would go there.
+        // Lets other programs use the match servers' port as well, because a service on this machine may already listen
+        // to it at all addresses. All other sockets get a free port from the system, which isn't shared. Otherwise, the
+        // system could choose a port that another run of the game uses, and that run would get the server's answers.
         if (endPoint.Port == Port) socket.SetSocketOption(SocketOptionLevel.Socket, SocketOptionName.ReuseAddress, true);
         socket.Bind(endPoint);
         return socket;

@@ -129,7 +129,8 @@ public sealed class FrameBenchmark : IDisposable
 
         void Measure(int frameCount)
         {
-            // Skips the first frames, because everything has to be drawn anew after frames that weren't drawn.
+            // Doesn't measure the first frames. They take longer, because the game
+            // has run without drawing until now, and everything has to be drawn anew.
             for (var i = 0; i < 3; i++) _window.Step(1 / 30f);
             for (var i = 0; i < frameCount; i++) frameTimes.Step(_window);
         }

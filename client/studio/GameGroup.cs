@@ -56,7 +56,8 @@ public sealed class GameGroup : IDisposable
     public bool IsConnectionUnstable => _network is { IsUnstable: true };
 
     /// <summary>
-    /// Runs a function on the thread of one game. For each frame that this game runs in it, the other games run one frame as well.
+    /// Runs a function on the thread of one game. For each frame that the
+    /// function runs in this game, the other games run one frame as well.
     /// </summary>
     /// <param name="game">The game's number, counted from 1.</param>
     public T In<T>(int game, Func<T> function)
@@ -125,7 +126,8 @@ public sealed class GameGroup : IDisposable
             foreach (var step in game.PendingActions.GetConsumingEnumerable()) step();
         })
         { IsBackground = true, Name = $"Game {Count}" }.Start();
-        // Stops the other games while the new one starts, because the number of frames that this takes depends on the machine.
+        // Stops the other games while the new one starts. How many frames a start takes depends on the machine, and
+        // the other games would run just as many. The same script would then have a different result each time.
         _shouldSkipOtherGames = true;
         try
         {
@@ -204,8 +206,8 @@ public sealed class GameGroup : IDisposable
 public sealed partial class Services
 {
     /// <summary>
-    /// The backend of the first game in a <see cref="GameGroup"/>. It also
-    /// stores the careers of the games that join. Null in the first game.
+    /// The backend that stores this game's career, if another game or a test owns it. In a <see cref="GameGroup"/>, the
+    /// first game's backend stores the careers of all games. Null if this game has its own backend, as the first game does.
     /// </summary>
     public GameServer? SharedServer { get; set; }
 

@@ -158,7 +158,8 @@ public sealed class LegibilityChecker
         foreach (var (with, without) in FindLetterPixels(imageWithTexts, imageWithoutTexts, place))
             contrasts.Add(without.Alpha == 255 ? Theme.GetContrast(with, without) : sceneColours.Min(background => Theme.GetContrast(Blend(background, with), Blend(background, without))));
         contrasts.Sort();
-        // Uses a contrast near the highest one, because most pixels of small letters are only partly covered by them.
+        // Uses the contrast that only a tenth of the pixels exceed. Most pixels of small letters
+        // are only partly covered by the letter, so their contrast is lower than that of the text.
         return contrasts.Count > 0 ? contrasts[contrasts.Count * 9 / 10] : null;
     }
 

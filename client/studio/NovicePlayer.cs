@@ -14,8 +14,8 @@ public sealed class NovicePlayer(World world, Action<string> onNewPage)
     private const float WornTyreCondition = .3f;
 
     /// <summary>
-    /// The real time since the page last changed. The player doesn't give up within a minute,
-    /// because frames can pass faster than other threads prepare what the game needs.
+    /// The real time since the page last changed. The player never gives up within the first minute, however
+    /// many frames have passed, because frames can pass faster than other threads load what the game needs.
     /// </summary>
     private readonly System.Diagnostics.Stopwatch _timeSincePageChange = new();
 

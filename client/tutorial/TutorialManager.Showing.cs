@@ -51,8 +51,9 @@ public sealed partial class TutorialManager
     {
         while (GetNextTutorialData() is { } row && GetTutorialByID(row.Id) is TutorialStep { isOn: false, IsObsolete: true }) SetTutorialSeen(row.Id);
         if (UIManager.instance.isChangingScreen || Game.instance.stateManager.isChangingState || currentTutorial != null || holder.GetCurrentScreen() is not { } screen) return;
-        // While a dialog is open, don't skip the steps that the player has missed,
-        // because he may be entering a race, which can begin with a dialog.
+        // Don't skip missed steps while a dialog is open. When the player enters a race, this
+        // page can stay open behind a dialog until the backend replies. If the step after the
+        // race is on this page, the steps during the race would seem to have been missed.
         if (UIManager.instance.dialogBoxManager.IsDialogOpen()) return;
         var missedSteps = Ahead().TakeWhile(row => GetTutorialByID(row.Id) is UITutorialStep { IsSkippedOnPageOfLaterStep: true }).ToList();
         if (missedSteps.Count == 0 || missedSteps.Exists(row => screen.ContainsTutorial(row.Id))) return;

@@ -35,7 +35,10 @@ public class TutorialMask : UIElement
 {
     public enum MaskSource { CurrentScreen, NavBars, DialogBoxes }
 
-    /// <summary>How much wider and taller the frame is than its target, plus 5: with a padding of 17, it is 12 wider and 12 taller.</summary>
+    /// <summary>
+    /// The frame is wider and taller than the highlighted control by these
+    /// values minus 5: with a padding of 17, it is 12 wider and 12 taller.
+    /// </summary>
     public float widthPadding = 17, heightPadding = 17;
 
     public Node[] highlightTransforms;

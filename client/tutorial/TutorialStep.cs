@@ -62,7 +62,9 @@ public class TutorialStep : Tutorial
     /// <summary>Whether the step can be skipped, because the player has already done what it teaches.</summary>
     public virtual bool IsObsolete => false;
 
-    /// <summary>Whether the player has completed the step, and its actions are running.</summary>
+    /// <summary>
+    /// Whether the player has completed the step. Its actions are then running, and the step closes by itself after them.
+    /// </summary>
     public virtual bool IsClosing => false;
 
     public virtual bool CanShow(int inID) => MeetsConditionsToShow();

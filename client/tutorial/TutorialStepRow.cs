@@ -20,8 +20,8 @@ public enum TutorialSkipCondition
     Built,
 
     /// <summary>
-    /// Skips the step if a department has been levelled up, if a part has
-    /// been ordered, or if the player is already on the page of a later step.
+    /// For the step that teaches the player to level up a department. Skips it if a department has been levelled up,
+    /// or if the player has gone on without that: he has ordered a part, or is already on the page of a later step.
     /// </summary>
     DepartmentLevelled,
 

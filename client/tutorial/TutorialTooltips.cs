@@ -79,7 +79,7 @@ public sealed class TutorialTooltipScreen : Component
         return open != null;
     }
 
-    /// <summary>Hides all hints except the one that is open.</summary>
+    /// <summary>Hides the "?" buttons of all hints on this page, except that of the hint whose text is open.</summary>
     public void HideAllTooltips()
     {
         foreach (var tooltip in mTooltips)

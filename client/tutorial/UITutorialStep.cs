@@ -305,8 +305,8 @@ public class UITutorialStep : TutorialStep
         var head = Person - Low + 8;    // how far the speaker's head reaches above the panel
         var left = Math.Clamp(bounds.MidX - Width * .62f, PageMargin, canvas.X - Width - PageMargin);
         var panelTop = Math.Clamp(bounds.MidY - height / 2, PageMargin + head, canvas.Y - height - PageMargin);
-        // Place the panel above the control if there is enough room, with a gap for the arrow. A smaller gap is enough
-        // if something else above the control must stay visible, because the arrow is then drawn in front of that.
+        // Place the panel above the control, with a gap for the arrow, if there is enough room. If a second control has to stay
+        // visible, place the panel above both. The gap may then be smaller, because the arrow is drawn in front of the second control.
         if (free.Top - (free == bounds ? GapToControl : GapToOtherControl) - height - head > 0) PlacePanel(left, Math.Max(head, free.Top - GapToControl - height), bounds.MidX, bounds.Top - GapToControl / 2, 0);
         else if (bounds.Top - GapToControl - height - head > 0) PlacePanel(left, bounds.Top - GapToControl - height, bounds.MidX, bounds.Top - GapToControl / 2, 0);
         else if (bounds.Bottom + GapToControl + head + height + PageMargin < canvas.Y) PlacePanel(left, bounds.Bottom + GapToControl + head, bounds.MidX, bounds.Bottom + GapToControl / 2, 180);
@@ -471,7 +471,7 @@ public class UITutorialStep : TutorialStep
         if (!HasNoPanel) GameUIFacade.Current.PlaySound("tutorialClick");
         if (mIsLaidOut && mPanel.Active)
         {
-            // Hide everything except the panel, so that the page can be used while the panel is still fading out.
+            // The panel now fades out. Hide the rest of this tutorial step at once, because it would block the page until then.
             OnHidden();
             foreach (var child in Node.Children) child.SetActive(child == mPanel);
             mAnimator.SetBool(AnimationHashes.RunOutroAnim, true);

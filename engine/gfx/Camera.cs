@@ -49,8 +49,9 @@ public sealed class Camera : Component
     public bool IsPreparingShaders { get; set; }
 
     /// <summary>
-    /// The bounding box of one large, slow object whose edges are smoothed even at low quality, unless frames already take too
-    /// long; null for none. Transparent objects that lie entirely below the box, such as marks on the floor, are always drawn behind it.
+    /// The bounding box of one large object that hardly moves, such as a car in a showroom; null for none. If there is enough time,
+    /// the object's edges are smoothed even at low quality. Transparent objects below the box, such as marks on the floor, are then
+    /// drawn before the object, so that they never cover it.
     /// </summary>
     public (Vector3 Centre, Vector3 Half)? SmoothEdgesBox { get; set; }
 

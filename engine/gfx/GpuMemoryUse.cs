@@ -1,6 +1,9 @@
 namespace Engine;
 
-/// <summary>Counts the meshes and textures on the graphics card or, without one, in the machine's own memory.</summary>
+/// <summary>
+/// Counts the meshes and textures, and the memory that they use on the graphics card or, on a machine without one, in
+/// the main memory.
+/// </summary>
 public sealed class GpuMemoryUse
 {
     /// <param name="Megabytes">The memory used by meshes and textures together.</param>

@@ -82,7 +82,10 @@ public sealed class Material(Shader shader) : MaterialValues
     /// <summary>Whether this is a mark on a surface, which is drawn slightly in front of it.</summary>
     public bool IsDecal { get; set; }
 
-    /// <summary>The drawing order, lowest first. Draw objects that hide much early and the ground late, because hidden pixels needn't be computed.</summary>
+    /// <summary>
+    /// The drawing order: materials with lower numbers are drawn first. Use low numbers for objects that cover much of what is behind
+    /// them, and high numbers for the ground, because pixels behind something that is already drawn needn't be computed.
+    /// </summary>
     public int Order { get; set; }
 
     /// <summary>Whether all objects with this material and the same mesh are drawn in one call. That is faster for many small objects that move.</summary>

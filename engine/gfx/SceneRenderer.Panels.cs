@@ -14,7 +14,8 @@ internal sealed unsafe partial class SceneRenderer
         _visibleAreas.Clear();
         _visibleAreas.Add(new(0, 0, world.Width, world.Height));
 
-        // With tilt-shift, draw everything: the blur spreads what is behind the panels over their edges.
+        // With tilt-shift, don't leave out the areas behind panels: the blur spreads their colours into the visible picture around
+        // the panels.
         if (!_cameras.Exists(static camera => camera.Target == null) || _cameras.Exists(static camera => camera.TiltShift > 0)) return;
         foreach (var opaqueGraphic in world.Canvases.OpaqueGraphics)
         {

@@ -101,8 +101,8 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
                 (_sceneTexture, _lastWindowCamera) = (new RenderTexture(width, height), null);
             }
 
-            // If frames are slow and a texture has also been drawn since the last frame, show the window's
-            // last picture again. Players notice that less than a frame that takes 50 % longer.
+            // Don't draw the window's 3D picture if frames are slow and a texture has also been drawn since the last frame.
+            // The window then shows its last picture again. Players notice that less than a frame that takes 50 % longer.
             if (!hadDrawnToTexture || last != null || camera != _lastWindowCamera || !world.ResolutionScaler.AreFramesSlow)
             {
                 Render(world, camera, _sceneTexture);

@@ -258,7 +258,7 @@ public sealed class RenderTexture : Texture
             Rlgl.FramebufferAttach(_framebuffer, GlId, FramebufferAttachType.ColorChannel0, FramebufferAttachTextureType.Texture2D, 0);
             if (HasDepth && Gl.IsMultisamplingSupported)
             {
-                // Select the framebuffer again, because attaching a buffer has selected the window's.
+                // Select this texture's framebuffer again, because attaching the colours has selected the framebuffer of the window.
                 Rlgl.EnableFramebuffer(_framebuffer);
                 Gl.AttachNewRenderbuffer(depth: true, samplesPerPixel: 0, PixelWidth, PixelHeight);
             }

@@ -337,8 +337,9 @@ internal sealed class InputState(World world)
     }
 
     /// <summary>
-    /// Moves the focus to the next control that could be clicked, from front to back, and scrolls it into view. This is what Tab does.
+    /// Moves the keyboard focus to the next control that the player can use, and scrolls this control into view. The Tab key does this.
     /// </summary>
+    /// <param name="back">Whether to move to the previous control instead, as Shift and Tab do.</param>
     private void FocusNext(bool back)
     {
         var controls = FindReachableControls();
@@ -356,7 +357,8 @@ internal sealed class InputState(World world)
             .SelectMany(canvas => canvas.Node.GetAllBelow<Control>(shouldIncludeInactive: false)).Where(control => control.AcceptsInput && control is not Scrollbar).ToList();
         var open = controls.Where(control => world.CanClick(control.Node)).ToHashSet();
 
-        // The Tab key also reaches controls that are scrolled out of view, if another control in the same list can be clicked.
+        // The Tab key also reaches controls that can't be clicked because they are scrolled out of view. But if no control in a list can
+        // be clicked, something else covers the list, such as a dialog, and Tab skips all of it.
         var lists = open.Select(FindScrollView).OfType<ScrollView>().ToHashSet();
         controls.RemoveAll(control => !open.Contains(control) && !(FindScrollView(control) is { } list && lists.Contains(list)));
         return controls;

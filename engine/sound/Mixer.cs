@@ -54,7 +54,10 @@ internal sealed class Mixer
 
         public void FadeOut(float seconds) => _fadeOutStep = Math.Max(_fadeOutStep, 1 / (seconds * SoundClip.SampleRate));
 
-        /// <summary>Adds the next samples of this clip to a bus. If the bus is empty, the clip only advances, so that it still ends in time.</summary>
+        /// <summary>
+        /// Adds the next samples of this clip to those in <paramref name="bus"/>. If <paramref name="bus"/> has no room for samples,
+        /// as on machines without a sound device, the clip only moves on, so that it still ends in time.
+        /// </summary>
         public unsafe void Mix(Span<float> bus, int frameCount)
         {
             if (float.IsNaN(_volume)) _volume = Volume;

@@ -5,7 +5,7 @@ namespace Engine;
 /// <summary>Builds rows, cards or labels of one kind. Each copy is made by running the same function again.</summary>
 public sealed class Template<T>(Func<Node, T> build) where T : Component
 {
-    /// <summary>Creates a copy below a parent. The function has to add exactly one node and return its component.</summary>
+    /// <summary>Creates a copy below a parent with <c>build</c>, which has to add exactly one node and return its component.</summary>
     public T Create(Node parent, bool active = true)
     {
         // Build the copy below an inactive node, so that its fields are set before its callbacks run.

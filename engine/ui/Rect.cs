@@ -199,7 +199,10 @@ public sealed class Rect
         Matrix3x2.Invert(MatrixToScreen, out var inverseMatrix)
             ? Vector2.Transform(new(screenPoint.X, World.Current.Height - screenPoint.Y), inverseMatrix) : new(float.NaN);
 
-    /// <summary>The area of another rectangle in this one's units, from its top left corner, y down.</summary>
+    /// <summary>
+    /// The area that another rectangle covers, in the units of this rectangle, and measured from the top left corner of this
+    /// rectangle, y down.
+    /// </summary>
     public SKRect GetLocalArea(Rect other)
     {
         Span<Vector2> corners = stackalloc Vector2[4];

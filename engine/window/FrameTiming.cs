@@ -20,8 +20,9 @@ internal struct FrameTiming
     }
 
     /// <summary>
-    /// Where the drawn frame lies between the last two logic frames, from 0 to 1. Moving objects are always
-    /// shown with a delay of 1/30 s, even after a longer logic frame, because they would otherwise stop and jump.
+    /// Where to draw a moving object between its positions in the last two logic frames, from 0 for the earlier one to 1 for the
+    /// later one. It is always drawn where it was 1/30 s ago, however long the last logic frame was. If the delay changed with the
+    /// length of the logic frames, the object would stop and jump.
     /// </summary>
     /// <param name="last">The length of the last logic frame in seconds.</param>
     public readonly float GetBlendFactor(float last) => Math.Clamp(1 - (LogicFrameSeconds - _unprocessedSeconds) / last, 0, 1);

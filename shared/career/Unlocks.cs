@@ -28,7 +28,10 @@ public static class Unlocks
     public static bool IsUnlocked(this PlayerChampionshipData progress, CareerContent content, int series, int unlockClass) =>
         IsUnlocked(series, unlockClass, progress.Series, progress.GetHighestClass(content));
 
-    /// <summary>Whether the player can join this championship. Only one class of his series is open to him at a time.</summary>
+    /// <summary>
+    /// Whether the player can join this championship. It has to belong to his series and to the highest class that he has reached
+    /// there. Until he is promoted, he can't change to another championship of the same class.
+    /// </summary>
     public static bool CanJoin(this PlayerChampionshipData progress, CareerContent content, ChampionshipData championship) =>
         content.Series(progress.Series)?.Championships.Contains(championship.ID) == true
         && (int)championship.Class == progress.GetHighestClass(content)

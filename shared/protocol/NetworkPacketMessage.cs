@@ -124,7 +124,10 @@ public class PongExtendedMessage : NetworkPacketMessage
     public byte[] message = [];
 }
 
-/// <summary>Determines the envelope of a message from its type.</summary>
+/// <summary>
+/// Determines from a message's type in which envelope it is sent. The envelope adds data
+/// to the message, such as the server's time in a <see cref="TimestampMessage"/>.
+/// </summary>
 public static class MessageTypeHeader
 {
     public const short Ping = 0, NetworkMessage = 1, TimestampMessage = 2, DebugMessage = 3, PingExtended = 4, Count = 5;

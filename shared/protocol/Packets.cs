@@ -34,8 +34,9 @@ public sealed class NetworkPacket
     private byte[]? mMessage;
 
     /// <summary>
-    /// The sender's or receiver's id. On the network, the id of the player's session; within a
-    /// match, his team or one of the ids in <c>MultiplayerServer</c>.
+    /// The ID of the packet's sender or receiver. Between a game and the server, this
+    /// is the ID of the player's session. Between the server and the simulation of a
+    /// match, it is the player's team, or one of the IDs in <c>MultiplayerServer</c>.
     /// </summary>
     public long mPlayerID { get; set; } = invalidPlayerID;
 

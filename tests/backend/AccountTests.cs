@@ -35,8 +35,8 @@ public class AccountTests
         career.Call(server => server.ResetProgress());
         Assert.Equal((true, false), (career.Data<bool>("FriendsLinked"), career.Data<bool>("ShowFacebookPicture")));
 
-        // Without the player's consent, his profile picture is hidden. He may have withdrawn his consent, or
-        // an earlier version of the server may have deleted it when he began a new career.
+        // Without the player's consent, his profile picture is hidden. The consent is missing if he has
+        // withdrawn it, or if an earlier version of the server deleted it when he began a new career.
         foreach (var end in (Action[])[() => career.SendRequest(new LinkProfileRequest(false)), RemoveConsent])
         {
             career.SendRequest(new LinkProfileRequest(true, small));
@@ -184,7 +184,8 @@ public class AccountTests
     {
         using var career = new TestCareer();
         career.Server.RunAs(career.Login.PlayerId, account => account.Player.Earn(CurrencyType.Tokens, 100));
-        // Each new name can be reported again, even by the same players. This includes a name that was hidden before, and a name in a new career.
+        // After each change of the name, the same players can report it again, even if it is
+        // a name that was hidden before. This also applies to the name in a new career.
         string? ticket = null;
         foreach (var (name, isNewCareer) in new[] { ("Day Shift", false), ("Late Shift", false), ("Day Shift", false), ("Night Shift", true) })
         {

@@ -120,8 +120,8 @@ public class ContentTests
     }
 
     /// <summary>
-    /// The best tyres should differ between circuits. A changed lap time or
-    /// race length can alter the number of laps, and with it the best tyres.
+    /// If this test fails after a lap time or a race length was changed, the
+    /// reason is probably the number of laps: it decides which tyres are best.
     /// </summary>
     [Fact]
     public void In_the_first_two_series_the_best_tyres_differ_by_circuit_and_are_only_slightly_better_than_others()

@@ -147,8 +147,8 @@ public class EventRaceTests
     }
 
     /// <summary>
-    /// In some events, players race with a team that the game lends them. These events only pay for the final
-    /// place on the leaderboard, because players win almost every race with these teams.
+    /// The event in this test lends each player a team. It pays its rewards
+    /// when it is over, for the player's place on its leaderboard.
     /// </summary>
     [Fact]
     public void A_published_event_replaces_all_others_and_pays_its_rewards_each_time_it_is_held()

@@ -4,7 +4,7 @@ using VLTShared;
 
 namespace Tests;
 
-/// <summary>Records that earlier versions of the game have written still work in this one.</summary>
+/// <summary>Checks that data which earlier versions of the game have stored still works.</summary>
 public class OlderCareerTests
 {
     [Fact]

@@ -283,7 +283,7 @@ public class ServiceTests
     {
         using var career = new TestCareer();
         career.ChangeAccount(account => account.Player[CurrencyType.Tokens] = 12 * 10 + 5);
-        // If the careers are in a shared database, two servers sell at the same time, as if they ran on two machines.
+        // If the tests use a shared database, a second server handles half of the purchases, as if it ran on another machine.
         using var second = TestCareer.IsOnPostgres ? career.OpenServer() : null;
         string? ticket = null;
         career.Server.HandleRequest(new LoginRequest("test-device"), ref ticket);

@@ -4,7 +4,10 @@ using VLTShared;
 
 namespace Tests;
 
-/// <summary>The shop: what can be bought and how often, and that no purchases bring a profit or a loss by mistake.</summary>
+/// <summary>
+/// The shop: what players can buy, how often and at what price, and
+/// that they can't make a profit by exchanging money and tokens.
+/// </summary>
 public class ShopTests
 {
     private static PurchaseReply Buy(TestCareer career, string id, string? store = null)

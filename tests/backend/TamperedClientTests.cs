@@ -275,8 +275,8 @@ public class TamperedClientTests
             account.GiveCard(bannedStrategy);
         });
         var deck = new RequestSubmitTeam { Drivers = ["DC18", "DC40"], Strategies = [bannedStrategy, "MC20"], Engines = ["EC0", "EC0"] };
-        // After the player has paid for a race, he can't choose a banned strategy any more. A race with friends is an exception:
-        // it allows all strategies, although the server stores a fee of 0 for it.
+        // A player who has paid for a race can't choose a banned strategy any more. Races with friends allow
+        // all strategies. The server also stores a fee for them, but it is 0 and doesn't count as paid.
         career.ChangeAccount(account => account.Player.Set(RaceEntryFunctions.FeeKey, new PaidFee { Mode = VLTShared.GameModes.PlayWithFriends }));
         career.Call(server => server.Team_SubmitTeam(deck));
         Assert.True(career.Call(server => server.Championship_PayForRace(new() { GameMode = 1 })).UsingBannedStrats);
@@ -337,7 +337,8 @@ public class TamperedClientTests
         Assert.True(career.Money < money);
         career.CallAndGetRefusal(server => server.Championship_JoinChampionship(new() { ChampionshipID = ChampionshipData.TutorialChampionshipID }));
 
-        // During the tutorial, only the first new driver accepts any offer. Drivers of the team who renew their contracts don't count.
+        // In the tutorial, drivers accept any offer until the first new driver has
+        // signed. Drivers of the team who renew their contracts don't count as new.
         foreach (var (hiredDriver, replacedDriver) in new[] { ("DC18", "DC18"), ("DC41", "DC40"), ("DC25", "") })
         {
             worstOffer.DriverID = hiredDriver;

@@ -61,8 +61,8 @@ public class TeamManagementTests
     }
 
     /// <summary>
-    /// After a promotion, the player's opponents must have cars of the new tier. Cars of the old tier would
-    /// all be equally slow, because the game would raise their performance to the new tier's minimum.
+    /// After a promotion, the player's opponents must come from the new tier. Cars from the old tier are weaker than
+    /// the new tier's minimum. The game would raise them all to this minimum, so they would all be equally fast.
     /// </summary>
     [Fact]
     public void After_a_promotion_opponents_are_from_the_new_series_and_the_player_must_join_it_first()

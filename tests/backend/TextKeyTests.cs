@@ -27,8 +27,9 @@ public class TextKeyTests
         Assert.Equal([keys[2], keys[0]], secondKeys[1..]);
         Assert.DoesNotContain(secondKeys[0], keys);
 
-        // The key of a removed text is never used again, not even two versions later. A reworded text keeps its key,
-        // because it is recognised by its translations. But if the original text still exists, the reworded one gets a new key.
+        // The key of a removed text is never used again, not even two versions later. A
+        // reworded text keeps its key, because it is recognised by its translations. But if
+        // the sheet still contains the old wording as well, the new wording gets a new key.
         var (third, last) = WriteTextSheet(second, Brakes, "Stoppers|Freins|Freni|Bremsen|Frenos|Freios|Тормоза", Engine.Replace("Engine", "Power unit"));
         Assert.Equal((secondKeys[2], secondKeys[1]), (last[0], last[2]));
         Assert.DoesNotContain(last[1], (string[])[.. keys, .. secondKeys]);

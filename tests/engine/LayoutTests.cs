@@ -38,7 +38,7 @@ public class LayoutTests : IDisposable
         boxes[2].Rect.PlaceTopLeft(5, 5, 7, 7);
         Assert.Equal("0+400 5+7", GetPositions());
 
-        // If no child is flexible, a child with a minimum width shrinks.
+        // If the row is too narrow and has no flexible child, children with a minimum width shrink, but not below that width.
         boxes[1].GetOrAdd<LayoutElement>().FlexibleWidth = 0;
         boxes[1].GetOrAdd<LayoutElement>().MinWidth = 20;
         row.Rect.Width = 30;

@@ -423,7 +423,8 @@ public sealed class MatchTests : IDisposable
         client.OnDatagramSent = overheardPackets.Add;
         RunUntil(() => client.LatestState != null);
 
-        // The first attacker has an address of his own. The second one shares the player's address, and so does a player who wants to join.
+        // The first attacker has an IP address of his own. The second one shares his address with two
+        // honest players: the one whose packets were overheard, and one who joins during the attack.
         using Socket remoteSocket = Attack(new([127, 0, 0, 66])), localSocket = Attack(IPAddress.Loopback);
         var server = new IPEndPoint(_matchServer.Address, DatagramSocket.Port);
         byte[][] loginPackets = [.. overheardPackets.Where(bytes => bytes[0] == (byte)ClientPacketType.Handshake)];

@@ -5,7 +5,7 @@ namespace Tests;
 public class PerformanceTests
 {
     /// <summary>Estimates a car's lap time in seconds.</summary>
-    /// <param name="timeCost">The only time that the car loses in the lap, in seconds.</param>
+    /// <param name="timeCost">The time that the car loses in the lap, in seconds. All other time losses are switched off.</param>
     private static double EstimateLapSeconds(RacingVehicle car, float timeCost)
     {
         for (var impact = SessionPerformance.Impacts.DriverForm; impact < SessionPerformance.Impacts.Count; impact++)

@@ -51,9 +51,10 @@ static int Number(string versionSource) => (int)(BitConverter.ToUInt32(SHA256.Ha
 static IEnumerable<string> FindFiles(string folder, string pattern) =>
     Directory.EnumerateFiles(folder, pattern, SearchOption.AllDirectories).Where(file => !Path.GetFileName(file).StartsWith('.'));
 
-// Collects everything that must be the same in a game and its service, so that the version number changes with it. This is
-// the shared code, and the content that both read from their own files. Games receive all other content from the service.
-// Only the text keys in it are collected, because a game can't show texts that it doesn't have. Ignores comments and white space.
+// Returns everything that must be the same in a game and its service. The version number is
+// calculated from it. This is the shared code, and the content that both read from their own
+// files. The service sends all other content to the games. Of that, only the text keys count,
+// because a game can't show texts that it doesn't have. Comments and white space are left out.
 static string CollectSharedContent(string contentFolder)
 {
     var sharedTexts = FindFiles(Path.Combine(contentFolder, "..", "shared"), "*.cs").Select(file => Regex.Replace(File.ReadAllText(file), @"(?<!\S)//.*", "")).ToList();

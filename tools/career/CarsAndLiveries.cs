@@ -3,7 +3,10 @@ using SpecialLivery = (int Id, int Car, string Name, string Design, string Colou
 
 namespace CareerTool;
 
-/// <summary>Cars and liveries. All cars are equally fast and only look different; every class has its own shape.</summary>
+/// <summary>
+/// Creates the data of all cars and their liveries. All cars are equally
+/// fast and only look different. Each class has its own shape.
+/// </summary>
 public static class CarsAndLiveries
 {
     private sealed record Car(int Id, string Name, string Class, string Bundle, int[] Liveries, int Points = 0, int Tokens = 0);
@@ -40,9 +43,9 @@ public static class CarsAndLiveries
     ];
 
     /// <summary>
-    /// The indices of a car's five liveries in <see cref="LiveryDesigns"/>. The first
-    /// car has the first half of the designs. On the other cars, designs from
-    /// both halves alternate, and neighbouring cars have different selections.
+    /// Chooses the designs of a car's five ordinary liveries, as indices in
+    /// <see cref="LiveryDesigns"/>. The first car gets the first five designs. Every other car
+    /// gets three of these and two of the rest, in a different mix from the cars next to it.
     /// </summary>
     private static int[] GetDesignIndices(Car car)
     {
@@ -81,8 +84,8 @@ public static class CarsAndLiveries
     ];
 
     /// <summary>
-    /// Liveries that are sold only for tournament tokens, for the car that
-    /// every player has: four for a week each, then four for two weeks each.
+    /// Liveries that are sold only for tournament tokens, for a car that every player has.
+    /// The first four are on sale for one week each, the last four for two weeks each.
     /// </summary>
     public static readonly SpecialLivery[] TournamentLiveries =
     [
@@ -108,8 +111,8 @@ public static class CarsAndLiveries
     private static readonly int[] TokenLiveryPrices = [20, 25, 30, 35, 40];
 
     /// <summary>
-    /// The colours that replace a design's first colour on all cars but the first. For
-    /// the same design, each car gets a different one, so that no two cars look alike.
+    /// The colours that replace the first colour of a livery design. Each car gets a different one, so
+    /// that cars with the same design look different. Only the first car keeps the design's own colours.
     /// </summary>
     private static readonly string[] AccentColours =
         ["#FF7A33", "#FFC94D", "#EF6FA6", "#4CC3E6", "#B9743A", "#38E0C8", "#F45353", "#9BD36A", "#C77BFF", "#5B8FD9", "#F2C14E", "#E5E9F2"];

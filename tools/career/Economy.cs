@@ -29,8 +29,8 @@ public static class Economy
     public static double GetPrizeAtRating(int rating) => 100 * Math.Pow(PrizeGrowthFactor, Math.Max(0, SlowDownGrowthAbove((rating - 46) / 2.0, EndGameLadderStep, 2)));
 
     /// <summary>
-    /// Lets a value grow more slowly above <paramref name="end"/>. Used for improvements after
-    /// the last ladder step: they are smaller and cheaper, because prizes hardly grow there.
+    /// Lets a value grow more slowly above <paramref name="end"/>. Used for drivers and car parts
+    /// in the top tier: prizes hardly rise there, so improvements have to be smaller and cheaper.
     /// </summary>
     public static double SlowDownGrowthAbove(double value, int end, double slowdownFactor) => Math.Min(value, end) + Math.Max(0, value - end) / slowdownFactor;
 
@@ -64,7 +64,10 @@ public static class Economy
     /// </summary>
     public static readonly (int Series, int Class) StarterItemUnlockRequirement = (0, 9);
 
-    /// <summary>The series and class of items that are unlocked when the player reaches a series.</summary>
+    /// <summary>
+    /// The series and class that the player has to complete to unlock the items of a series: the
+    /// highest class of the series before. The items of the first series are unlocked from the start.
+    /// </summary>
     public static (int Series, int Class) GetUnlockRequirementForSeries(int series) => series == 0 ? StarterItemUnlockRequirement : (series - 1, 0);
 
     public static int GetSeries(int step) => GetSeriesAndClass(step).Series;

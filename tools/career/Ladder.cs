@@ -249,8 +249,8 @@ public static class Ladder
         int[] pointsForAllPlaces = [25, 22, 20, 18, .. Enumerable.Range(2, 16).Reverse()];
         int[] rankPoints = [15, 12, 10, 9, 8, 7, 6, 5, 4, 3, 2, 1, 0, 0, -1, -1, -2, -2, -3, -3];
         int[] kind = [.. rankPoints.Select(points => Math.Max(points, 0))];
-        // In higher rank groups, more of the places at the back lose points. So a team
-        // stays in the group in which it finishes in the middle of the field.
+        // In higher rank groups, more of the places at the back lose points. A team that finishes
+        // in the middle of the field hardly gains or loses any points, so it stays in its group.
         int[] silver = [15, 12, 10, 8, 7, 6, 5, 4, 3, 2, 1, 0, -1, -1, -2, -2, -3, -3, -4, -4];
         int[] gold = [15, 12, 10, 8, 6, 5, 4, 3, 2, 1, 0, -1, -2, -3, -4, -5, -5, -6, -6, -7];
         int[] platinumPoints = [15, 12, 9, 7, 5, 4, 3, 2, 1, 0, -1, -2, -3, -4, -5, -6, -7, -8, -9, -10];

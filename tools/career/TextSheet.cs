@@ -47,11 +47,14 @@ public sealed partial class TextSheet(string sheetName, string savedSheet)
         return Add(texts[0], texts[1], texts[2], texts[3], texts[4], texts[5], texts[6]);
     }
 
-    /// <summary>The key of a named text in another sheet.</summary>
+    /// <summary>Finds the key of a text by the text's name. Searches all text sheets that are already stored.</summary>
     public static string FindKey(string name) =>
         Directory.EnumerateFiles(ContentFolder.Path("texts")).SelectMany(File.ReadLines).Select(static line => line.Split(',', 3)).First(row => row.Length > 2 && row[1] == name)[0];
 
-    /// <summary>Returns the files with the final keys in place of the temporary ones, and the sheet itself.</summary>
+    /// <summary>
+    /// Returns the given files with the final text keys in place of the
+    /// temporary ones from <c>Add</c>, and the text sheet as another file.
+    /// </summary>
     public Dictionary<string, string> CreateFiles(Dictionary<string, string> files)
     {
         var keys = GetFinalKeys();

@@ -15,8 +15,8 @@ namespace ServiceTool;
 public sealed class AttackTest : IDisposable
 {
     /// <param name="RefusedCallCount">How often the service refused a call by an honest player, so that he had to repeat it.</param>
-    /// <param name="MedianResponseMilliseconds">The average response time for the calls of a race; the median of all races.</param>
-    /// <param name="Percentile99ResponseMilliseconds">The average response time for the calls of a race; the 99th percentile of all races.</param>
+    /// <param name="MedianResponseMilliseconds">The median response time. Each race counts once, with the average of its calls.</param>
+    /// <param name="Percentile99ResponseMilliseconds">The 99th percentile of the response times, measured in the same way.</param>
     public sealed record Report(int AttackCount, int Races, int RefusedCallCount, double MedianResponseMilliseconds, double Percentile99ResponseMilliseconds, List<string> Faults);
 
     private const int HonestPlayerCount = 5;
@@ -168,8 +168,8 @@ public sealed class AttackTest : IDisposable
         await socket.ConnectAsync("127.0.0.1", new Uri(_service.Address).Port);
         await socket.GetStream().WriteAsync(Encoding.ASCII.GetBytes(random.Pick([
             "POST /LoginRequest HTTP/1.1\r\nHost: x\r\nContent-Type: application/json\r\nContent-Length: 500\r\n\r\n{", "POST /Log", "GET", "\0\0\0\0", ""])));
-        // Keeps a quarter of the connections open for two seconds without sending
-        // the rest, so that the service has to cope with idle connections.
+        // After the incomplete request, keeps a quarter of the connections open for two
+        // seconds, so that the service has to cope with clients that send nothing more.
         await Task.Delay(random.Chance(25) ? 2000 : 5);
     }
 

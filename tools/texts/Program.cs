@@ -38,7 +38,7 @@ static int PrintHelp()
 static void WriteConstants(TextSheets sheets, string file)
 {
     var code = new StringBuilder("""
-        // Built from content/texts. Change the sheets, not this file.
+        // Texts.g.cs is built from the sheets in content/texts. Change the sheets, not Texts.g.cs.
 
         /// <summary>The keys of all texts. Each constant is described by its English text.</summary>
         public static class Texts
@@ -59,8 +59,9 @@ static void WriteLanguage(TextSheets sheets, string language, string file)
     var asset = new LocalisedLanguageAsset();
     foreach (var row in sheets.Rows)
     {
-        // An entry names the person whose gender decides which variant of the text is shown. All languages get
-        // the same name, even those in which the text has no variants.
+        // genderTarget names the person whose gender decides which variant of the text is
+        // shown. It is stored for all languages, even those without variants, so that the
+        // game warns in any language if the code doesn't say which person is meant.
         var entries = row.Texts.Select(text => SheetTextParser.Prepare(row.Id, text)).ToList();
         asset.entries.Add(row.Id, entries[column] with { genderTarget = entries.Max(entry => entry.genderTarget)! });
     }

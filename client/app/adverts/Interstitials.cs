@@ -9,7 +9,10 @@ public interface IInterstitialsListener
     void OnInterstitialImpressionRegistered(Placement placement, string providerName, ImpressionData impressionData) { }
 }
 
-/// <summary>Adverts between two pages. The game shows none.</summary>
+/// <summary>
+/// Creates adverts that are shown between two pages, and holds the listener that is told
+/// what happens to them. At the moment, no page of the game asks for such an advert.
+/// </summary>
 public static class Interstitials
 {
     private sealed class StubListener : IInterstitialsListener;

@@ -25,7 +25,10 @@ public sealed class SponsorAdvertProvider
     public bool IsAvailable { get; private set; }
     public bool IsShowing { get; private set; }
 
-    /// <summary>Call when the game restarts, because a card that was requested before the restart won't open any more.</summary>
+    /// <summary>
+    /// Call when the game restarts. An advert that was requested before the restart won't open
+    /// any more, and would otherwise count as shown for ever, which blocks all later adverts.
+    /// </summary>
     public void CancelOpenAdvert() => IsShowing = false;
 
     /// <param name="applicationKey">Not used: there is no outside service that would ask for it.</param>

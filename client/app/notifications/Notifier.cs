@@ -51,8 +51,8 @@ public static class Notifier
             shownNotifications.Add(notification);
             WriteEntries(GetShownNotificationsPath(list), shownNotifications);
 
-            // If the list of reminders was deleted, the game has just started. The game may not
-            // know of the notification that was shown last, so close all notifications here.
+            // When the player returns to the game, it deletes the list of reminders and closes the notifications that
+            // it knows of. It may not know of the one that was shown just now, so close all notifications here, too.
             if (File.Exists(list)) continue;
             await desktopNotifications.Close(shownNotifications).ConfigureAwait(false);
             File.Delete(GetShownNotificationsPath(list));

@@ -37,7 +37,10 @@ public sealed record ServerResponse(string userId, IReadOnlyList<UserProperty> c
     }
 }
 
-/// <summary>Stores the properties that the collector has sent, by player, and publishes them.</summary>
+/// <summary>
+/// Stores the properties of players that the collector of usage events has sent in its
+/// replies. Also passes each property on to the listeners of <see cref="EventDispatcher"/>.
+/// </summary>
 public sealed class ServerContentPersistence(string? folder, TallyhornLogger logger)
 {
     private const int MaxFileBytes = 100_000;

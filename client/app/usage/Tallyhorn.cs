@@ -120,7 +120,10 @@ public sealed class Tallyhorn : IDisposable
         }
     }
 
-    /// <summary>Deletes all events and replies that are stored on this machine.</summary>
+    /// <summary>
+    /// Deletes the usage events that are stored on this machine until they can be sent,
+    /// and the properties of the player that the collector of these events has sent back.
+    /// </summary>
     public static void DeleteStoredEvents(string? folder)
     {
         DeleteFile(GetFilePath(folder));

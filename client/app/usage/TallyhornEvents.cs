@@ -116,8 +116,8 @@ public sealed class Review() : TallyhornEvent("review")
 }
 
 /// <summary>
-/// An additional usage event that is sent after certain others, with a token by
-/// which the game's operator can count them; see <see cref="AdjustManager"/>.
+/// A usage event that is sent in addition to certain others. Its token says which kind of event has
+/// happened, so that the game's operator can count the events of each kind; see <see cref="AdjustManager"/>.
 /// </summary>
 public sealed class Attribution() : TallyhornEvent("attribution", nameof(EventToken))
 {

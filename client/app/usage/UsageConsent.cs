@@ -8,8 +8,8 @@ using Career;
 public static class UsageConsent
 {
     /// <summary>
-    /// Adds the current backend to a preference key. The player's answer is stored for each backend
-    /// separately, because he may allow events on his own computer but not on a friend's service.
+    /// Adds the current backend to a preference key. The player is asked for each backend separately whether the
+    /// game may record how he uses it, because he may agree on his own computer but not on a friend's service.
     /// </summary>
     private static string GetKeyForBackend(string key) => Services.Current.Backend is HttpBackend { ServiceId: var serviceId } ? $"{key} {serviceId}" : key;
 

@@ -43,7 +43,9 @@ public sealed class LocalisedLanguageAsset
         }
     }
 
-    /// <exception cref="InvalidDataException">The stream wasn't written by <see cref="Write"/>, or by a version with another format.</exception>
+    /// <exception cref="InvalidDataException">
+    /// The texts were stored in the format of another version of the game, or the stream contains something else.
+    /// </exception>
     public static LocalisedLanguageAsset Read(Stream stream)
     {
         using var reader = new BinaryReader(stream, Encoding.UTF8, leaveOpen: true);

@@ -104,8 +104,8 @@ public sealed partial class TextSheets
     private static partial Regex PlaceholderRegex();
 
     /// <summary>
-    /// Matches a valid text: either without tags, or made only of gender
-    /// variants, because the game would leave out any text between the variants.
+    /// Matches a valid text. It either contains no tags, or consists only of variants for different genders,
+    /// each between tags. Nothing may stand between two variants, because the game wouldn't show it.
     /// </summary>
     [GeneratedRegex(@"^([^<>]*|(<gender\^(Subject|Word)=[MFN]>\s*[^<>\s][^<>]*</gender>\s*)+)$")]
     private static partial Regex ValidTextRegex();

@@ -1,6 +1,9 @@
 using System.Numerics;
 
-/// <summary>Arithmetic for the client. Functions that the simulation also has call the simulation's version.</summary>
+/// <summary>
+/// Arithmetic for the client. If the simulation has the same function,
+/// the one here only calls it, so that both give the same result.
+/// </summary>
 public static class MathsUtility
 {
     public const double squareMagnitudeThresholdForSafeNormalize = SimMathf.squareMagnitudeThresholdForSafeNormalize;

@@ -1,6 +1,6 @@
 /// <summary>
-/// The client's random numbers. They come from one generator for the whole run of the game, unless the caller passes
-/// another one, so that the same seed repeats the run. If <c>min</c> is greater than <c>max</c>, <c>GetRandom</c> returns <c>max</c>.
+/// The client's random numbers. Unless the caller passes a generator, all numbers come from the same one, so two runs of the
+/// game with the same seed get the same numbers. If <c>min</c> is greater than <c>max</c>, <c>GetRandom</c> returns <c>max</c>.
 /// </summary>
 public static class RandomUtility
 {
@@ -60,7 +60,10 @@ public static class RandomUtility
         return low + (high - low) * MathF.Round(GetRandom01() * numberOfSteps) / numberOfSteps;
     }
 
-    /// <summary>Shuffles a list by swapping each entry in turn with a random one, but never with the last entry.</summary>
+    /// <summary>
+    /// Shuffles a list: swaps each entry in turn with one at a random place, but never with
+    /// the one at the last place. So the entry that was last always moves to another place.
+    /// </summary>
     public static void Shuffle<T>(IList<T> list, Random? random = null)
     {
         for (var i = 0; i < list.Count; i++)

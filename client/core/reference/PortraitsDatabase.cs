@@ -1,6 +1,7 @@
 /// <summary>
-/// All parts of which portraits are made, such as heads and hair. People are saved
-/// with the group numbers of their parts; the first entry that matches is drawn.
+/// All parts of which portraits are made, such as heads and hair. A person's portrait
+/// is saved as the group number of each part. Several parts can have the same number;
+/// the first one that also fits the person's gender, age and hair colour is drawn.
 /// </summary>
 public sealed class PortraitsDatabase
 {

@@ -139,7 +139,8 @@ public sealed class Leaderboards
     {
         if (type == LeaderboardType.Event) return Game.instance.eventManager.GetPrizeBrackets();
         if (type is not (LeaderboardType.League or LeaderboardType.Global or LeaderboardType.Friends or LeaderboardType.HallOfFame)) return [];
-        // On the global leaderboard, the first three win tokens, and the best few per cent of players win cosmetics.
+        // The global leaderboard has two kinds of prizes: tokens for the first
+        // three places, and cosmetics for the best few per cent of players.
         var brackets = type switch
         {
             LeaderboardType.League => LeaderboardRewardsTables.GetCurrentLeagueRewards(),

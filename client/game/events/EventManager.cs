@@ -71,8 +71,8 @@ public sealed class EventManager
     {
         if (mEventData == null || EventSchedule.GetOccurrenceNumber(eventData) != EventSchedule.GetOccurrenceNumber(mEventData)) (mLeaderboardEntries, mPlayerLeaderboard, mLastLeaderboardUpdateTime) = ([], null, -1);
         mEventData = eventData;
-        // Convert the numbers of days until the event starts and ends into times now. The numbers
-        // count from the next daily reset, so after that reset they would give times a day too late.
+        // The schedule says in how many days the event starts and ends, counted from today. Convert this into
+        // dates at once: after the next daily reset, the same numbers would give dates that are a day too late.
         (mStartTime, mEndTime) = (TitleDataManager.GetDailyTickTime(eventData.daysUntilStart), TitleDataManager.GetDailyTickTime(eventData.daysUntilEnd));
     }
 

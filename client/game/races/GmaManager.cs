@@ -2,8 +2,8 @@ using Career;
 using NotificationType = PopupNotificationQueue.NotificationType;
 
 /// <summary>
-/// The governing body (GMA) bans strategies for a week at a time. One is banned by a public vote. In the top tier,
-/// some teams each choose another one. The server decides; this class keeps the dates, the votes and the player's current bans.
+/// The governing body (GMA) bans strategies for a week at a time. A public vote decides on one of them. In the top tier, some
+/// teams may each ban a further strategy. The server decides; this class keeps the dates, the votes and the current bans.
 /// </summary>
 public sealed partial class GmaManager
 {
@@ -38,8 +38,8 @@ public sealed partial class GmaManager
     public event Action<int>? PlayerCastPublicVote;
 
     /// <summary>
-    /// Raised with the number of votes for the first and for the second option, and with
-    /// whether pages show them without an animation, which is always false.
+    /// Raised when new vote counts have arrived. Passes the votes for the first option, the votes for the
+    /// second option, and whether pages show them without an animation. The last value is always false.
     /// </summary>
     public event Action<int, int, bool>? PublicVoteCountsUpdated;
 
@@ -164,7 +164,8 @@ public sealed partial class GmaManager
     {
         if (needsFetch)
         {
-            // If the schedule contains no current ban, request it again at most once a minute, not in every frame.
+            // The schedule of strategy bans has no valid entry for the present. Load
+            // the schedule again, but at most once a minute, not in every frame.
             if ((Now - mLastFetchTime).Duration() < TimeSpan.FromMinutes(1)) return;
             mLastFetchTime = Now;
             FetchData(FetchType.TitleData);
@@ -257,8 +258,9 @@ public sealed partial class GmaManager
         {
             if (WasVoteRefused(reply))
             {
-                // Other players were faster, and no more bans are allowed. Load the schedule again, so that the game
-                // doesn't ask this player to choose a ban any more. Otherwise, he couldn't race.
+                // Other players have banned strategies in the meantime, and no more can be banned for
+                // next week. Load the schedule of bans again, so that the game learns this. Otherwise
+                // it would ask the player to ban a strategy each time that he wants to race.
                 FetchData(FetchType.TitleData);
                 return;
             }

@@ -340,8 +340,9 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     public static void OfferReturnToMatch() => GenericConfirmationDialogBox.Confirm(Texts.RaceStillOnTitle, Texts.MatchStillOn, Texts.BackToRace, () => App.instance.RestartGame(false, true));
 
     /// <summary>
-    /// Whether the player is in a room with friends or on his way into one. He can't wait for another race there. He may have
-    /// followed a link to the room while the entry fee was being paid.
+    /// Whether the player is in a room with friends, or on his way into one, so that he
+    /// can't wait for the race for which he has just paid. This happens if he follows a
+    /// link to the room while the game waits for the backend to confirm the payment.
     /// </summary>
     private static bool HasLeftForRoom => Game.instance.stateManager is not { currentState: FrontendState, isChangingState: false }
         || PlayWithFriends.IsPlayerInLobby() || PlayWithFriends.instance.loginManager is var login && (login.IsCreatingGroup() || login.IsJoiningGroup());

@@ -27,7 +27,10 @@ public sealed class DailyLoginManager
 
     public static DailyLoginRewardsData? GetDailyRewardsData() => Game.instance.titleDataManager.dailyLoginRewardsData;
 
-    /// <summary>The reward for a day in the player's series; null if that day has none.</summary>
+    /// <summary>
+    /// The reward for logging in on a day of the calendar, counted from 0. It depends on
+    /// the racing series that the player has reached. Null if that day has no reward.
+    /// </summary>
     public static GlobalPlayerReward? GetReward(int day, DailyLoginPathType path = DailyLoginPathType.Free) =>
         GetDailyRewardsData()?.data.GetValueOrDefault(Series)?.Find(entry => entry.path == path && entry.dayIndex == day)?.reward;
 

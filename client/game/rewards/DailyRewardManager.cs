@@ -1,4 +1,4 @@
-/// <summary>The time left until the next daily reset.</summary>
+/// <summary>Measures the time until the next daily reset, after which the player can collect a new daily reward.</summary>
 public sealed class DailyRewardManager
 {
     private DateTime mLocalRefreshTime = DateTime.MaxValue;

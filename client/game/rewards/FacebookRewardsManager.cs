@@ -12,8 +12,8 @@ public sealed class FacebookRewardsManager
     public bool canLink => !UserDataManager.UsesFacebookPicture();
 
     /// <summary>
-    /// At the start of the game, offers the reward for becoming visible to other players
-    /// if the player has become visible but hasn't collected the reward yet.
+    /// Call at the start of the game. Offers the player his reward if he shows other players
+    /// the picture of his desktop account but hasn't collected the reward for this yet.
     /// </summary>
     public void Start()
     {
@@ -23,7 +23,9 @@ public sealed class FacebookRewardsManager
 
     private static PopupNotificationQueue Queue => Game.instance.popupNotificationQueue;
 
-    /// <summary>The reward for becoming visible; null if the configuration has none.</summary>
+    /// <summary>
+    /// The reward for showing other players the picture of the player's desktop account; null if the configuration has none.
+    /// </summary>
     public static GlobalPlayerReward? GetReward() => Game.instance.retentionRewards.rewardsData?.facebookRewards
         .Find(entry => entry.type == RetentionRewardType.FacebookAccountLink)?.rewards.FirstOrDefault();
 

@@ -24,8 +24,8 @@ public sealed class SeasonPassManager
         mSeasonPassData = Game.instance.titleDataManager.GetDataOrDefault<SeasonPassData>(TitleDataManager.SEASON_PASS_DATA, null!);
         ValidateData();
         if (mSeasonPassData is not { } seasonPass) return;
-        // Convert the numbers of days until the season pass starts and ends into times now. The numbers
-        // count from the next daily reset, so after that reset they would give times a day too late.
+        // The data says in how many days the season pass starts and ends, counted from today. Convert this into
+        // dates at once: after the next daily reset, the same numbers would give dates that are a day too late.
         (mStartTime, mEndTime) = (TitleDataManager.GetDailyTickTime(seasonPass.daysUntilStart), TitleDataManager.GetDailyTickTime(seasonPass.daysUntilEnd));
     }
 

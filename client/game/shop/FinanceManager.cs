@@ -1,7 +1,8 @@
 using Career;
 
 /// <summary>
-/// The player's balances, as last reported by the backend. They are changed here only when the outcome of an action is already known.
+/// The game's copy of the player's balances. The backend decides the real balances, and the
+/// game updates this copy when a reply from the backend contains a new balance or a reward.
 /// </summary>
 public sealed class FinanceManager
 {

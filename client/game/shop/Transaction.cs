@@ -17,7 +17,7 @@ public sealed class Transaction
 
     public Type transactionType = Type.Debit;
 
-    /// <summary>Returns the current costs, if they change while the player looks at them; otherwise null.</summary>
+    /// <summary>A function that returns the current costs. Null if the costs can't change while the player looks at them.</summary>
     public Func<Transaction>? getCurrentCosts;
 
     public Transaction() { }

@@ -355,8 +355,8 @@ public sealed class MultiplayerRaceState() : MatchPhaseState(EGameState.Multipla
         _secondsSinceLeaving = 0;
         ForfeitRace.OnForfeitRace();
         MultiplayerClient.instance.network.orders.AddOrder(new ORDQuitGame());
-        // Log in to the match server again, because without a connection it doesn't receive the
-        // order to quit. At the login, it asks the backend whether the player is still in the match.
+        // Make the game log in to the match server again before the next race. If the connection is down now, the order to quit
+        // doesn't arrive. At that login, the match server asks the backend, and so learns that the player has left this match.
         MultiplayerClient.instance.managers.serverLoginManager.SetPlayerToReauth();
         TalkingToPlayfabDialogBox.ShowWhile(() => Game.instance.stateManager.IsInState(type));
     }

@@ -20,8 +20,8 @@ public sealed class TournamentLeaderboards
 
     /// <summary>
     /// Whether pages show <see cref="CurrentLeaderboard"/>; otherwise, they show <see cref="PreviousLeaderboard"/>.
-    /// Between two tournaments, pages show the leaderboard of the tournament that has ended. This is
-    /// the current leaderboard until the leaderboard of the next tournament has been loaded.
+    /// Between two tournaments, pages show the one that has ended. Its leaderboard is in <see cref="CurrentLeaderboard"/>
+    /// until the next tournament's leaderboard is loaded, and then in <see cref="PreviousLeaderboard"/>.
     /// </summary>
     private bool IsCurrentLeaderboardShown => Game.instance.tournamentManager is { TournamentActive: true } || mVersion < Game.instance.tournamentManager.TournamentID;
     public Board ShownLeaderboard => IsCurrentLeaderboardShown ? CurrentLeaderboard : PreviousLeaderboard;

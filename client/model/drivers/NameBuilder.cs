@@ -49,8 +49,8 @@ public sealed class NameBuilder
     };
 
     /// <summary>
-    /// Files with names that several countries share. Each line has the name of the
-    /// file, then the countries. A country that isn't listed has a file of its own.
+    /// The files with people's names that several countries share. Each line begins with the name of a file;
+    /// the countries that use this file follow. A country that isn't listed has a file with its own name.
     /// </summary>
     private const string SharedNameFiles = """
         Angola CapeVerde EquatorialGuinea GuineaBissau Mozambique Namibia SaoTomeandPrincipe

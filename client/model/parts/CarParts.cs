@@ -6,7 +6,9 @@ public abstract class CarParts
     public abstract int GetCarStat(CarStat stat, int car_index);
 }
 
-/// <summary>An opponent's parts. They are secret, so they add nothing to his stats.</summary>
+/// <summary>
+/// The parts in an opponent's cars. The game doesn't know them, because they are secret, so all their values are 0.
+/// </summary>
 public sealed class CarPartsOpponent : CarParts
 {
     public override int GetCarStat(CarStat stat, int car_index) => 0;

@@ -131,8 +131,8 @@ public sealed class OpponentTeam : Team
     public string nameForGeneratedBadge { get => field.Length > 0 ? field : teamName; private set; } = "";
 
     /// <summary>
-    /// Gives the team's badge and staff colours that no other team has in this
-    /// race. Its cars only get them if <paramref name="shouldPaintCars"/> is set.
+    /// Sets the colours by which players recognise the team in this race. Its badge and the clothes of
+    /// its drivers always get these colours, its cars only if <paramref name="shouldPaintCars"/> is set.
     /// </summary>
     public void ApplyColours(string newNameForBadge, TeamColor colours, bool shouldPaintCars)
     {

@@ -28,7 +28,10 @@ public abstract class Team : ITeamTextValues
     public string displayName { get; protected set; } = "";
     public string avatarURL { get; protected set; } = "";
 
-    /// <summary>The qualifying strength of each car, as the backend has calculated it.</summary>
+    /// <summary>
+    /// The qualifying strength of the team's first car, as the backend
+    /// has calculated it. <see cref="Q2"/> is that of the second car.
+    /// </summary>
     public int Q1 { get; protected set; }
     public int Q2 { get; protected set; }
     public void SetQualifyingPowers(int car1, int car2) => (Q1, Q2) = (car1, car2);

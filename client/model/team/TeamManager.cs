@@ -104,8 +104,9 @@ public sealed class TeamManager
     }
 
     /// <summary>
-    /// Gives the team of each other player colours that no other team has in this race. If possible, these are the
-    /// colours that the team has on other pages. Its cars are only repainted if another player has the same livery.
+    /// Gives each opposing team that belongs to a player its own colours, so that the
+    /// teams in the race can be told apart. If its usual colours are still free, it keeps
+    /// them. Its cars are only repainted if another player's cars have the same livery.
     /// </summary>
     private void AssignDistinctColours()
     {

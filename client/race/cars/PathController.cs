@@ -117,8 +117,8 @@ public sealed class PathController
     {
         if (previousDistance01 > .75f && now < .25f)
         {
-            // Don't count the stretch from the grid to the start line, nor the lap after the chequered flag.
-            // In the pits, count laps only in online races, because a race on this machine reports them itself.
+            // Don't count the stretch from the grid to the start line, or the lap after the chequered flag. If the race is simulated
+            // on this machine, don't count a lap that ends in the pit lane either, because the simulation reports it at once.
             if (!data.hasSeenChequeredFlag && mLastConfirmedLap is { } lap && (mCurrentPathType == PathType.Track || Game.instance.sessionManager.orderReceiver == null))
                 data.UpdateCurrentLap(Math.Min(lap, data.currentLap) + 1);
             data.OnCrossingStartFinishLine();
@@ -126,9 +126,9 @@ public sealed class PathController
         }
         // Subtract the lap again if the car is back behind the line: its position was estimated too far ahead while no updates came.
         else if (previousDistance01 < .25f && now > .75f && mLastConfirmedLap is { } last) data.currentLap = Math.Min(data.currentLap, last);
-        // Remember the lap number only while the car is far from the start line, because near the line the reported number may
-        // not match the car's position on screen. Also remember the number if the car has jumped forward by more than an eighth
-        // of a lap: after a gap in the updates, the car may have skipped the stretch far from the line.
+        // Remember the lap number, but only where it is sure to be right: far from the start line. Near the line, the
+        // car on screen may not be on the reported lap yet. After a gap in the updates, the car may have jumped over
+        // the stretch far from the line, so also remember the number after a jump of more than an eighth of a lap.
         var laps = now < previousDistance01 ? now - previousDistance01 + 1 : now - previousDistance01;
         if (now is > .25f and < .75f || laps is > .125f and < .875f && data.hasCrossedStartLine) mLastConfirmedLap = data.currentLap;
     }

@@ -54,7 +54,8 @@ public sealed class RacingVehicle : Vehicle
     }
 
     /// <summary>
-    /// Applies the last place in the standings that was reported for the car, even if that report is still waiting in the queue.
+    /// Sets the car's position in the standings to the one in its newest
+    /// update, even if the race on screen hasn't reached this update yet.
     /// </summary>
     public void ApplyLastReportedPlace()
     {

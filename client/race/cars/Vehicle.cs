@@ -107,7 +107,8 @@ public abstract class Vehicle
         const float jumpDistance = 60;
         var recentPositions = mQueuedPositions;
         if (recentPositions[0].Place == default || Vector3.DistanceSquared(recentPositions[0].Place, position) > jumpDistance * jumpDistance) Array.Fill(recentPositions, (position, default, GameTimer.deltaTime));
-        // Replace stored positions that lie beyond the new one. Otherwise a car that is stopped at an exact position could roll back to it.
+        // When a car stops, for example to wait for its pit box, the simulation may set it back a little, to the
+        // exact place. Replace the stored positions beyond this place. Otherwise the car would be seen rolling back.
         var ahead = recentPositions[0].Place - recentPositions[^1].Place;
         for (var i = 0; i < AveragedPositionCount - 1 && Vector3.Dot(position - recentPositions[i].Place, ahead) < 0; i++) recentPositions[i].Place = position;
         Array.Copy(recentPositions, 0, recentPositions, 1, AveragedPositionCount - 1);
@@ -121,7 +122,8 @@ public abstract class Vehicle
     private Vector3 GetSmoothedPosition()
     {
         var recentPositions = mQueuedPositions;
-        // Always average over the same time: otherwise a car would move as far in a short frame as in a long one.
+        // Average the car's position over a fixed time, not over a fixed number of frames. Otherwise the car
+        // would move as far in a short frame as in a long one, and would seem to change its speed all the time.
         var (length, sum, time) = (0f, 0f, 0f);
         for (var i = 1; i < AveragedPositionCount && time < MaxPositionAveragingSeconds; i++)
         {

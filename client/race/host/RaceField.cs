@@ -32,7 +32,8 @@ public sealed class BackendRaceTeamSource : IRaceTeamSource
 
     public void FetchQualifyingPowers(List<string> teams, Action<List<PrepareTeamData>> onReply, Action<string> onFailure)
     {
-        // Submit the player's team first, because the backend rates the version that it received last.
+        // Submit the player's team before asking for the qualifying powers,
+        // because the backend works them out from the team that it received last.
         Game.instance.player.team.SubmitTeamToPlayfab(false);
         CallBackend(server => server.Servers_GetAllMatchPlayerQualifyingStats(new() { players = teams }), onReply, onFailure);
     }

@@ -44,7 +44,10 @@ public sealed class TrialRaceTeamSource : IRaceTeamSource
     public void FetchGrid(PlayfabQualifyingRequest request, Action<List<PlayfabQualifyingPlayerResult>> onReply, Action<string> onFailure) =>
         MainThread.Post(() => onReply(TrialRace.Qualify(_teamStats, (id, car) => GetTyreQualifyingPower(Array.Find(request.players, player => player.playfabID == id), car))));
 
-    /// <summary>The qualifying power that a car's tyres add. Other teams get the tyres that their crew would pick.</summary>
+    /// <summary>
+    /// The qualifying power that the tyres of a team's first or second car add. If no tyres have been
+    /// chosen for the car, as for all opponents, counts the first dry compound that the circuit offers.
+    /// </summary>
     internal static int GetTyreQualifyingPower(PlayfabQualifyingPlayerData? team, int car)
     {
         var tyre = (car == 0 ? team?.tyreA : team?.tyreB) ?? 0;

@@ -135,7 +135,9 @@ public sealed class TyreSet : SimTyreSet
         return 1 / wear * (1 + traits.GetTraitBonusForCar(TraitBonus.TYRE_WEAR) / 100);
     }
 
-    /// <summary>How many seconds per lap a car loses on these tyres. With some strategy cards, it loses less on rain tyres.</summary>
+    /// <summary>
+    /// How many seconds per lap one of the player's cars loses on these tyres. Some strategy cards reduce the loss on rain tyres.
+    /// </summary>
     public static float GetTimeCost(int inCarIndex, Compound inCompound, float inCondition) => GetTimeCost(inCompound, inCondition)
         * (GetTread(inCompound) == Tread.Slick ? 1 : Math.Max(0, 1 - Game.instance.player.team.GetCar(inCarIndex).traits.GetTraitBonusForCar(TraitBonus.TREADED_TYRE_PERF) / 100));
 

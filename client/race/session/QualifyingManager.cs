@@ -1,6 +1,9 @@
 using System.Numerics;
 
-/// <summary>How much qualifying power each tyre compound adds in this race.</summary>
+/// <summary>
+/// Works out how much qualifying power each tyre compound adds to a
+/// car in this race. Qualifying power decides the places on the grid.
+/// </summary>
 public sealed class QualifyingManager
 {
     public readonly record struct TyreCompoundQualifyingPower(Compound compound, int qualifyingPower);

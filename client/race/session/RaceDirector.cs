@@ -51,8 +51,8 @@ public sealed class EliminationModeDirector
     public bool IsInEliminationDanger(RacingVehicle inVehicle)
     {
         var session = Game.instance.sessionManager;
-        // When the leader is on the last lap, still use the limit of the lap before: cars that
-        // are still on that lap can be eliminated at its end. Nobody is eliminated on the last lap.
+        // Nobody is eliminated on the last lap. While the leader is on it, use the limit of the lap
+        // before, because cars that haven't completed that lap yet can still be eliminated at its end.
         return GetLastPlaceSafeFromElimination(Math.Min(session.lap, session.lapCount - 1) - 1) is { } safePlaceCount && inVehicle.mStandingsPosition > safePlaceCount;
     }
 

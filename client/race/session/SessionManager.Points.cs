@@ -11,8 +11,8 @@ public sealed partial class SessionManager
     private void ClearRacePoints() => (mPointsForPosition, mPrizeMoneyForPosition, mLowestPointsPosition) = (null, null, null);
 
     /// <summary>
-    /// The points for a finishing position. The first call works out the points for the given kind of
-    /// race. All further calls return the same points, until the player leaves the race.
+    /// The points for a finishing position. The first call works out the points of all positions for the given kind of
+    /// race. Until the player leaves the race, later calls use the same points, and ignore the other two arguments.
     /// </summary>
     public int GetPointsForPosition(int position, GameModes game_mode, EventChampionshipData? event_data)
     {

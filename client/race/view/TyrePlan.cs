@@ -43,8 +43,9 @@ public sealed class TyrePlan
     private readonly float _pitStopLossSeconds;
 
     /// <summary>
-    /// Seconds that water on the track costs each kind of tread, by lap. A lap that ends in the pits counts in full: the time
-    /// lost in the pit lane is measured against cars on the track, and these lose time to the water as well.
+    /// Seconds that water on the track costs each kind of tread, by lap. A lap that ends in the
+    /// pits has the full value, although the car misses the last part of the lap: the time lost
+    /// in the pit lane is measured against cars on the track, and the water slows these there.
     /// </summary>
     private readonly TreadTimeCosts[] _waterTimeCostsByLap;
 
@@ -113,8 +114,8 @@ public sealed class TyrePlan
     }
 
     /// <summary>
-    /// The seconds from the pit entry to the finish for a car that doesn't stop on
-    /// this lap, and for how many more laps it then keeps its tyres.
+    /// For a car that doesn't stop on the current lap: how many seconds it loses from the pit entry to the
+    /// finish, by worn tyres, water and later stops, and for how many more laps it should keep its fitted tyres.
     /// </summary>
     /// <param name="tyreLifeInLaps">How many laps the fitted tyres last when they are new.</param>
     /// <param name="tyreLapsLeft">How many more laps the fitted tyres last, counted from the end of the current lap.</param>

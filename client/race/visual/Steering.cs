@@ -64,8 +64,8 @@ public sealed class Steering
     }
 
     /// <param name="car">
-    /// The car to move. Its node has to be at the car's position in the simulation.
-    /// During a pause, the node stays where the car was last drawn, so the car stands still.
+    /// The car to move. In each frame, the race first puts the car's node at the car's position in the simulation, and this
+    /// method reads it there. During a pause, the node is still where the car was last drawn, so the car stands still.
     /// </param>
     private void FollowReportedPosition(VisualVehicle car, TrackProfile track)
     {
@@ -145,8 +145,8 @@ public sealed class Steering
         var side = other.mSideOffset < one.mSideOffset ? -1 : 1;
         var missingSpace = neededSpace - (other.mTargetSideOffset - one.mTargetSideOffset) * side;
         if (missingSpace <= 0) return;
-        // Move the cars in small steps. Otherwise, where there isn't enough
-        // room for all cars, the pairs that are handled last would take it.
+        // Move the two cars apart by only a part of the missing space, because all pairs of cars are handled many
+        // times in turn. Otherwise, where there isn't enough room for all cars, the last pairs would take all of it.
         one.SetTargetSideOffset(one.mTargetSideOffset - side * missingSpace * correctionSharePerIteration);
         other.SetTargetSideOffset(other.mTargetSideOffset + side * missingSpace * correctionSharePerIteration);
     }

@@ -16,8 +16,8 @@ public sealed partial class RadioMessagesManager
     private const float MinLapProgressForPitCall = .3f, MaxLapProgressForPitCall = .8f;
 
     /// <summary>
-    /// The car with the better tyres isn't called before this point of the lap,
-    /// so that its team-mate can be called first even if it is a little behind.
+    /// If both cars need new tyres, the one with the less worn tyres isn't called to the pits before this point
+    /// of its lap, from 0 to 1. So its team-mate can be called first, even if he is a little behind on the track.
     /// </summary>
     private const float MinLapProgressForSecondCarCall = .45f;
 
@@ -122,8 +122,8 @@ public sealed partial class RadioMessagesManager
     private static string GetPitCallText(int car) => Localisation.Localise(car == 0 ? Texts.RadioCallIn : Texts.RadioCallInOther);
 
     /// <summary>
-    /// Returns the text of a pit call that also says from which lap on the track will need the new tyres. This explains why
-    /// the car gets tyres that don't suit the track yet. Null if the track already needs them, and the usual text is enough.
+    /// Returns the text that calls a car to the pits for tyres that don't suit the track yet. To explain the stop, it
+    /// names the lap from which they will. Null if the tyres already suit the track: the usual text is enough then.
     /// </summary>
     private static string? GetTyreChangeCallText(IRaceView race, Compound neededCompound, int car) => PitAdvice.GetTreadChangeText(race, neededCompound) is { } change ? $"{GetPitCallText(car)} {change}" : null;
 

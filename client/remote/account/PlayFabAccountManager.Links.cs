@@ -1,8 +1,8 @@
 using Career;
 
 /// <summary>
-/// A way to sign in without this machine's key. This base class offers none: a career in
-/// the game's own folder needs no sign-in, because anybody with the folder has the career.
+/// A way to open a career from another machine, for example with a recovery key. This base class offers none.
+/// It is used for careers that are stored in the game's own folder: whoever has the folder can open the career.
 /// </summary>
 public class SignInService
 {
@@ -139,8 +139,9 @@ public sealed partial class PlayFabAccountManager
         LinkCareer(inOnSuccess, inOnFail, inOnCancel, () => RecoverFacebookAccount(_ => inOnSuccess?.Invoke(true), inOnFail, inOnCancel));
 
     /// <summary>
-    /// Gives the player a recovery key. If there are no such keys, links the career to an account that the player
-    /// logs in to: from then on, this account opens the career on any machine, and this machine's key doesn't.
+    /// Lets the player open his career on other machines. If the <see cref="SignInService"/> has recovery
+    /// keys, the player gets one. Otherwise he logs in to an account, which is linked to the career. From
+    /// then on, only this account opens the career, and no longer the key that is stored on this machine.
     /// </summary>
     private void LinkCareer(Action<bool>? onSuccess, Action? onFail, Action? onCancel, Action onLinkedToOtherCareer)
     {

@@ -29,7 +29,7 @@ public sealed class RecoveryKeySignIn : SignInService
     /// <summary>Tells the player which career the key opens, and lets him confirm before it replaces the one on this machine.</summary>
     private static void AskToConfirmCareer(string key, Action<string?> onDone, Action<string> onFail)
     {
-        // Don't ask while the game starts, because no career is open yet that the other one could replace.
+        // While the game starts, don't ask the player whether to replace his career, because none is open yet.
         if (!Game.IsActive() || App.instance.isBootingUp)
         {
             onDone(RecoveryKeys.GetLoginIdentity(key));

@@ -167,7 +167,10 @@ public static class RemovedDrivers
         if (newestGroupId > game.userDataManager.removedDriversVersion) BackendCalls.Send(server => server.Driver_UpdateRemovedDriverLevel(), onError: _ => { });
     }
 
-    /// <summary>The money that a driver's levels cost, and how many experience boosts it would take to reach them.</summary>
+    /// <summary>
+    /// What it costs to bring a driver to the level that he has reached: the money for all his
+    /// levels, and the number of experience boosts that would give him the experience for them.
+    /// </summary>
     private static (int Money, int Boosts) GetTrainingCost(TitleDataManager title, DriverInventoryItem driver)
     {
         var (overall, experience, money, boostCount) = (driver.GetOverallBaseStat(), 0, 0, 0);

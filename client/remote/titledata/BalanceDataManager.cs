@@ -68,7 +68,7 @@ public sealed class BalanceDataManager
     }
 }
 
-/// <summary>Texts and images of the cards. The backend doesn't need them.</summary>
+/// <summary>The texts and icons with which pages show the stats of drivers and cars.</summary>
 public static class CardPresentation
 {
     private static readonly string[] DriverStatTextKeys = [Texts.Overtaking, Texts.Defending, Texts.Smoothness, Texts.RacePace, Texts.Qualifying, Texts.Starts];

@@ -62,7 +62,7 @@ public sealed class BalanceDataTable(TitleDataManager title)
     private int[] mRosterResetHours { get; set; } = [];
     private int[] mStoreSegmentOrder { get; set; } = [];
 
-    /// <exception cref="InvalidDataException">Names are missing; the message lists them.</exception>
+    /// <exception cref="InvalidDataException">The configuration lacks some of the values; the message lists their names.</exception>
     public void LoadTitleData()
     {
         var balancingValuesByName = title.GetDataOrDefault<Dictionary<string, int>>(TitleDataManager.BALANCE_DATA_TABLE, []);

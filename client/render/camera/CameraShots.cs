@@ -132,8 +132,8 @@ internal sealed class FinishShot
         // A car in the first half of a lap isn't near the finish. Check this first,
         // because online races already count the last lap some metres before the line.
         if (car.pathController.GetDistanceAlongTrackPath01() < .5f) return false;
-        // Use the car's position in the simulation, because the car on screen is a moment late. When
-        // the last lap begins, the car on screen is still before the line and would seem to be about to finish.
+        // Use the car's position in the simulation, because the car is drawn a moment late. When its last lap
+        // begins, it is still drawn just before the finish line, and would seem to be about to finish the race.
         track.Distance(new(car.position.x, car.position.z), out var nearestIndex);
         return nearestIndex >= 0 && track.GetPositionAlongLap(nearestIndex) is < 0 and var positionAlongLap && positionAlongLap > -last;
     }

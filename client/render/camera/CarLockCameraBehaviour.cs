@@ -249,8 +249,8 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
 
     private void ChangeLookBias(LookBias inBias)
     {
-        // If the car is already shown in this part of the screen, don't start a camera movement. Otherwise the camera
-        // would fall behind the cars at the start of the race, when the panel with the start lights closes.
+        // If the car is already shown in this part of the screen, don't start a camera movement. The panel with the start
+        // lights calls this method when it closes, and a movement would let the camera fall behind the starting cars.
         if (inBias == mCurrentLookBias) return;
         mCurrentLookBias = inBias;
         imageShift = GetImageShift(inBias);

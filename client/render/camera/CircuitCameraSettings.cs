@@ -83,8 +83,8 @@ public sealed class CircuitCameraSettings : Component
         var (up, ahead) = (Vector3.Cross(right, -back), Vector3.Normalize(new(-back.X, 0, -back.Z)));
         var (lookAtPoint, distance) = (centre, size);
 
-        // Near parts of the track look larger, so the middle and the distance
-        // depend on each other and have to be approximated step by step.
+        // Find the point that the camera looks at, and the camera's distance from it, step by step. Near parts
+        // of the track look larger, so the point depends on the distance, and the distance on the point.
         for (var i = 0; i < 12; i++)
         {
             var (low, high) = (new Vector2(float.MaxValue), new Vector2(float.MinValue));
@@ -158,7 +158,7 @@ public sealed class CircuitCameraSettings : Component
 /// <summary>Flies round the track again and again, at varying height. When it is shown again, it continues from where it was.</summary>
 public sealed class TrackTour : Component
 {
-    /// <summary>The speed of the flight, in metres per second.</summary>
+    /// <summary>How fast the camera flies round the track, in metres per second.</summary>
     private const float Speed = 75;
 
     public TrackProfile Track = null!;

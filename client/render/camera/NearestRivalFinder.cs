@@ -36,8 +36,8 @@ internal sealed class NearestRivalFinder
     /// </summary>
     public float Off(float angle, Vehicle car, TrackProfile road, float delta)
     {
-        // The camera should look along the road from a little to the left or right. Small deviations
-        // from this angle are ignored, so that the camera doesn't turn all the time. Angles are in radians.
+        // Angles are in radians. The camera should look along the road from a little to the left or right of the
+        // car. While it is nearly at this angle, it doesn't turn, because it would otherwise turn all the time.
         // It only changes sides if the other side is clearly nearer. Otherwise it would turn back in the middle of a bend.
         const float angleToRoad = 0.46f, patience = 0.12f, minGainOfChangingSides = 0.2f, maxLookAtOffset = 1.8f;
         var (carAhead, carBehind) = (FindNearestCar(car, road, 1, ahead), FindNearestCar(car, road, -1, behind));

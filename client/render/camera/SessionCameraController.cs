@@ -161,8 +161,9 @@ public sealed class SessionCameraController : Component
         var (cameraPosition, to) = (Node.Transform.Position, target!.Transform.Position);
         var offset = new Vector3(cameraPosition.X - to.X, 0, cameraPosition.Z - to.Z);
         var length = offset.Length();
-        // Let the camera fly all the way if the car is near by, in front of the camera, and drives away from
-        // it. In any other direction, the camera would have to fly over the car and turn round twice.
+        // Let the camera fly the whole way if it is already beside the car, or if it only has
+        // to catch up with the car: the car is near by, in front of the camera, and drives
+        // away from it. In all other cases, the camera would have to turn round on its way.
         bool IsDrivingAhead(Transform of) => Vector3.Dot(of.Forward, -offset) > ahead * length;
         if (length < maxDistanceBesideCar || length < maxShortFlightLength && IsDrivingAhead(Node.Transform) && IsDrivingAhead(target.Transform)) return;
         // Begin on the side of the car where the camera will stay. Otherwise it would turn round above the car.

@@ -41,8 +41,8 @@ internal sealed class BodySurface
     public bool Closed => _rowPoints[0][^1].X == 0;
 
     /// <summary>
-    /// The positions along the car at which the mesh gets a ring of points:
-    /// at the rows of the table, and in between about every <paramref name="step"/> metres.
+    /// The positions along the car at which the mesh gets a ring of points: about every <paramref name="step"/>
+    /// metres and, where possible, exactly at the cross-sections from which the body was created.
     /// </summary>
     public List<float> GetRingPositions(float step)
     {
@@ -256,18 +256,18 @@ internal sealed class CarMeshBuilder(int level)
             }
     }
 
-    /// <summary>
-    /// Closes the back of a body with a grid of cells that is bent round the corners.
-    /// </summary>
+    /// <summary>Closes the back of a car body with a grid of cells. At the sides, the grid bends forward round the corners.</summary>
     /// <param name="rows">
-    /// The rows of the grid, from bottom to top. <c>Share</c> is the height of a row
-    /// as a share of the body's height, or, for rows below the body, a negative
-    /// distance in metres. <c>Out</c> is how many metres the row stands out backward.
+    /// The rows of the grid, from bottom to top. <c>Share</c> is the height of a row, from 0 at the bottom
+    /// of the body to 1 at its top; for a row below the body, it is the distance from the body in metres,
+    /// as a negative number. <c>Out</c> is how many metres the row lies behind the end of the body.
     /// </param>
     /// <param name="columns">
-    /// The positions of the columns as shares of half the body's width, from the middle of the car outward.
+    /// The positions of the columns, from 0 in the middle of the car to 1 at its side. The other side gets the same columns.
     /// </param>
-    /// <param name="chooseMaterial">Called with a row and a column before that cell is added, to choose its material.</param>
+    /// <param name="chooseMaterial">
+    /// Called with the numbers of a row and a column before that cell is added, to choose its material.
+    /// </param>
     public void AddTail(BodySurface surface, (float Share, float Out)[] rows, float[] columns, Action<int, int> chooseMaterial)
     {
         var outline = surface.GetCrossSection(surface.Back, 4);

@@ -3,7 +3,7 @@ using SkiaSharp;
 
 /// <summary>How a car is painted: the design and colours of its livery, its number and its sponsors.</summary>
 /// <param name="Design">One of <see cref="LiveryTexturePainter.Designs"/>. With an unknown name, the car has a single colour.</param>
-/// <param name="Sponsor">The name in the largest area on the car; smaller areas show the partner's name.</param>
+/// <param name="Sponsor">The name in the largest area on the car. Smaller areas show the <see cref="PartnerSponsor"/>.</param>
 public sealed record CarPaint(string Design, SKColor Primary, SKColor Secondary, SKColor Tertiary, int Number, string Sponsor)
 {
     public PaintFinish SurfaceFinish { get; init; } = PaintFinish.Gloss;
@@ -106,8 +106,8 @@ public static class LiveryTexturePainter
 
         void DrawBackLabel(SKRect bounds, SKColor colour, SKColor textColour, string text)
         {
-            // The image without decals stores how smooth the paint is, not its colours.
-            // In that image, make this label as smooth as the livery's first colour.
+            // Each livery is drawn twice: once in its colours, and once without decals, in shades of grey that say
+            // how smooth the paint is. In the second image, make this label as smooth as the livery's first colour.
             using var fill = new SKPaint { Color = decals.Length > 0 ? colour : carPaint.Primary };
             var textArea = new SKRect(bounds.Left * size, bounds.Top * size, bounds.Right * size, bounds.Bottom * size);
             var background = textArea;

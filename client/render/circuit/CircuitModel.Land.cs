@@ -196,9 +196,8 @@ public sealed partial class CircuitModel
         if (IsStreetBetweenWalls) asphaltDepth = wallDistance + 1 - roadDistance;
         else if (run > 0.05f && wallDistance > 15)
         {
-            // Let the asphalt begin under the edge of the road. A strip of grass in between
-            // would be too narrow for this texture, and would look like dashes. Areas of asphalt
-            // widen in a straight line up to the wall, while areas of gravel have round ends.
+            // Let the asphalt beside the road begin under the edge of the road. A strip of grass
+            // in between would be too narrow for this texture, and would look like dashes.
             if (_scenery.RunOff == Scenery.RunOffKind.Asphalt) asphaltDepth = Math.Max(asphaltDepth, Math.Min(roadDistance - 7, 7 + (wallDistance - 6) * Math.Clamp((run - 0.06f) / 0.4f, 0, 1) - roadDistance));
             else gravelDepth = Math.Min(roadDistance - 11.2f, wallDistance - 1.4f - roadDistance) - (1 - Fade(0.1f, 0.45f, run)) * 9;
         }

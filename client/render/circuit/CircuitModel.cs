@@ -296,8 +296,8 @@ public sealed class CircuitLamps : Component
 }
 
 /// <summary>
-/// Shows the track as a line on a map, which fades in as the camera rises. In the view of
-/// the whole track, the land becomes a map as well, on which small objects are hidden.
+/// Shows the track as a line, as on a map, when the camera is high above it. The line fades in as the camera
+/// rises. In the view of the whole track, the land is drawn like a map, too, and small objects are hidden.
 /// </summary>
 public sealed class TrackOutline : Component
 {

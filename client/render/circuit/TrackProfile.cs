@@ -262,9 +262,11 @@ public sealed class TrackProfile
     }
 
     /// <summary>
-    /// Finds all pieces of track that may be the nearest piece to a point in an area. The area is round the given position
-    /// and has the given size in metres. If all pieces are further away than <paramref name="limit"/>, none is returned.
+    /// Finds every piece of track that can be the nearest one to some point of a small area. Returns
+    /// none if the middle of the area is more than <paramref name="limit"/> metres from the track.
     /// </summary>
+    /// <param name="position">The middle of the area.</param>
+    /// <param name="areaSize">The diameter of the area in metres.</param>
     public int[] FindNearbyTrackPieces(Vector2 position, float limit, float areaSize)
     {
         var min = float.MaxValue;

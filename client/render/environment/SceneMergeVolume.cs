@@ -44,7 +44,10 @@ public sealed class SceneMergeVolume : Component
     }
 }
 
-/// <summary>Says what happens to a mesh when its scene is merged.</summary>
+/// <summary>
+/// Says whether a <see cref="SceneMergeVolume"/> may merge this mesh with others:
+/// only if the tag is <c>Merge</c>. A mesh without this component may be merged, too.
+/// </summary>
 public sealed class GeometryMergeTag : Component
 {
     public enum GeometryMergeTypes { Copy, Ignore, Merge }

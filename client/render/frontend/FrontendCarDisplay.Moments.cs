@@ -2,12 +2,13 @@ using System.Numerics;
 using Career;
 
 /// <summary>
-/// This part of the studio presents a car with effects: the car comes out of the dark, turns, or changes its livery
+/// This part of the class shows the car with effects: it comes out of the dark, turns round, or changes its livery
 /// while a band of light runs over it. Several effects may run at the same time. All of them end when the page closes.
 /// </summary>
 public sealed partial class FrontendCarDisplay
 {
-    // The band of light starts in front of the nose and ends behind the tail, in metres ahead of the car's middle.
+    // A band of light runs over the car, from in front of its nose to behind its tail. Both
+    // positions are in metres from the middle of the car; negative ones are behind it.
     private const float lightBandStartPosition = 4.2f, lightBandEndPosition = -4.6f, lightBandSeconds = 0.95f, lightBandBrightness = 0.85f;
     private const float minRoomBrightness = 0.035f, revealDarkSeconds = 0.7f, revealBrightenSeconds = 0.9f;
 
@@ -99,7 +100,7 @@ public sealed partial class FrontendCarDisplay
         if (mOnLiveryChange is { } change)
         {
             var orbitCamera = mSelectedScreenCamera ?? sceneCamera;
-            // Wait until the car has finished its previous turn.
+            // If the car is still turning round for an earlier effect, wait until it has stopped.
             if (!mIsTurningToNextLivery && orbitCamera.turnProgress < 1) return;
             if (!mIsTurningToNextLivery) orbitCamera.TurnBy(360, mLiveryTurnDuration);
             mIsTurningToNextLivery = orbitCamera.turnProgress < .5f;

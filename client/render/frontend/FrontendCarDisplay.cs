@@ -369,14 +369,15 @@ public sealed partial class FrontendCarDisplay : Component
     public RenderTexture? GetCarPictureForRace(SideCamera.Angles angle, int number) => mCarPicturesForRace.GetValueOrDefault((angle, number));
 
     /// <summary>
-    /// The positions of the two front wheels in the picture of the car's right side, as shares of the picture's size.
+    /// The positions of both front wheels in the picture of the car's right side, as
+    /// shares of the picture's size. The left wheel is hidden behind the right one.
     /// </summary>
     public Vector3[] raceFrontWheelPositions { get; } = new Vector3[2];
     public Vector3[] raceBackWheelPositions { get; } = new Vector3[2];
 
     /// <summary>
-    /// Draws the pictures of the player's cars that the pages of a race show. Call before the circuit is
-    /// loaded, because the circuit surrounds the studio and would appear in the background of the pictures.
+    /// Draws the pictures of the player's cars that the pages of a race show. Call before the circuit is loaded:
+    /// it is in the same 3D world as the displayed car, and would appear in the background of the pictures.
     /// </summary>
     public void DrawCarPicturesForRace(LiveryPropertiesEntry livery)
     {

@@ -39,7 +39,7 @@ public sealed class FrontendCustomizedCar : Component
         }
         foreach (var other in mModelsByBody.Values) other.Node.SetActive(other == carModel);
         mSelected = carModel;
-        // A car that is shown live is the player's, or could become his, so it carries his sponsor.
+        // A car that a page shows live, not in a still picture, is the player's or could become his. So it carries his sponsor.
         paint = manager.GetPaint(inLivery, number, inForce && !inUsePodiumOffset ? CarRenderManager.SignedSponsorName : null);
         if (!World.Current.HasWindow) return;
         carModel.Node.Transform.LocalPosition = inUsePodiumOffset ? GetPodiumOffset(carModel) : default;

@@ -185,7 +185,7 @@ public sealed class RandomPlayer : IDisposable
         return Fault;
     }
 
-    /// <summary>The other player; null while there is none.</summary>
+    /// <summary>The other simulated player, whose races and rooms this player can join; null while there is only one player.</summary>
     public RandomPlayer? Friend { get; set; }
 
     /// <summary>The kind of race for which the player waits; null if he waits for none.</summary>
@@ -397,7 +397,8 @@ public sealed class RandomPlayer : IDisposable
         // Closes the game, and lets a match that the player has left go on
         // until it ends. The computer drives his cars meanwhile.
         CloseGame(isKilled: false);
-        // Waits first, because a friends' race may only begin now, if the message that the player has left their room was lost.
+        // Gives a race with friends 20 seconds to begin, before the loop below waits until the player's race has
+        // ended. Such a race can begin although he has left the friends' room, if the message about that was lost.
         _service.Pass(TimeSpan.FromSeconds(20));
         for (var left = 600 * 30; _raceChecker.IsInMatch && left > 0; left--) _service.Step(FrameSeconds);
         Start();

@@ -79,8 +79,8 @@ public sealed class SimulatedServers : IDisposable
     public event Action<float>? StepCompleted;
 
     /// <summary>
-    /// The address of the match server that the career server stores. It is that of the first
-    /// player's connection, because that one stays the same when the match server restarts.
+    /// The address at which the career server lets games find the match server. It is the address of the
+    /// first player's simulated connection, because the match server's own address changes when it restarts.
     /// </summary>
     private string MatchServerAddress => $"{_playerConnections[0].Network.Address}";
 

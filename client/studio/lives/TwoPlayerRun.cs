@@ -87,7 +87,8 @@ public sealed class TwoPlayerRun : IDisposable
     {
         if (_players.Count == 1 && random.Next(2) == 0) return $"{SecondPlayerPrefix}home";
         var next = random.Next(_players.Count);
-        // If one player can join the other, it is usually his turn next, so that he doesn't miss the race.
+        // If one player waits for a race that the other can join, the other
+        // one usually makes the next step, so that he doesn't miss the race.
         if (_players.FindIndex(CanJoinOtherPlayer) is >= 0 and var joiningPlayerIndex && random.Next(5) > 0) next = joiningPlayerIndex;
         Activate(_players[next]);
         return next == 0 ? _activePlayer.Next(random) : SecondPlayerPrefix + _activePlayer.Next(random);

@@ -3,8 +3,9 @@ using System.Numerics;
 using System.Text.RegularExpressions;
 
 /// <summary>
-/// Watches each frame, and finds texts and controls that appear or change only for a moment. On pages that change by
-/// themselves, such as a race, reports only what disappears or changes for a moment and then returns as it was before.
+/// Watches each frame, and finds texts and controls that flicker: they appear or change only
+/// for a moment. Some pages, such as that of a race, change all the time. There, something only
+/// counts as flicker if it disappears or changes for a moment, and is then the same as before.
 /// </summary>
 public sealed class FlickerDetector
 {
@@ -135,9 +136,10 @@ public sealed class FlickerDetector
             if (states.Count > 0 && isSame(states[^1].Look, now)) states[^1] = (states[^1].Look, states[^1].Frames + 1);
             else states.Add((now, 1));
         }
-        // Reports a state that lasts for only a few frames, if the states before and after it last longer. Otherwise, it would
-        // report everything that moves. The first state may be short, too, because it may have begun before the recording.
-        // Ignores a control that changes and then disappears: it may have shown that it was pressed before its page closed.
+        // Reports a state that lasts for only a few frames, if the states before and after it last longer.
+        // Something that moves has many short states in a row, and isn't reported. The first state may be
+        // short, because it may have begun before the recording. A control that changes and then
+        // disappears isn't reported either: it may have shown that it was pressed before its page closed.
         for (var i = 1; i < states.Count - 1; i++)
             if (states[i].Frames < MinStableFrames && (i == 1 || states[i - 1].Frames >= MinStableFrames) && states[i + 1].Frames >= MinStableFrames && (states[i - 1].Look == null || states[i + 1].Look != null)
                 && isFault(states[i - 1].Look, states[i].Look, states[i + 1].Look))

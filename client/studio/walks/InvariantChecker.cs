@@ -50,8 +50,8 @@ public sealed class InvariantChecker
     }
 
     /// <summary>
-    /// Drivers, cars and other items that backend calls since the last step were
-    /// about, although the player hadn't seen their names on any recent page.
+    /// Describes each backend call since the last step that was about a driver, car or other item whose name
+    /// wasn't on any recent page. Such a call is a fault, because the player can't have chosen this item.
     /// </summary>
     public List<string> RequestsAboutUnseenItems { get; } = [];
 
@@ -110,7 +110,7 @@ public sealed class InvariantChecker
     /// <param name="minFrameCount">How many frames the fault has to last.</param>
     public string? ReportIfLasting(object invariant, string? reason, int minFrameCount = FramesToSettleInRace)
     {
-        // Treats a changed reason as a new fault, and counts its frames from zero again.
+        // If the invariant is now broken for another reason, this is a new fault, and its frames are counted from zero.
         if (reason == null) _violations.Remove(invariant);
         else if (!_violations.TryGetValue(invariant, out var violation) || violation.Why != RandomPresser.RemoveDigits(reason)) _violations[invariant] = (RandomPresser.RemoveDigits(reason), Clock.FrameNumber);
         else if (Clock.FrameNumber - violation.Since > minFrameCount) return reason;

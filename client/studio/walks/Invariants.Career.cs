@@ -7,8 +7,8 @@ public static partial class Invariants
 {
     private static string? FindCareerDifference(InvariantChecker checker)
     {
-        // Skips pages on which game and backend may differ: the game adds a race's rewards once the player
-        // has seen them, and worn or new parts are chosen on a page before the backend is told.
+        // Skips pages on which the game may differ from the backend for a while. The game adds a race's rewards only when the
+        // player has seen them, and on the pages on which he chooses parts, it sends his choice only when he confirms it.
         if (!Game.IsActive() || !Game.instance.stateManager.IsInState(EGameState.Frontend) || UIManager.instance.currentScreen is PostRaceRewardsScreen or PostRaceMaterialsScreen or PartsDecayScreen or FitPartsScreen) return null;
         // Skips the comparison while calls are still under way, because game and backend may then differ.
         if (Services.Current.BackendCallTracker is not { Open: 0, mRequestQueue.Count: 0 }) return null;

@@ -33,7 +33,8 @@ public static partial class Invariants
     /// <returns>Faces, flags and numbers that are shown beside a name, but belong to another one.</returns>
     public static IEnumerable<string> FindDetailsBesideWrongName()
     {
-        // Doesn't check pages during a race, because a race has drivers of its own.
+        // Skips the page of a race. Its drivers may have the same names as drivers
+        // of the career, but other skills, and these would be reported as wrong.
         if (!Game.IsActive() || UIManager.instance.currentScreen is SessionHUD) yield break;
         foreach (var (place, circuits) in FindItemsNamedOnScreen(Game.instance.circuitManager.circuits, circuit => Localisation.Localise(circuit.Name)))
         {
@@ -105,7 +106,10 @@ public static partial class Invariants
         ];
     }
 
-    /// <summary>Finds values, such as "12K" behind "Entry fee", that are wrong for the item whose name is shown beside them.</summary>
+    /// <summary>
+    /// Finds wrong values beside the name of an item. For example, if a page shows the name of a
+    /// championship, the amount after "Entry fee" beside it must be the fee of this championship.
+    /// </summary>
     private static IEnumerable<string> FindWrongValuesBesideNames<T>(IEnumerable<T> items, Func<T, string> name, params (string Caption, Func<T, IEnumerable<string>> Is)[] expectedValues)
     {
         var expectedValuesByCaption = expectedValues.ToDictionary(expectedValue => Localisation.Localise(expectedValue.Caption), expectedValue => expectedValue.Is);
@@ -115,7 +119,10 @@ public static partial class Invariants
                     yield return $"{ScreenInspector.GetPath(valueLabel.Node)} isn't what it is{RandomWalkRunner.ExampleSeparator}{label.VisibleText} {valueLabel.VisibleText} beside {name(namedItems.First())}";
     }
 
-    /// <summary>Each item whose name is on screen, with the largest part of the page that names no other item.</summary>
+    /// <summary>
+    /// For each name of an item on screen: the part of the page round the name
+    /// that contains no other item's name, and all items that have this name.
+    /// </summary>
     private static IEnumerable<(Node Place, IEnumerable<T> Meant)> FindItemsNamedOnScreen<T>(IEnumerable<T> items, Func<T, string> name)
     {
         var itemsByName = items.ToLookup(name, StringComparer.OrdinalIgnoreCase);

@@ -64,7 +64,7 @@ public static partial class Invariants
             && dialogManager.openDialogs.SequenceEqual(openDialogs) && NovicePlayer.CurrentLesson == tutorialLesson
             && clickableControls.Find(control => control.IsAlive() && control is { AcceptsInput: true, Node.Active: true } && ScreenInspector.IsVisible(control.Node) && !world.CanClick(control.Node)
                 && (control is Toggle { On: true } || control.Node.GetAbove<ScrollView>() == null)
-                // Accepts a control whose middle is now covered by another control on the same card.
+                // Doesn't report a control if, in the new window size, another control on the same card covers its middle.
                 && !(world.IsMiddleVisible(control.Node) && control.Node.Parent is { } card && world.CanClick(card))) is { } coveredControl
             ? $"Every button can be pressed in every window size: {ui.currentScreenName} {ScreenInspector.GetPath(coveredControl.Node)} \"{ScreenInspector.GetText(coveredControl.Node)}\"" : null;
     }

@@ -12,7 +12,10 @@ public static partial class Invariants
     private static Func<InvariantChecker, string?> InRace(RaceCheck check) => checker =>
         checker.ReportIfLasting(check, UIManager.instance.currentScreen is SessionHUD hud && RaceDisplay.Race is { } race && !IsTutorialRace ? check(hud, race, checker.Race) : null);
 
-    /// <summary>Whether this is a tutorial race. It isn't checked, because the tutorial also gives orders, and pauses the race.</summary>
+    /// <summary>
+    /// Whether this is a tutorial race. The checks in this file skip it, because they expect that only the
+    /// player gives orders and that the race goes on. Here, the tutorial also gives orders, and pauses the race.
+    /// </summary>
     private static bool IsTutorialRace => RaceDisplay.IsScriptedRace || Game.instance.localSimManager.isTrialRace;
 
     private static bool IsRacing(ICarView car) => car is { IsOutOfRace: false, HasFinished: false };

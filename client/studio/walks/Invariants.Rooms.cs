@@ -9,7 +9,8 @@ using VLTShared;
 public static partial class Invariants
 {
     /// <summary>
-    /// In frames: how long a player may wait for a race that can't begin, until he has to be back on the home screen.
+    /// How many frames the game may wait for a race to begin. If it hasn't
+    /// returned the player to the home screen by then, he would wait for ever.
     /// </summary>
     private const int MaxFramesToWaitForRace = 120 * 30;
 

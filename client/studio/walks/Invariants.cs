@@ -63,7 +63,7 @@ public static partial class Invariants
     /// </summary>
     private static string? FindLeftOverDialog(InvariantChecker checker) => checker.Page == UIManager.instance.currentScreen || Open<TweetDialogBox>() != null || !Game.IsActiveAndComplete() ? null
         : Dialogs.FirstOrDefault(dialog => checker.PreviousDialogs.Contains(dialog) && !(dialog is RaceStartDialogBox && PlayWithFriends.IsPlayerInLobby())
-            // Allows the dialog for notices if its text is new. All notices share this dialog, so the text belongs to the new page.
+            // All notices use the same dialog. If its text is new, the notice belongs to the new page, so the dialog isn't left over.
             && !(dialog is GenericConfirmationDialogBox noticeDialog && !checker.WasOnRecentPage(noticeDialog.text.VisibleText))) is { } leftOverDialog
             ? $"{leftOverDialog.GetType().Name} came along from {checker.Page?.GetType().Name}" : null;
 
@@ -110,7 +110,8 @@ public static partial class Invariants
     /// </summary>
     public static IEnumerable<string> FindRequestsAboutUnseenItems(InvariantChecker checker, object request)
     {
-        // Skips the call that brings a new applicant, because the player sees the applicant's name only afterwards.
+        // Skips the call that brings a new applicant. Usually, the player has to have seen the
+        // name of what a call is about, but he sees the applicant's name only after this call.
         if (!Game.IsActiveAndComplete() || request is not ExecuteFunctionRequest call || call.Function.StartsWith(nameof(IStaffFunctions.Engineer_FillApplicantSlot))) yield break;
         using var arguments = JsonDocument.Parse(call.ArgumentJson);
         foreach (var field in arguments.RootElement.EnumerateObject())
@@ -137,8 +138,8 @@ public static partial class Invariants
         if (value.ValueKind != JsonValueKind.Number || !value.TryGetInt32(out var number)) return null;
         return field.Name switch
         {
-            // Accepts the car's name if no livery's name was on the page. The player then
-            // chose only the car, and the game added the car's last livery to the call.
+            // Returns the livery's name if names of this car's liveries were on the last page. Otherwise, the player
+            // chose only the car, and the game added the car's last livery to the call. Then returns the car's name.
             "liveryID" or "livID" when carRenderManager.GetLivery(number) is { } livery => Localisation.Localise(
                 carRenderManager.liveryData!.Exists(other => other.VehicleID == livery.VehicleID && checker.WasOnLastPage(Localisation.Localise(other.NameCVNID))) ? livery.NameCVNID : carRenderManager.GetVehicle(livery.VehicleID)?.nameCVNID),
             "vehicleID" => Localisation.Localise(carRenderManager.GetVehicle(number)?.nameCVNID),

@@ -23,8 +23,8 @@ public sealed class PageWalk : RandomWalk
     private string? ChooseStep(World world, RandomPresser randomPresser)
     {
         var random = randomPresser.RandomNumbers;
-        // Repairs a bad connection after some steps. Sometimes minimises the game for ten minutes instead.
-        // The game then restarts on the bad connection, which is when it fails most easily.
+        // Repairs a bad connection after some steps. Sometimes minimises the game for ten minutes instead. After such a
+        // long time, the game restarts when the player returns to it, and a restart on a bad connection fails most easily.
         if (FaultyBackend.Current.IsFaulty && random.Next(12) is < 4 and var randomNumber) return randomNumber == 0 ? "away 10" : "line good";
         if (!Game.IsActiveAndComplete() || UIManager.instance is not { isReady: true, currentScreen: not null })
         {
@@ -38,7 +38,8 @@ public sealed class PageWalk : RandomWalk
         if (hasNoDialog && _lastStep?.StartsWith("over") == true) return "anew";
         // Lets each kind of countdown run out once while the page shows it.
         if (ScreenInspector.GetCountdowns().FirstOrDefault(countdown => !_testedCountdownsAndTimeSkips.Contains(GetCountdownKind(countdown))) is { } untestedCountdown && random.Next(3) == 0 && _testedCountdownsAndTimeSkips.Add(GetCountdownKind(untestedCountdown))) return $"over {ScreenInspector.GetPath(untestedCountdown.Node)}";
-        // On each page in each tier, skips once to the end of some work, and once to the next day.
+        // On each page in each tier, moves the clock once to the end of some work, such as a project
+        // in the factory, and once to the next day, to test whether the page updates itself.
         var place = $"{Game.instance.player.playerChampionshipData.currentSeriesID} {UIManager.instance.currentScreenName}";
         if (hasNoDialog && !FaultyBackend.Current.IsFaulty && random.Next(4) == 0 && Array.Find(TimeSkips, timeSkip => _testedCountdownsAndTimeSkips.Add($"{place} {timeSkip}")) is { } timeSkip) return timeSkip;
         // After the focus has moved to a control, usually presses a key on that control.

@@ -82,8 +82,9 @@ public sealed class PlayerOrders
     }
 
     /// <summary>
-    /// Accepts orders that the game may change without the player, such as the engine mode of a car that
-    /// is short of fuel. Otherwise, the checks would report them as faults. Call after each step.
+    /// Updates the remembered orders. If the game has changed an order without the player, such
+    /// as the engine mode of a car that is short of fuel, remembers the new one. Otherwise, the
+    /// checks would report that the car ignores its orders. Call after each step.
     /// </summary>
     public void Update()
     {

@@ -30,8 +30,9 @@ public sealed class RandomPresser(Random random)
     }
 
     /// <summary>
-    /// Returns how often this kind of control was pressed; controls with low numbers are preferred. If a control
-    /// opens another page, its number is lower as long as the controls on that page were seldom pressed.
+    /// Returns a number for a kind of control; controls with low numbers are preferred. Usually, this is
+    /// how often the control was pressed. For a control that opens another page, it mainly depends on how
+    /// often the controls on that page were pressed, so that pages with untested controls are opened again.
     /// </summary>
     private double GetPressWeight(string kind)
     {

@@ -34,8 +34,8 @@ public sealed class RandomWalkRunner(int seed, string folder)
     private static readonly (int Width, int Height)[] WindowSizes = [(800, 450), (1024, 576), (1280, 720), (1366, 768), (1920, 1080), (2340, 1080), (2560, 1080), (960, 1080)];
 
     /// <summary>
-    /// The start of the year to which the game's clock is set for random walks through the game. Each walk begins
-    /// at a random moment of that year, so that together they cover every week's event and every language.
+    /// The start of the year in which the tests that press random controls take place. Each test begins at a random minute of
+    /// this year, and the minute decides the language. So together, the tests cover every week's event and every language.
     /// </summary>
     private static readonly DateTime Year = new(2027, 1, 4, 6, 0, 0, DateTimeKind.Utc);
 

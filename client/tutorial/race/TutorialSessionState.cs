@@ -22,8 +22,8 @@ public sealed class TutorialSessionState() : GameState(EGameState.TutorialSessio
     private static readonly int[] formulaELiveries = [14, 17, 23, 42, 86, 159, 167, 49, 150, 154, 53, 89];
 
     /// <summary>
-    /// The names of the four opposing drivers. Drivers from the electric teams
-    /// replace all of them except the third, so the player only sees his name.
+    /// The names of the four opposing drivers. When the race is set up, drivers from electric teams
+    /// replace all of them except the third, so Perrin Maubert is the only one whom the player sees.
     /// </summary>
     private static readonly string[] tutorialFirstNames = ["Wim", "Aino", "Perrin", "Jolanda"], tutorialLastNames = ["Drexler", "Kivelo", "Maubert", "Sorrente"],
         tutorialThreeLetterNames = ["DRE", "KIV", "MAU", "SOR"];

@@ -8,7 +8,10 @@ public sealed class TutorialFormulaEData
     [JsonPropertyName("I")] public string SpriteName = "";
 }
 
-/// <summary>The principals of the guest teams, and the order in which the teams take part.</summary>
+/// <summary>
+/// The guest teams with their principals. One of these teams is the player's rival in his first race.
+/// The backend chooses it by its index in <see cref="Order"/>.
+/// </summary>
 public sealed class TutorialTeamPrincipals
 {
     public List<string> Order = [];

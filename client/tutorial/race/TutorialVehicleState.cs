@@ -58,7 +58,10 @@ public sealed class TutorialStandingsState
     public bool SetsStandings => carIDStandingsOrder.Length > 0;
 }
 
-/// <summary>A point of the path at which another kind of road or another lap begins.</summary>
+/// <summary>
+/// What changes for a scripted car at a point of its path: it enters another part of the circuit, such as the pit lane, or
+/// begins another lap.
+/// </summary>
 public sealed class TutorialRoadState
 {
     public PathController.PathType? path;

@@ -160,8 +160,9 @@ public sealed class TutorialVehicleStateController
     }
 
     /// <returns>
-    /// How many real seconds the car needs to drive this distance. If the path of the current stage ends before, the car
-    /// drives the rest on the path of the next stage. In the last stage, the time is estimated from the end of its path.
+    /// How many real seconds the car needs to drive this distance. If the path of the current stage is too short, the car
+    /// drives the rest on the path of the next stage. If there is no next stage, the result is the time for a distance of
+    /// this length at the end of the path.
     /// </returns>
     public float GetSecondsToDrive(float metres)
     {

@@ -253,7 +253,7 @@ public sealed partial class UIManager
         // removed themselves, but those on pages that were never shown can't do that.
         textHelpInfos.RemoveAll(static helpInfo => !helpInfo.IsAlive());
         foreach (var helpInfo in textHelpInfos.ToArray()) helpInfo.Setup();
-        // The page is visible before its next frame, so its clocks and the like are updated now.
+        // Update the page's clocks and countdowns now, because the page is drawn before its next regular update.
         if (mCurrentScreen == next) next.OnUpdate();
         World.Current.HoldFrame();
         ShowNewFrameWhenReady();

@@ -59,7 +59,8 @@ public static class RaceDisplay
     /// </summary>
     private const float CarefulDrivingFactor = 1.04f;
 
-    /// <summary>How many whole laps tyres last.</summary>
+    /// <summary>How many whole laps tyres last at most, if they are driven carefully.</summary>
+    /// <param name="laps">How many laps they last with normal driving.</param>
     public static int GetWholeTyreLaps(float laps) => (int)Math.Max(0, laps * CarefulDrivingFactor);
 
     /// <summary>How many laps tyres last, as a range, because it depends on how they are driven.</summary>

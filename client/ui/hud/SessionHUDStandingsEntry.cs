@@ -213,8 +213,8 @@ public class SessionHUDStandingsEntry : UIElement
         fanBoost.SetActive(isFanBoostActive && !vehicle.IsPlayerCar);
         eliminationDanger.SetActive(races && vehicle.IsInEliminationDanger);
 
-        // In the rows of the player's cars, show the icon instead of the stripe in the team's colour, because the points take up
-        // the room where other rows have their icons.
+        // Each row has a stripe in the team's colour before the driver's name, and icons after it. In the rows of the player's cars,
+        // the points take up the room for the icons, so an icon replaces the stripe there.
         var isFollowed = vehicle.IsFollowedByCamera && highlightMode != HighlightMode.CameraTarget;
         ownCarIcon.Name = vehicle.HasFinished ? "chequered" : isFanBoostActive ? "star" : "camera";
         ownCarIcon.SetActive(highlightedBacking.HasIcon = vehicle.IsPlayerCar && !vehicle.IsOutOfRace && (vehicle.HasFinished || isFanBoostActive || isFollowed));

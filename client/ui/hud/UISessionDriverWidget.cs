@@ -356,8 +356,8 @@ public class UISessionDriverWidget : UIElement
     }
 
     /// <summary>
-    /// Shows the car's place, or that it is out of the race. The place is updated even after the finish, because another car can
-    /// still take it by finishing later, but in less time.
+    /// Shows the car's place, or that it is out of the race. The place is updated even after the finish, because the standings are
+    /// only sorted about once a second, and may be out of date when the car crosses the line.
     /// </summary>
     private void ShowResult()
     {
@@ -437,8 +437,8 @@ public class UISessionDriverWidget : UIElement
         var isCallToPits = RadioMessagesManager.IsAboutPitStop(source);
         if (isCallToPits && RaceDisplay.Race?.Rules.IsRuleActive(RaceRules.RuleType.Pitting) != true) return;
 
-        // Always show a call to the pits in the place for tyre messages. When the rain ends, a weather message comes at the same
-        // moment, and the call would otherwise replace it.
+        // Show each call to the pits in the slot for messages about tyres. In the slot for general messages, the call would replace
+        // the weather message that comes at the same moment when the rain ends.
         radioMessages[(int)(isCallToPits ? RadioMessagesManager.Category.Tyres : category)]
             .SetupNewMessage(vehicle, text, GetMessageSubject(category, source), isCallToPits, isReplyToOrder: source == RadioMessagesManager.Source.PitCallTooLate);
     }

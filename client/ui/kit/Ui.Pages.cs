@@ -54,7 +54,7 @@ public abstract class Page(Ui ui)
     /// <summary>Adds a button with a price to the row of buttons at the bottom right.</summary>
     public PlacedElement PriceButton<T>(out T button) where T : Component, new() => ButtonRow.Add(out button).Size(280, 56);
 
-    /// <summary>Adds a widget that has no fixed position on this kind of page.</summary>
+    /// <summary>Adds a widget to the page. The caller has to set its position.</summary>
     public PlacedElement Add<T>(out T element) where T : Component, new() => Ui.Add(out element);
 }
 

@@ -53,7 +53,7 @@ public sealed partial class Ui
     /// <summary>A countdown, such as the time until a race.</summary>
     public PlacedElement Countdown(out Label label, string text = "") => Text(out label, text, TextStyles.Clock);
 
-    /// <summary>Lets a column make the text as high as all its lines, instead of only one line high.</summary>
+    /// <summary>Removes the fixed height of one line from a text, so that a column makes the text as high as all its lines.</summary>
     private static void Free(PlacedElement element) => element.Node.Rect.Fill();
 
     public PlacedElement Icon(out Icon icon, string name = "", float size = 20, TextColour colour = TextColour.Bone)

@@ -21,6 +21,9 @@ public class UIMesh : Graphic
         canvas.DrawVertices(vertices, SKBlendMode.Dst, paint);
     }
 
-    /// <summary>Where a corner of a triangle is drawn. Corners are measured from the middle of the rectangle, with y pointing up.</summary>
+    /// <summary>
+    /// Converts a corner of a triangle to the point where it is drawn. Corners are measured from the middle of the rectangle, as
+    /// shares of its size, with x pointing left and y pointing up.
+    /// </summary>
     public static SKPoint GetVertexPosition(SKPoint vertex, SKRect rect) => new(rect.MidX - vertex.X * rect.Width, rect.MidY - vertex.Y * rect.Height);
 }

@@ -27,8 +27,8 @@ public class WeatherForecastWidget : UIElement
     }
 
     /// <summary>
-    /// Draws a band for each kind of tyre, which shows on how wet a track that
-    /// tyre is best. The left edge stands for dry, the right edge for very wet.
+    /// Draws a scale for the water on the track, from dry at the left to very wet at the right. A coloured
+    /// band for each kind of tyre covers the part of the scale for which these tyres are best.
     /// </summary>
     private static void PaintTyreBands(SKCanvas canvas, SKRect rect)
     {

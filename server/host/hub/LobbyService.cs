@@ -46,7 +46,8 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
     public bool TryHandleMessage(PlayerSession session, NetworkPacket packet)
     {
         var type = packet.GetNetworkMessageType();
-        // The race of the player's room is being set up, so this ping isn't for the race queue. His game will ask again.
+        // While the race of the player's room is being set up, keep his game's pings from the race queue, which would reply that he isn't
+        // in the queue. His game sends a new ping every second.
         if (type == MessageType.PING_Queue)
             return _lobbiesByPlayer.GetValueOrDefault(session.PlayerId) is { State: GroupState.Queue or GroupState.InQueue } waitingLobby
                 && Array.Exists(waitingLobby.RaceParticipants, member => member.Player == session.PlayerId);
@@ -304,7 +305,8 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
         var member = lobby.FindMember(session.PlayerId)!;
         if (!member.ReceivedChatLineNumbers.Contains(order.chatMessageID))
         {
-            // Ignores the line if the player sends too many at once. His game will send it again a little later.
+            // If the player sends too many chat lines at once, ignores this one and doesn't confirm it. His game repeats a line until it
+            // is confirmed, so the line only arrives a little later.
             if (!member.ChatLimit.TryTakeToken(server.Now)) return;
             member.ReceivedChatLineNumbers.Add(order.chatMessageID);
             lobby.AddChatLine(session.PlayerId, order.chatOption, ToMilliseconds(server.Now));

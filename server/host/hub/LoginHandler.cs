@@ -61,7 +61,10 @@ internal sealed class LoginHandler(Hub hub, MatchServer server, MatchServerOptio
         });
     }
 
-    /// <returns>The login request; null if it is incomplete. It has no signature if its backend ticket isn't the player's.</returns>
+    /// <returns>
+    /// The login request with the server's signature; null if the request can't be read or is incomplete. The signature is null
+    /// if the login must be refused, because the ticket from the backend isn't the player's.
+    /// </returns>
     private CheckedLoginRequest? Open(byte[] bytes, UInt128 fingerprint)
     {
         if (key.Decrypt(bytes) is not { } decryptedBytes) return null;

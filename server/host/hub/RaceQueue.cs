@@ -20,8 +20,9 @@ internal sealed class RaceQueue(Hub hub, MatchServer server, MatchServerOptions 
     private const double MaxWaitAfterFirstJoinSeconds = 20, DisconnectedAfterSeconds = 15;
 
     /// <summary>
-    /// How many seconds to wait for more players even if there are already ten. When a tournament
-    /// opens, players with slow machines join a little later, and would otherwise race alone.
+    /// How many seconds to wait for more players after the last one has joined, even if there are already enough for a full
+    /// race. When a tournament opens, players with slow machines join a little later. Without this delay, the others would
+    /// already have left the queue, and the latecomers would race alone.
     /// </summary>
     private const double WaitWhenFullSeconds = 2;
 

@@ -22,8 +22,8 @@ public sealed class AnalyticsResultEntry
 public sealed class AnalyticsResult { public List<AnalyticsResultEntry> result = []; }
 
 /// <summary>
-/// Statistics about a match, for balancing races. A match server records none,
-/// because the balancing tools run their races without a server.
+/// Statistics about a match, meant for balancing races. Nothing is recorded here, because
+/// the tools for balancing run their races without a match server.
 /// </summary>
 public sealed class Analytics
 {

@@ -137,7 +137,8 @@ public sealed class DatagramSocket : IDisposable
             }
             catch (SocketException)
             {
-                // Goes on with the next datagram. This one was too long, or a player's machine no longer listens.
+                // Goes on with the next datagram. Either this one was too long, or the error is about a datagram that was sent to a player
+                // whose machine no longer listens.
             }
         var hasDatagram = _receivedDatagrams.TryDequeue(out var datagram);
         (bytes, from) = datagram;

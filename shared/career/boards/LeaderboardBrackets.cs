@@ -31,10 +31,11 @@ public static class LeaderboardBrackets
     };
 
     /// <summary>
-    /// Whether a place belongs to a prize bracket of a tournament. If it belongs to several brackets, the first one counts.
+    /// Whether a place belongs to a prize bracket of a tournament, which is either a single place or a percentage of the teams.
     /// A bracket for the best 10 per cent includes the place that has exactly 10 per cent of the teams ahead of it.
     /// </summary>
-    /// <param name="singlePlace">The only place that belongs to the bracket, from 0; negative if the bracket is a percentage.</param>
+    /// <param name="place">The place, counted from 0.</param>
+    /// <param name="singlePlace">The bracket's only place, counted from 0; negative if the bracket is a percentage.</param>
     public static bool IsInTournamentBracket(int place, int count, int singlePlace, int maxPercentage) =>
         singlePlace >= 0 ? singlePlace == place : 100.0 * place <= (double)maxPercentage * count;
 }

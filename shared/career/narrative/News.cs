@@ -32,7 +32,10 @@ public sealed class TitleNewsBody
     public NewsQueueNotification? Notification;
     public string ExpiryTime = "";
 
-    /// <summary>Whether only players who have left the first series see the item.</summary>
+    /// <summary>
+    /// Whether the item is hidden from players who are still in the first series. Despite its name, this field doesn't
+    /// decide on which page the item is shown.
+    /// </summary>
     public bool HomeScreen;
 }
 

@@ -36,8 +36,8 @@ public class GMAPlayerData
     public string LastSubmittedT7Strat = "";
 
     /// <summary>
-    /// When the player's previous ban ends. A player chooses a strategy to ban. His previous
-    /// choice is stored too, because it is still in force when he makes the next one.
+    /// The end, in milliseconds, of the strategy ban that the player chose before his latest one; 0 if there is none. This
+    /// earlier ban is stored too, because it is still in force when the player chooses the next one.
     /// </summary>
     public long EarlierT7BanEnd;
     public string EarlierT7Strat = "";

@@ -116,7 +116,7 @@ public class ChampionshipRulesetData
     public string[] specDrivers = [];
     public string designDataXML = "";
 
-    /// <summary>The number of dry tyre compounds. If there are two, the second one is the circuit's third compound.</summary>
+    /// <summary>How many of the circuit's three dry compounds can be used. If there are two, they are the first and the third.</summary>
     public int GetDryCompoundCount() => compoundSet == 0 ? 2 : 3;
     public SpecialTypes specialType;
 

@@ -18,7 +18,8 @@ public class RequestPostRaceResults : RequestBase { public string message = ""; 
 public class SinglePlayerResultRequest : RequestBase { public int D1Pos, D2Pos, Q1, Q2, SP, FL, P, Pits; }
 
 /// <summary>
-/// The reply to <see cref="IPostRaceFunctions.PostRace_DoPostRaceTicks"/>, with the parts and the new balances of money and tokens.
+/// The reply to <see cref="IPostRaceFunctions.PostRace_DoPostRaceTicks"/>: what the race has changed, such as contracts and parts, and
+/// the player's new balances of money (<c>MN</c>) and tokens (<c>PT</c>).
 /// </summary>
 public class PostRaceTicksReply : PostRaceTicksResult { public int? MN, PT; }
 

@@ -6,9 +6,14 @@ public sealed class EmptyReply;
 // ---- session ----
 
 /// <summary>Logs a device in. The reply contains everything that the game needs to start.</summary>
-/// <param name="IsSeasoned">Whether a new team starts with the tutorial and the first series completed, if the backend allows that.</param>
-/// <param name="Newcomer">Whether a new player starts with the tutorial. Otherwise his team has already been set up.</param>
-/// <param name="Run">A random ID for each start of the game. It distinguishes games that run at the same time with a copied device ID.</param>
+/// <param name="IsSeasoned">
+/// Whether a new career starts in the second series, without the tutorial. Has priority
+/// over <paramref name="Newcomer"/>, but only works if the backend allows it.
+/// </param>
+/// <param name="Newcomer">Whether a new career starts with the tutorial. Otherwise, the tutorial counts as completed.</param>
+/// <param name="Run">
+/// A random ID for each start of the game. It tells apart games that run at the same time with a copied device ID.
+/// </param>
 public sealed record LoginRequest(string DeviceId, bool CreateAccount = true, bool IsSeasoned = false, bool Newcomer = false, string? Run = null) : BackendRequest<LoginReply>;
 
 public sealed class LoginReply
@@ -238,7 +243,7 @@ public sealed class DisplayNameReply { public string DisplayName = ""; }
 public sealed record UpdateContactEmailRequest(string Email) : BackendRequest<EmptyReply>;
 public sealed record UpdateAvatarUrlRequest(string ImageUrl) : BackendRequest<EmptyReply>;
 
-/// <summary>Conventions that the backend's leaderboards share with the code that reads them.</summary>
+/// <summary>Special entry IDs, which can be requested from a leaderboard in place of a player's ID.</summary>
 public static class LeaderboardEntryIDs
 {
     /// <summary>The ID of an extra last entry on every leaderboard. Its position is the number of players, or of votes.</summary>

@@ -30,8 +30,8 @@ public interface IGameBackend : IDisposable
 public abstract record BackendRequest<TReply> where TReply : class;
 
 /// <summary>
-/// The error of a refused or failed request. If a server function
-/// refuses a request, it sends <see cref="ErrorDetails"/> instead.
+/// The error of a request that has failed. If a server function refuses what the player
+/// wants, the request doesn't fail: its reply contains <see cref="ErrorDetails"/>.
 /// </summary>
 public sealed class BackendError
 {

@@ -1,8 +1,8 @@
 namespace Career;
 
 /// <summary>
-/// The sender of a request: the version of his game, his player ID, and the number of the entry fee for his
-/// race. The server doesn't trust the player ID. It identifies the player by his session.
+/// The sender of a request: the version of his game, his player ID, and the number that identifies the race for which
+/// he has paid; null if there is none. The server ignores the player ID and identifies the player by his session.
 /// </summary>
 public readonly record struct RequestSender(string Version, string PlayerId, long? Race = null);
 

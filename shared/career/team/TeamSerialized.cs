@@ -21,7 +21,10 @@ public class EngineSerialized : ItemSerialized
     public List<int>? EngineTraitSlots, EngineModeChoices;
 }
 
-/// <summary>The six cards with which a player races. Index 0 is car 1.</summary>
+/// <summary>
+/// The cards with which a player races: a driver, a strategy and an engine for
+/// each of his two cars. In each array, index 0 belongs to the first car.
+/// </summary>
 public class TeamSerialized
 {
     public DriverSerialized[] Drivers = [new(), new()];

@@ -68,7 +68,7 @@ public sealed class ScriptedPitStop { public float Duration; public int Compound
 
 public sealed class ScriptedStandings
 {
-    /// <summary>The place of each car, from 1, indexed by the car's number.</summary>
+    /// <summary>The place of each car at this moment of the race, from 1. The index is the car's ID.</summary>
     public int[] Places = [];
 
     public int Lap;

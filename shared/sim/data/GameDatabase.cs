@@ -1,6 +1,6 @@
 namespace VLTShared;
 
-/// <summary>Creates the teams of a race, with their drivers and players. Hosts can override this.</summary>
+/// <summary>Creates the circuit and the teams of a race. The match server's subclass also connects each team to its player.</summary>
 public class GameDatabase
 {
     public readonly DriversDatabase driversDatabase = new();

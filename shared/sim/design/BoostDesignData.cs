@@ -38,7 +38,7 @@ public class AttackModeDesignData
     [XmlElement("GateOffset")] public int gateOffset;
     [XmlElement("ArmedDuration")] public int armedDuration;
     [XmlElement("ArmingTimeCost")] public float armingTimeCost;
-    /// <summary>How many seconds per lap a car gains while its attack mode is on.</summary>
+    /// <summary>How many seconds per lap a car gains (not loses, despite the name) while its attack mode is on.</summary>
     [XmlElement("ArmedTimeCost")] public float armedTimeCost;
     /// <summary>How often each car can use attack mode in a race.</summary>
     [XmlElement("ArmCount")] public int armCount;

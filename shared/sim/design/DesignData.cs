@@ -25,7 +25,7 @@ public class SimulationDesignData
     public byte[]? trackDesignData;
     public byte[]? trackTyresDesignData;
     public byte[]? raceTraitsDesignData;
-    /// <summary>The balancing values that the rule set changes.</summary>
+    /// <summary>The document with the rule set's own balancing values, which replace the general ones; null if it has none.</summary>
     public byte[]? eventDesignData;
 }
 

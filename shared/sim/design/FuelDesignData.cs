@@ -67,6 +67,6 @@ public class EngineModeData
     [XmlElement("RedZone")] public float redZone = 0.1f;
     /// <summary>The factor for the battery charge that a car gains at each gate. Gates are points along the track.</summary>
     [XmlElement("HarvestRate")] public float harvestRate = 1;
-    /// <summary>The power shown to players, from 0 for very low to 4 for very high.</summary>
+    /// <summary>The power of this engine mode as a word that players see, from 0 for "very low" to 4 for "very high".</summary>
     [XmlElement("RateLevel")] public int rateLevelEnum;
 }

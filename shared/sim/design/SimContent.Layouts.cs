@@ -30,10 +30,7 @@ public static partial class SimContent
         return lapTime > 0 ? lapTime : 90;
     }
 
-    /// <summary>
-    /// Writes the document with the balancing values of a circuit layout. The values are copied before
-    /// they are changed, because several layouts can share them and are written in parallel.
-    /// </summary>
+    /// <summary>Returns the balancing values of a circuit layout as an XML document.</summary>
     internal static byte[] WriteLayoutBalancingXml(Circuit.ECircuit circuit, int layout)
     {
         var balance = CircuitBuilder.GetVenue(circuit).GetBalancingValues(layout);

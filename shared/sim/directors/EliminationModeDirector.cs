@@ -62,8 +62,9 @@ public class EliminationModeDirector
     }
 
     /// <summary>
-    /// Call when a car has completed a lap. After each lap, only a certain number of cars stays in the race. When all of them
-    /// but one have completed the lap, the next car in the standings stays as well, and all cars behind it are eliminated.
+    /// Call when a car has completed a lap. After each lap, only a certain number of
+    /// cars may stay in the race. As soon as only one of these places is left, the next
+    /// car in the standings gets it, and all cars behind that car are eliminated.
     /// </summary>
     public void TryEliminateVehicles(int inStandingsPosition, int inLap)
     {

@@ -71,8 +71,8 @@ public class PerformanceDirector
         }
     }
 
-    // Extends the range of performance ratings with which races with friends compare each car.
-    // The lower end of this range always stays 0, because it starts at 0 and no rating is negative.
+    // Stores the highest and the lowest performance rating in the race. In races with friends, each car is
+    // compared with them. The lowest rating stays 0, because it starts at 0 and no car has a negative rating.
     public void RegisterPerformanceStat(float inStat)
     {
         if (inStat > mHighestPerformanceStat) mHighestPerformanceStat = inStat;
@@ -100,8 +100,8 @@ public class PerformanceDirector
         var stopwatch = global::System.Diagnostics.Stopwatch.StartNew();
         var circuit = RaceManager.instance.sessionManager.circuit;
 
-        // Begin the table with factor 0, which doesn't slow a car down. Factors for short time losses are interpolated
-        // between 0 and the first calculated factor, so they are often too low to have an effect.
+        // Begins the table with the factor 0 for no lost time. For losses shorter than the next one in the
+        // table, the factor is interpolated from there. It is then usually too low to slow a car down.
         mTimeImpactVsCarStatsFactor.Clear();
         mTimeImpactVsCarStatsFactor.Add(new(0, 0));
         var statsBuffer = new CarStats();

@@ -41,8 +41,8 @@ public class RaceDirector
 }
 
 /// <summary>
-/// Chooses at random one or two computer-driven cars that would never be repaired. The choice has no effect, because cars only
-/// retire when their condition reaches 0. Don't remove it: without its random numbers, every seed would lead to another race.
+/// Chooses one or two computer-driven cars at random that are meant never to be repaired. Nothing uses this
+/// choice. Don't remove it: it draws random numbers, so without it, the same seed would lead to another race.
 /// </summary>
 public class RetirementDirector
 {

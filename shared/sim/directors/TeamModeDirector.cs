@@ -49,7 +49,8 @@ public class TeamModeDirector
         var redVotes = mTeams[TeamType.Red].GenerateVotes(votesPerSide, true);
         var blueVotes = mTeams[TeamType.Blue].GenerateVotes(votesPerSide, true);
 
-        // Each side votes on every other lap, until the race is nearly over or all teams of a side have voted.
+        // Schedules one vote for each side every two laps, until the race is nearly over or one
+        // side has no votes left. In a vote, a player chooses a car of another team on his side.
         for (var round = 0; round < Math.Min(redVotes.Count, blueVotes.Count); round++)
         {
             var startLap = 2 + 2 * round;
@@ -102,8 +103,9 @@ public class TeamModeTeam
     };
 
     /// <summary>
-    /// Creates the votes of this side. In each vote, one team chooses which car of another team on the same side gets a boost.
-    /// In the first vote, it chooses among the second cars of those teams; in the next vote, among their first cars, and so on.
+    /// Creates the votes of this side, at most one for each of its teams. In each vote, a player chooses
+    /// a car of another team on his side, and one of his own cars gets a boost for it. The first vote is
+    /// for the teams' second cars, the next one for their first cars, and so on in turn.
     /// </summary>
     public List<DriverVoteEvent> GenerateVotes(int inMaxVotes, bool inShuffle)
     {

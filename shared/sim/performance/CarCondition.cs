@@ -63,7 +63,8 @@ public class CarCondition : PerformanceImpact
 
         if (mVehicle.raceTraits.refreshCount != mLastTraitRefreshCount) RefreshRedZoneTraits();
 
-        // The distance only changes at gates, so between them there is nothing to do unless a loss is due.
+        // A car's distance only changes at gates, so this skips the steps between them. The exception is a loss
+        // of condition that became due in the pits: it is applied as soon as the car is back on the track.
         var place = mTrackPath.nextGateId + (mVehicle.timer.lap << 16);
         if (place == mGateAndLapOfLastUpdate && mPrevVehicleDistance <= mNextConditionUpdateDistance) return;
         mGateAndLapOfLastUpdate = place;
@@ -153,8 +154,8 @@ public class CarCondition : PerformanceImpact
         return mCarConditionNormalized - GetAverageConditionLoss() * remainingLossCount < 0;
     }
 
-    // Despite its name, this is half the difference between the highest and the lowest possible loss. That is less
-    // than the average, so computer-driven teams expect a car's condition to last longer than it does.
+    // Despite its name, this returns half the difference between the highest and the lowest possible loss. The average
+    // would be half their sum. So computer-driven teams expect a car's condition to last longer than it does.
     public float GetAverageConditionLoss()
     {
         var data = mCarConditionDesignData;

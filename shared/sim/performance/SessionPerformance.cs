@@ -278,8 +278,9 @@ public class SessionPerformance
 
         delta.Copy(best);
         delta.Subtract(worstStats);
-        // In races with friends, the field spread can be smaller than the engine bonus. Without the limit at
-        // 0, the difference in top speed would be negative, and the best car would have the lowest top speed.
+        // On some circuits, engineTimeCostBonus reduces the difference in top speed between the best and the
+        // worst car. In races with friends, the field spread can be so small that the difference would
+        // become negative without the limit at 0. The best car would then have the lowest top speed.
         delta.topSpeed *= Math.Max(0, 1 - data.trackLayoutDesignData.TrackData.engineTimeCostBonus / fieldSpread);
 
         if (data.carStatsData.isActive) SetCarStats(mCarStats, mRacingVehicle);
@@ -312,8 +313,8 @@ public class SessionPerformance
     }
 
     /// <summary>
-    /// Brings the cars closer together in a race with friends: they keep their
-    /// order, but the gaps are no larger than the room's setting allows.
+    /// Calculates the car's stats for a race with friends. They depend on how the car's performance rating compares
+    /// with the highest one in the race. The room's host can limit how many seconds per lap the cars differ.
     /// </summary>
     public void FlattenCarStatsForPlayWithFriendsMode()
     {

@@ -1,8 +1,8 @@
 namespace VLTShared;
 
 /// <summary>
-/// The seconds that each tread loses because of the water on the track. Everything that
-/// compares treads uses this: computer teams, the radio, the forecast and the choice of tyres.
+/// How many seconds each kind of tread loses because of the water on the track, per lap or in total over several
+/// laps. Computer teams, the radio, the forecast and the choice of tyres all compare treads with these values.
 /// </summary>
 public readonly record struct TreadTimeCosts(float Slick, float Light, float Heavy)
 {
@@ -44,8 +44,8 @@ public readonly record struct TreadTimeCosts(float Slick, float Light, float Hea
     public static TyreSet.Tread GetBestTreadForStart(int lapCount, Func<float, float> getTrackWaterAt) => GetBestTreadForLaps(3, 0, lapCount, getTrackWaterAt);
 
     /// <summary>
-    /// Finds the tread that loses the least time over the next laps. Ignores the laps after the one by which this tread
-    /// has gained more time than a pit stop costs, because the car can then afford to change to another tread.
+    /// Finds the tread that loses the least time over the next laps. Once a tread has gained more time than
+    /// a pit stop costs, later laps are ignored, because the car can then afford to change its tyres.
     /// </summary>
     /// <param name="progress">The current progress of the race, 0 to 1.</param>
     public static TyreSet.Tread GetBestTreadForLaps(int laps, float progress, int lapCount, Func<float, float> getTrackWaterAt)

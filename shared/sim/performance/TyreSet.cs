@@ -164,7 +164,7 @@ public class TyreSetPerformanceRange
     public void SetMaxLaps(float inMaxLaps) => mMaxDistance = inMaxLaps * GameUtility.MilesToMeters(
         RaceManager.instance.sessionManager.eventDetails.circuit.trackLengthMiles);
 
-    /// <summary>Sets the length of the range in metres.</summary>
+    /// <summary>Sets how far a car drives in this part of the tyres' life, in metres.</summary>
     public void SetMaxDistance(float inMaxDistance) => mMaxDistance = inMaxDistance;
 
     public void SetTimeCost(float inTimeCost) => mTimeCost = inTimeCost;

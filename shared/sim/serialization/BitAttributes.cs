@@ -90,7 +90,7 @@ public class SerializerBitArraySize(int index, int arraySize) : SerializerBitAtt
     public int GetArraySize() => arraySize;
 }
 
-/// <summary>Marks an array or list whose number of elements is written before them.</summary>
+/// <summary>Marks an array or list without a fixed size. The number of its elements is written before them.</summary>
 [AttributeUsage(AttributeTargets.Field)]
 public class SerializerBitArrayNoSize(int index) : SerializerBitAttribute(index);
 

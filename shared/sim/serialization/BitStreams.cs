@@ -1,8 +1,8 @@
 namespace VLTShared;
 
 /// <summary>
-/// Writes values bit by bit: numbers with the lowest bit first, bytes with the highest
-/// bit first. The first bit of the stream is the highest bit of the first byte.
+/// Writes values bit by bit. Whole numbers begin with their lowest bit. Arrays and other values that consist of bytes
+/// are written byte by byte, each from its highest bit. The stream also fills each of its bytes from the highest bit.
 /// </summary>
 public sealed class BitWriter
 {

@@ -3,8 +3,9 @@ using System.Collections;
 namespace VLTShared;
 
 /// <summary>
-/// Serialises an object, which is called "to parse" here. Each value has an index, counted from 1 in the order of writing.
-/// Of a null value, only the index is stored; <see cref="SerializerReader"/> counts in the same way to find it.
+/// Serialises an object, which is called "to parse" here. All values are numbered from 1
+/// in the order of writing. Null values aren't written. The message only lists their
+/// numbers, so that <see cref="SerializerReader"/> knows which values are missing.
 /// </summary>
 internal abstract class SerializerParser
 {

@@ -61,8 +61,8 @@ public static class PitStopTimeCost
             exitDistance += stretch.Length;
         }
         var pitLaneDrive = CalculateTimeAndEndSpeed(pitLaneStretches, car, arrivalSpeed);
-        // Calculates the rest of the lap on its own, because a car only
-        // slows down for the next corner once it is back on the track.
+        // Calculates the rest of the lap, after the pit exit, separately. Otherwise, the car would already brake in
+        // the exit for the first corner on the track. In a race, it only does so once it is back on the track.
         var secondsToNextEntry = CalculateTimeAndEndSpeed(GetRoadStretches(lap[PathUtility.WrapIndex(exitGateID - entry, lap.Length)..], car), car, pitLaneDrive.Speed).Seconds;
         var stopSeconds = StoppingSeconds + limit / (2 * car.acceleration);
         return (limit, Math.Max(0, pitLaneDrive.Seconds + stopSeconds + secondsToNextEntry - trackSeconds), stopSeconds);

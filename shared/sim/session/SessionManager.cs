@@ -339,7 +339,7 @@ public class SessionManager
 
     public float GetRaceDistance() => mRaceDistance;
 
-    // These methods return the data of the game mode. It is cached as bytes, so that players' requests can be answered at any time.
+    // The next two methods return the data of the game mode, such as which cars are eliminated, as it was at the last update.
 
     public MSG_Response_GameModeSetupData GetGameModeSetupData(Player? targetPlayer) =>
         mGameModeSetupData == null || mGameModeSetupDataCache == null

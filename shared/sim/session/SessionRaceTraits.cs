@@ -103,7 +103,8 @@ public class SessionRaceTraits : SessionRaceTraitsShared
     private (RaceTrait Trait, int Bit)[] mConditionalTraits = [];
     private int mUnconditionalTraitBits;
 
-    // The team-mate's bonuses on driver stats. Stored separately, because every refresh clears the driver's own modifiers.
+    // The bonuses that the team-mate's traits add to this driver's stats, by stat. They are
+    // stored here, because the driver's stats are reset whenever his bonuses are recalculated.
     private readonly float[] mTeamMateBonuses = new float[DriverStats.statCount];
     private bool mHasStatModifiers;
     private int mModeAndTraitBitsOfLastRefresh = -1;

@@ -46,7 +46,7 @@ public class SessionSetup
 
     public void SimulationUpdate()
     {
-        // Updates the tyres only when they are worn out, which counts as a critical issue. Before that, they need no update.
+        // Lets worn-out tyres puncture after a while. Worn-out tyres are a critical issue, so cars without one can be skipped.
         if (mVehicle.mPerformance.IsExperiencingCriticalIssue()) mCurrentSetup.tyreSet.SimulationUpdate();
         if (mState != State.ChangingSetup) return;
 

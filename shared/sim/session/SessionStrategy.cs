@@ -179,8 +179,8 @@ public partial class SessionStrategy
         if (!isRace) return;
         if (inGateType == PathData.GateType.Sector) UpdateDrivingStyleAndEngineModes();
 
-        // Calls DoesVehicleNeedToPit exactly once a lap, because each call counts as a lap. A car that is
-        // already on its way to the pits keeps its orders, which its player may have given before he left.
+        // Once a lap, checks whether a computer-driven car needs to pit. DoesVehicleNeedToPit counts the
+        // laps by its calls, so it is also called for a car that is already on its way to the pits.
         if (inGateID == mSession.circuit.pitlaneEntryTrackPathID - PitDecisionDistanceInGates && isOnTrackPath &&
             mSession.raceRules.IsRuleActive(RaceRules.RuleType.Pitting) && mVehicle.player.LetAIDecisionMaking() &&
             DoesVehicleNeedToPit() && !IsGoingToPit())

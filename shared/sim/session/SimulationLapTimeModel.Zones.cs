@@ -69,7 +69,8 @@ public static partial class SimulationLapTimeModel
         }
 
         /// <summary>
-        /// Sets up a straight on which the car accelerates up to a speed limit. A car that arrives above the limit still accelerates.
+        /// Sets up a straight on which the car accelerates up to a speed limit. A car that is
+        /// already faster than the limit doesn't brake: it accelerates up to its top speed.
         /// </summary>
         public void SetupStraightZoneData(float startSpeed, float distance, CarStats stats, float limit)
         {

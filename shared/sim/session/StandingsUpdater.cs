@@ -31,7 +31,7 @@ public static class StandingsUpdater
             var place = standings.Count;
             if (!vehicle.IsInvisibleBot())
             {
-                // Sorts cars that players can't see behind all other cars.
+                // Cars that players can't see come after all other cars.
                 place = standings.FindInsertIndex(vehicle, static (own, other) => other.IsInvisibleBot() || IsAhead(own, other));
             }
             standings.Insert(place, vehicle);
@@ -90,8 +90,8 @@ public static class StandingsUpdater
     {
         var path = vehicle.pathController;
         var distance = path.GetDistanceAlongPath01(PathController.PathType.Track);
-        // Just before the start line, the nearest point on the racing line can already lie beyond the start line.
-        // Adds a lap then, because the car would otherwise count as being at the beginning of the lap.
+        // Just before the start line, the nearest point on the racing line can already lie beyond it. The
+        // car would then count as being at the beginning of the lap. So this adds 1, which is a whole lap.
         return distance < 0.5f && path.GetPath(PathController.PathType.Track).nextGateId == 0 ? distance + 1 : distance;
     }
 

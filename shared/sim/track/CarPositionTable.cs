@@ -69,8 +69,8 @@ internal sealed class CarPositionTable
     /// </summary>
     internal uint FindPossibleObstacleBits(PathType path, int first, int last)
     {
-        // For the track, compares the track gates beside the cars. Cars in the pit-lane entry
-        // or exit can also be in the way, but the gates of their own paths are numbered separately.
+        // For a car on the track, uses the track gate that each other car is at or beside. Cars in the pit-lane
+        // entry or exit can also be in the way, but the gates of their own paths have different numbers.
         var gates = path == PathType.Track ? mTrackGateIds : mGates;
         var isAcrossStartLine = first > last;
         var low = Vector256.Create(isAcrossStartLine ? last + 1 : first);

@@ -157,8 +157,8 @@ public class CircuitScene
             var gate = track.gates[previous];
             position -= gate.normal * step;
 
-            // The next grid box can lie behind another gate. So finds the gate
-            // before it again, because the search on the centre line starts there.
+            // Finds the last gate before the grid box again, because the step back may
+            // have crossed a gate. The search on the centre line starts at this gate.
             (previous, _) = PathController.FindGatesAround(track, position);
             gate = track.gates[previous];
             track.centerLineSpline.FindSplinePositionForPoint(

@@ -76,9 +76,9 @@ public class GateInfo
     }
 
     /// <summary>
-    /// The time at which the leader passed this gate. Normally the first car here counts as the leader, because the
-    /// standings can be a second out of date. But if the leader in the standings passed more than a second
-    /// later, his time is returned, because the first car must have stopped or retired.
+    /// The time at which the leader passed this gate in a lap. The first car to pass it counts as the leader,
+    /// because the standings can be a second out of date. But if the car that leads the standings passed more
+    /// than a second later, its time is returned: the first car must have lost the lead since then.
     /// </summary>
     private static float GetLeaderTime(in LapData lapCrossings, RacingVehicle? leader)
     {

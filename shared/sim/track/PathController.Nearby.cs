@@ -67,7 +67,8 @@ public partial class PathController
     {
         // While overtaking is forbidden, even a car that is only a metre ahead must not be passed.
         var carBits = (mRace.sessionManager.isOvertakingForbidden ? mNearbyCarOnTrackBits & FindCarBitsFurtherAheadThan(0f) : mCarInFrontBits) & FindCarBitsCloserThan(maxDistance);
-        // The list ends before the first near car that is to be ignored, so all cars with a higher ID than that one are left out, too.
+        // Leaves out the first nearby car that is to be ignored, for example
+        // because it has broken down, and all cars with a higher ID.
         var ignoredCarBits = mNearbyCarOnTrackBits & mCarPositions.ignoredCarBits;
         return carBits & (ignoredCarBits & 0 - ignoredCarBits) - 1;
     }
@@ -83,8 +84,9 @@ public partial class PathController
         for (var remainingCarBits = mCarPositions.FindPossibleObstacleBits(mCurrentPathType, min, max); remainingCarBits != 0; remainingCarBits &= remainingCarBits - 1)
             if (ShouldAddObstacle(GetNearbyObstacle(BitOperations.TrailingZeroCount(remainingCarBits)))) mNearbyCarBits |= remainingCarBits & 0 - remainingCarBits;
 
-        // Sorts the near cars by their distances in the last step, because the new ones are only calculated below.
-        // A car that has just come near has an even older distance, so it can be sorted wrongly until the next gate.
+        // Groups the nearby cars by the distances that were calculated last, because the new ones are
+        // only calculated at the end of this method. A car that has just come near has an outdated
+        // distance, so it can be in the wrong group until the next gate, where this method runs again.
         mNearbyCarOnTrackBits = mCurrentPathType == PathType.Track
             ? mNearbyCarBits & mCarPositions.GetCarBitsOnPath(PathType.Track) & ~(1u << CarPositionTable.SafetyCarSlot)
             : 0;
@@ -135,8 +137,9 @@ public partial class PathController
         for (var carOutOfTheWayBits = mNearbyCarBits & ~possibleObstacleBits; carOutOfTheWayBits != 0; carOutOfTheWayBits &= carOutOfTheWayBits - 1)
             mDistancesToCars[BitOperations.TrailingZeroCount(carOutOfTheWayBits)] = float.MaxValue;
 
-        // Compares the distances as unsigned integers: positive floats keep their order, and negative ones come after
-        // them. So the nearest car ahead has the lowest value. With reversed signs, the nearest car behind has it.
+        // Finds the nearest car ahead and the nearest one behind by comparing the distances as unsigned integers. In
+        // this form, positive distances (cars ahead) keep their order, and all negative ones are higher. So the lowest
+        // value belongs to the nearest car ahead. If all signs are reversed, it belongs to the nearest car behind.
         var signBits = Vector256.Create(0x80000000);
         var slots = Vector256.Create(1u, 2, 4, 8, 16, 32, 64, 128);
         var length = Vector256.Create(mCurrentPath.data.length);

@@ -338,8 +338,8 @@ public partial class PathController
         var distance = track.data.length * mCar!.timer.lap;
         if (mCar.timer.hasCrossedStartLine)
         {
-            // Before the start line, whose gate has ID 0, counts the last gate of the lap instead.
-            // Otherwise the distance would drop by a whole lap until the car crosses the line.
+            // If the next gate is the start line, whose ID is 0, uses the last gate of the lap instead.
+            // With 0, the distance would drop by a whole lap until the car crosses the line.
             var gate = track.nextGateId == 0 ? track.data.gateCount - 1 : track.nextGateId;
             distance += SimMathf.Clamp01((float)gate / track.data.gateCount) * track.data.length;
         }
@@ -391,7 +391,7 @@ public partial class PathController
             path.previousGateId = path.nextGateId;
             path.nextGateId = next;
         }
-        // Checks again if the gate has switched the car to another path, because the car may already have passed a gate there.
+        // After most changes of path, checks the new path's next gate as well, because the car may already have passed it.
         while (mCurrentPathTypeInt > type);
 
         if (mCar != null && mCurrentPathTypeInt != (int)PathType.Track) ReportTrackGatesBesidePits(mCar);

@@ -41,8 +41,8 @@ public partial class PathData
         public SimVector3 position;
 
         /// <summary>
-        /// The directions forwards (normal) and sideways (tangent) at this gate,
-        /// along the racing line. The unblended pair follows the centre line.
+        /// The directions along the road (normal) and across it to the right (tangent) at this gate.
+        /// The first pair follows the racing line, the unblended pair follows the centre line.
         /// </summary>
         public SimVector3 normal, tangent, unblendedNormal, unblendedTangent;
 
@@ -431,8 +431,8 @@ public partial class PathData
 
     private float MeasureTurnAngle(PathSpline.SplinePosition[] samples, int from, int to)
     {
-        // On a path that isn't a loop, the range can end before it starts. Returns 0 then, because
-        // the loop below would go on from the end of the path to its beginning.
+        // On a path that isn't a closed lap, the range may end before it starts. Returns 0
+        // then, because a car can't go on from the end of such a path to its beginning.
         if (mTrackType == Type.Line && to < from) return 0;
 
         var angle = 0f;

@@ -139,7 +139,10 @@ public class PathSpline
         return result;
     }
 
-    /// <summary>Moves on from a sample while the next one is nearer, and returns the index after the nearest one.</summary>
+    /// <summary>
+    /// Finds the sample nearest to a position and returns the index after it. Searches from
+    /// <paramref name="startID"/> on, and stops at the first sample that is further away than the one before.
+    /// </summary>
     public int FindClosestPointIDToPositionFromIDOnwards(SimVector3 position, int startID)
     {
         var (index, nearestDistance) = (startID, float.MaxValue);
@@ -152,7 +155,7 @@ public class PathSpline
         return index;
     }
 
-    /// <summary>Moves the samples between a gate and the next one up or down to the surface of the road.</summary>
+    /// <summary>Sets the height of the line's samples between this gate and the next one to that of the road surface.</summary>
     public void SetPositionsToGatePlane(PathData.Gate gate)
     {
         for (var (i, steps) = (gate.racingLineStart, 0); i != gate.racingLineEnd && steps < mSplinePositions.Length; i = Next(i), steps++)

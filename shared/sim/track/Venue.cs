@@ -144,7 +144,7 @@ public sealed class Scenery
     public LandmarkKind Landmark;
     public GroundKind Ground;
 
-    /// <summary>The kind of run-off outside the corners. Walls stand directly beside the road.</summary>
+    /// <summary>The kind of run-off area at the corners. With <c>Walls</c>, there is none: the road runs directly between walls.</summary>
     public RunOffKind RunOff;
 
     public string Kerbs = "#c8202e";

@@ -119,7 +119,8 @@ public sealed class AvoidanceSteeringBehaviour : SteeringBehaviour
             return true;
         if (mVehicle.race.sessionManager.isOvertakingForbidden || !mPathController.IsInOvertakeZoneOf(obstacle)) return false;
 
-        // Only an attacking car leaves the racing line to pass a car that can defend itself, because corners are slower off the line.
+        // Steers around a car that doesn't defend its place, such as one with a technical problem. Steers around any
+        // other car only at the start of the race or while overtaking it, because corners are slower off the racing line.
         return !obstacle.mBehaviourManager.CanDefendVehicle() || mBehaviourManager.CanAttackVehicle()
             && (mBehaviourManager.currentBehaviourType == AIBehaviourStateManager.Behaviour.RaceStart
                 || mBehaviourManager.currentBehaviourType == AIBehaviourStateManager.Behaviour.Overtaking
@@ -179,7 +180,8 @@ public sealed class TargetPointSteeringBehaviour : SteeringBehaviour
     }
 
     /// <summary>
-    /// Sets the path to drive to. Returns false if the car already has a target, or has passed the start of this path in the pit lane.
+    /// Sends the car onto another path. Returns false if the car is already on its way to one, or
+    /// if it is in the pit lane and has already passed the place where the other path begins.
     /// </summary>
     public bool SetTargetPath(PathType pathType)
     {
@@ -215,8 +217,9 @@ public sealed class TargetPointSteeringBehaviour : SteeringBehaviour
         mBlendDistance = mDistance - turnInLength;
         mPathSpace = 0f;
 
-        // A player's car that has already passed the turn-in point drives another lap first. A computer-driven
-        // car can still turn in until it reaches the point where the other path begins.
+        // A car that is too late to turn off onto the other path drives another lap first. A player's
+        // car is too late once it has passed the place where cars begin to turn off. A
+        // computer-driven car is only too late when it has reached the beginning of the other path.
         var latestTurnInDistance = mRacingVehicle != null && mRacingVehicle.player.LetAIDecisionMaking() ? mDistance : mBlendDistance;
         mWaitToGetCloseToPath = pathType is PathType.PitlaneEntry or PathType.CrashLane && distanceAlongPath >= latestTurnInDistance;
 

@@ -138,8 +138,9 @@ public class SteeringManager
     }
 
     /// <summary>
-    /// Blocks dangerous slots, and all slots that the car could only reach through
-    /// them. If the car itself is in danger, only the dangerous slots are blocked.
+    /// Blocks the dangerous slots (positions across the road), for example where another car
+    /// is, and all slots that the car could only reach through them. If the car's own slot is
+    /// dangerous, only the dangerous slots are blocked, so that the car can get away.
     /// </summary>
     public void CalculateDangerMasks() => CalculateDangerMasks(FindCurrentSlot());
 
@@ -156,8 +157,9 @@ public class SteeringManager
     }
 
     /// <summary>
-    /// Blocks a slot if it is dangerous, or if the car could only reach it through a dangerous slot. A car that is in
-    /// danger itself may cross dangerous slots. Returns whether the slots beyond this one can only be reached through danger.
+    /// Blocks a slot (a position across the road) if it is dangerous. Also blocks it if
+    /// <paramref name="isBlocked"/> says that a slot between it and the car is blocked, unless the car itself
+    /// is in danger. Returns <paramref name="isBlocked"/> for the next slot, further away from the car.
     /// </summary>
     public bool SetDangerMaskOnSlot(int slot, bool isBlocked, bool isInDanger)
     {

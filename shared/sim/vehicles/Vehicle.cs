@@ -207,8 +207,8 @@ public class Vehicle
 
         if (desiredSpeed > newSpeed)
         {
-            // The throttle opens gradually from the moment when the car begins to accelerate. Only the first step after long
-            // braking has full throttle, because the timer then still contains the time spent braking.
+            // The throttle opens gradually after the car has begun to accelerate. In the first step, mPedalStateTimer
+            // still contains the time spent braking, so after long braking, this one step has full throttle.
             var throttleShare = mPedalStateTimer > kSecondsToFullThrottle ? 1f : (mPedalStateTimer / kSecondsToFullThrottle + 1f) * 0.5f;
             newSpeed = SimMathf.Min(newSpeed + step * acceleration * throttleShare, desiredSpeed);
             SetPedalState(PedalState.Accelerating);

@@ -265,7 +265,7 @@ public class SessionWeatherDetails
         outRain = GetRainType(meanWeather);
     }
 
-    // The weather of a dry session, from its four kinds of cloud. If all four are overcast, the result is stormy.
+    // The weather of a dry session: clear, or stormy without rain if all four of its stored cloud types are overcast.
     private void GetDryWeather(out CloudType outCloud, out RainType outRain)
     {
         var sum = 0;

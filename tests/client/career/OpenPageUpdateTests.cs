@@ -242,7 +242,8 @@ public class OpenPageUpdateTests : InterfaceTest
         else GenericConfirmationDialogBox.ShowMessage(Texts.NotPossibleNowTitle, Texts.NotPossibleNow, Texts.Ok);
         Assert.True(Game.instance.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.RaceRefund));
 
-        // When the player enters another race, he automatically gets the fee for the previous one back, so the message about the refund is dropped.
+        // The message about the earlier race's refund is dropped, because it would take the player out of the
+        // race that he enters now. He doesn't lose the money: paying for a race refunds the earlier fee.
         Game.instance.raceQueueManager.EnterRace(VLTShared.GameModes.Championship);
         Assert.False(Game.instance.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.RaceRefund));
     }

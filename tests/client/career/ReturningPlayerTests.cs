@@ -71,8 +71,8 @@ public class ReturningPlayerTests : InterfaceTest
     }
 
     /// <summary>
-    /// Messages that arrive while the game waits for the backend are shown right after the reply.
-    /// This happens when the player joins a championship, because press questions follow from it.
+    /// For example, when the player joins a championship, the message about a
+    /// press interview arrives while the game still waits for the backend.
     /// </summary>
     [Fact]
     public void A_message_that_arrives_during_a_backend_request_is_shown_right_after_it()

@@ -253,7 +253,7 @@ public class ShopPageTests : InterfaceTest
         var card = AddToEmptyPage<StoreScreenItem>();
         card.Setup(new() { Owned = true, EndTime = TitleDataManager.GetNextDailyTickTime() });
         Assert.True(card.timerObject.Active);
-        // If the player can use the item that he has bought, its card shows a button for using it instead of the timer.
+        // If the player can use the item, its card shows a button for that, and no timer.
         card.Setup(new() { Owned = true, EndTime = TitleDataManager.GetNextDailyTickTime(), OnUse = static () => { } });
         Assert.False(card.timerObject.Active);
     }

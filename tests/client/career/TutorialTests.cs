@@ -28,8 +28,9 @@ public sealed class TutorialTests : IDisposable
                 if (!textRows[text].Any()) AddFault($"there is no text {text}");
                 else if (textRows[text].First().Texts.Any(translation => translation.Split(' ').Length > 20)) AddFault($"{text} is too long to read in a race");
 
-            // A checkpoint is stored before the step's other actions are carried out. If the game were
-            // closed in between, the player would miss them, so a checkpoint mustn't have such actions.
+            // The game stores a checkpoint before it carries out the step's actions. If it were
+            // closed in between, the tutorial would go on after this step, and the actions would
+            // never happen. So a step with a checkpoint mustn't start a race, for example.
             if (step.isCheckpoint && step.Actions.Any(action => action is OnCompleteAction.GoToRace1 or OnCompleteAction.GoToRace2 or OnCompleteAction.GoToRace3
                 or OnCompleteAction.EndTutorialSession or OnCompleteAction.OpenDilemma or OnCompleteAction.PromoteFromTutorialChampionship)) AddFault("keeps what has not happened yet");
             if (step.Actions.Contains(OnCompleteAction.ChangeScreen) && !Enum.IsDefined(typeof(UIScreenType), Enum.TryParse<UIScreenType>(step.ChangeTo, out var next) ? next : -2)) AddFault("leads nowhere");

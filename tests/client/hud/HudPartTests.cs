@@ -52,8 +52,8 @@ public sealed class HudPartTests : InterfaceTest
     }
 
     /// <summary>
-    /// A pit stop costs a car time compared with cars that stay on the track. Time that
-    /// is lost on all tyres is lost by those cars as well, so it doesn't make the stop cheaper.
+    /// Time that a car loses on all tyres is lost with or without a
+    /// pit stop, so it mustn't change which tyres are recommended.
     /// </summary>
     [Theory]
     [InlineData(0)]
@@ -80,8 +80,8 @@ public sealed class HudPartTests : InterfaceTest
     }
 
     /// <summary>
-    /// The puddles dry within a third of the lap. On dry tyres, a car that starts from the grid still loses time
-    /// on the whole first lap, because it starts slowly and then gets stuck behind other cars.
+    /// The puddles dry within a third of the first lap. Even so, a car on the grid should begin on intermediate tyres:
+    /// on dry ones, it would start slowly and then be stuck behind other cars. Any other car can use dry tyres.
     /// </summary>
     [Theory]
     [InlineData(true, Compound.Intermediate)]
@@ -246,7 +246,8 @@ public sealed class HudPartTests : InterfaceTest
             weather.SelectWeatherCurve(curve);
             var row = new Engine.Node("Row");
             new WeatherForecastRow(new Ui(row)).Setup();
-            // Skips forecasts without a text such as "from lap 5", because their weather changes later than the team can foresee.
+            // Skips a weather curve if the row names no lap, because the
+            // weather then doesn't change within the range of the forecast.
             if (row.GetAllBelow<Engine.Label>().Find(label => label.Text.Contains("from lap")) is not { } change) continue;
             Assert.Equal(Enumerable.Range(1, laps).First(lap => IsRaining(lap) != IsRaining(1)), int.Parse(change.Text.Split(' ')[^1]));
             forecastCount++;

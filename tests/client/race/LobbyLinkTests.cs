@@ -147,8 +147,8 @@ public class LobbyLinkTests
         Open("ABCDEFGH", own);
         run.CurrentScreen<RaceWithFriendsLoadingScreen>();
         Assert.Empty(UIManager.instance.dialogBoxManager.openDialogs);
-        // The server reports that the player was removed from a lobby, while his game still looks for
-        // the lobby to which a link leads. Even so, he must return to his own lobby.
+        // While the game still looks for the link's lobby, the server reports that the player was
+        // removed from a lobby. Even so, he must return to the lobby that he has opened himself.
         PlayWithFriends.instance.OnMessageReceived(new VLTShared.NetworkPacket().Setup(0, VLTShared.NetworkPacketMessage.MessageType.GROUP_response_Kicked, [0]));
         run.CurrentScreen<LobbyScreen>();
         run.RunUntil(() => run.CurrentScreen<LobbyScreen>().lobbyCode.Text == ownLobbyCode, 60);

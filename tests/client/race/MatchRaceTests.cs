@@ -47,8 +47,8 @@ public class MatchRaceTests
     }
 
     /// <summary>
-    /// The track is drying, and the team can see the weather further ahead than usual. Even so, the tyre
-    /// page must show the qualifying power that the cars really get.
+    /// The player's strategy card lets him see the weather further ahead than usual. This mustn't
+    /// change the qualifying power on the tyre page, which must be the one that his cars really get.
     /// </summary>
     [Fact]
     public void If_the_countdown_runs_out_the_player_qualifies_on_the_tyres_that_are_shown()
@@ -246,8 +246,8 @@ public class MatchRaceTests
         var (max, previousPosition) = (0f, car.position);
         for (var frame = 0; frame < 120; frame++)
         {
-            // The safety car drives at 60 metres per second. As soon as it turns off the pit lane, the updates already
-            // contain its position in the garage. The game must show the way there by itself.
+            // The safety car drives two metres per frame. As soon as it turns off the pit lane, the server's updates
+            // already contain its final position in the garage. So the game has to work out the way there by itself.
             var distance = garageTurnInDistance + (frame - 40) * 2;
             var position = distance < garageTurnInDistance ? pitLane.PathDistanceToPosition(distance, 0, pitLane.splinePositions.Length - 1).position : garage;
             if (frame % 4 == 0) car.AddNetworkState(new(MultiplayerTime.instance.time, new SafetyCarFrequentNetworkState { positionX = position.x, positionZ = position.z }));

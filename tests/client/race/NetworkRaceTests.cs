@@ -229,7 +229,7 @@ public class NetworkRaceTests
         {
             var cars = SimulatedRace.vehicleManager.vehicles;
             realPositions.Add([.. cars.ToArray().Select(car => car.transformInterpolator.position)]);
-            // The updates stop when at least three cars are about to pit.
+            // The test stops the updates as soon as at least three cars are on their way to the pits.
             if (firstLostFrame < 0 && cars.ToArray().Count(car => car.strategy.IsGoingToPit()) >= 3) firstLostFrame = frame;
             for (var car = 0; car < 20; car++)
             {

@@ -17,9 +17,7 @@ public sealed class TwoGames(TimeSpan startDelay = default) : IDisposable
     private int _gameCountOnHomeScreen;
     private readonly DateTimeOffset _startTime = RaceRun.StartTime + startDelay;
 
-    /// <summary>
-    /// Lets the test's script control one of the two games. The same script runs in both games at the same time.
-    /// </summary>
+    /// <summary>One of the two games, as the test's script sees it. The script runs twice at the same time, once for each game.</summary>
     public sealed class Player(TwoGames games, GameRun run)
     {
         public List<string> Warnings { get; } = [];

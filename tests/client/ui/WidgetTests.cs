@@ -19,7 +19,10 @@ public class WidgetTests : InterfaceTest
         Collect(tokens);
     }
 
-    /// <summary>Confirms a payment that the backend doesn't reply to during the test.</summary>
+    /// <summary>
+    /// Opens the payment dialog and confirms the payment. The backend's
+    /// reply never arrives, so the game keeps waiting for it.
+    /// </summary>
     private static void Pay(Transaction price)
     {
         Dialogs.GetDialog<FinanceDialogBox>()!.Show(price, static () => TalkingToPlayfabDialogBox.ShowWhile(static () => true));

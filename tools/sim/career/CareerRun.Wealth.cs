@@ -6,9 +6,10 @@ namespace SimTool;
 public sealed partial class CareerRun
 {
     /// <summary>
-    /// Limits for the player's money from tier 4 on, as multiples of the prize for a win. He should never have more than
-    /// <c>MaxMoneyInWinPrizes</c>. With more than <c>MinShoppingMoneyInWinPrizes</c>, he looks for something to buy after every race.
-    /// He should always be able to afford a useful purchase within <c>MaxRacesToNextPurchase</c> races.
+    /// Limits for the player's money. They apply from <c>FirstCheckedSeries</c> on, which players see as tier 4. The two
+    /// amounts are multiples of the prize for a win. The player should never have more than <c>MaxMoneyInWinPrizes</c>.
+    /// With more than <c>MinShoppingMoneyInWinPrizes</c>, he looks for something to buy after every race. He should always
+    /// be able to afford a useful purchase within <c>MaxRacesToNextPurchase</c> races.
     /// </summary>
     private const int FirstCheckedSeries = 3, MaxMoneyInWinPrizes = 15, MinShoppingMoneyInWinPrizes = 10, MaxRacesToNextPurchase = 10;
 

@@ -63,9 +63,10 @@ public sealed class SkillEffectsCommand : ISimCommand
         // Measures the effect of skills only after every fourth race, because this takes two more races.
         if (seed / entries.Length % 4 != 0) return;
 
-        // Runs the race twice with changed skills. The second time, each change is reversed, so that other differences between
-        // cars and teams cancel out. The skill for qualifying is only changed in one team, because its effect can't be seen
-        // if other teams qualify better or worse, too.
+        // Measures the effect of skills in two more races. In the first one, each skill of each driver is
+        // raised or lowered at random. In the second one, the raised skills are lowered and the lowered ones
+        // raised, so that other differences between cars and teams cancel out. The qualifying skill only
+        // changes in one team, because its effect can't be seen if other teams qualify better or worse, too.
         var random = new Dice("skills", seed);
         var skillChanges = new int[2 * (ComputerTeams.Count + 1), SkillNames.Length];
         var indexOfTeamWithChangedQualifying = random.Next(ComputerTeams.Count + 1);

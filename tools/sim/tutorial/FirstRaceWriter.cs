@@ -146,7 +146,7 @@ public static class FirstRaceWriter
             if (i == 0 || now.Style != previousState.Style) At(carPath, i).DrivingStyle = now.Style;
             previousState = now;
 
-            // Stores the standings of all cars only once, along the path of the first car.
+            // Stores the standings only with the first car's path, because they contain the places of all cars.
             if (car != 0 || i > 0 && i < keptFrameIndices.Count - 1 && keptFrameIndices[i] - lastStandingsFrameIndex < MinStepsBetweenStandings) continue;
             var carStates = stage.Frames[keptFrameIndices[i]];
             lastStandingsFrameIndex = keptFrameIndices[i];

@@ -16,10 +16,7 @@ public class UITopBar : UIBarBase
     public Node rankChevrons, seriesInfo, tutorialHeader, playersOnlineObject, dataCenterObject, teamOrdersObject, chatWidget;
     public Node moneyObject, tokensObject, tournamentTokensObject, instantResearchTokensObject, staffObject, materialsObject, buildPointsObject, tournamentStandingsButton, menuButton;
 
-    /// <summary>
-    /// The boxes of the wallet: <c>financeWidgets</c> shows money, tokens, event currency,
-    /// tournament tokens and instant research, and <c>staffWidget</c> shows the staff.
-    /// </summary>
+    /// <summary>The boxes with the player's balances, indexed by <see cref="CurrencyType"/>; null for event currency.</summary>
     [IntentionallyNull("Event currency has no place in the bar.")] public UINavBarFinanceWidget?[] financeWidgets;
     public UINavBarStaffWidget staffWidget;
     public UINavBarResearchPointsWidget researchPointsWiget;

@@ -89,8 +89,8 @@ public sealed class WalletAmount(Func<int> getBalance)
 }
 
 /// <summary>
-/// A change of the player's balance that is being counted up or down on screen. A reward can show
-/// <see cref="Left"/>, the amount that is still to be counted, so that its own number counts down at the same time.
+/// A gain or a payment, while the amount in the wallet counts up or down by it. <see cref="Left"/> is the part that hasn't
+/// been counted yet. A reward's label can show <see cref="Left"/>, too, and so count down at the same time.
 /// </summary>
 public sealed class WalletChange
 {

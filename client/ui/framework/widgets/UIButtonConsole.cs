@@ -47,7 +47,7 @@ public class UIButtonConsole : UIElement
 
     public void StartGroup(string title, int gameState, int analyticsGroup)
     {
-        // The first group of buttons has no heading if it has no title. All other groups have one.
+        // Every group of buttons has a heading with its title, except the first group if its title is empty.
         var isWithoutHeading = mButtons.Count == 0 && title.Length == 0;
         new Ui(table).Add(out UIConsoleButtonGroup group);
         group.Setup(title, !isWithoutHeading);

@@ -21,7 +21,7 @@ public class UICar : UIWidget
     public void TurnSponsorsObjectsOff() => carImage.ShowsSponsors = false;
 }
 
-/// <summary>A part of a screen in which the studio's live car is drawn.</summary>
+/// <summary>The area of a page in which a car is shown in 3D.</summary>
 public class CarRenderWidget : UIElement
 {
     public Node carRenderRect;

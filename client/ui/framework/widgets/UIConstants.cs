@@ -110,7 +110,10 @@ public static class InlineIcons
         ["AluminumIcon"] = ("aluminium", "BFE3EA", 1),
     };
 
-    /// <summary>The icon with this name, in its own colour unless the text sets another one; null if there is none.</summary>
+    /// <summary>
+    /// Finds an icon for use inside a text; null if there is none with this name. The icon has its own colour, unless the
+    /// text around it sets another one.
+    /// </summary>
     public static Sprite? Get(string name)
     {
         if (!IconsByName.TryGetValue(name, out var entry)) return null;

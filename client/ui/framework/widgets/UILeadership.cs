@@ -1,4 +1,7 @@
-/// <summary>A number with its plus or minus sign. Zero is hidden unless <see cref="setZeroToDash"/> is set.</summary>
+/// <summary>
+/// Shows by how much a value changes, such as "+5" for the performance of a new part. If the value doesn't change, shows
+/// nothing, unless <see cref="setZeroToDash"/> is set.
+/// </summary>
 public class UILeadership : UIElement
 {
     public UILeadershipSlot positive, negative;

@@ -8,7 +8,10 @@ public class UICommentaryFeedWidget : UIElement
     /// <summary>How many seconds a comment stays on screen at least before another one replaces it, so that it can be read.</summary>
     private const float MinShownSeconds = .7f;
 
-    /// <summary>One container for each kind of comment that is marked by a colour.</summary>
+    /// <summary>
+    /// The lines for important comments, one for each kind, such as retirements. Their icons have a coloured background. All other
+    /// comments are shown in <see cref="genericContainer"/>.
+    /// </summary>
     public DataContainer[] dataContainer = [];
     public Label genericTextLabel;
     public Node genericContainer;

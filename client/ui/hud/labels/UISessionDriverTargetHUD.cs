@@ -27,7 +27,7 @@ public class UISessionDriverTargetHUD : UIElement
 
     public IReadOnlyList<UISessionInfoAvoidance> sessionInfoAvoidances => mSessionInfoAvoidances;
 
-    /// <summary>All widgets that can cover the cars. Name labels that would be under a visible one are hidden.</summary>
+    /// <summary>The widgets that can cover the cars. While one of them is visible, the name labels behind it are hidden.</summary>
     public Node[] CoveringNodes { get; set; } = [];
 
     protected override void Layout(Ui ui)

@@ -11,7 +11,7 @@ public class UIDriverPanelManager : Component
     /// <summary>The panels of each kind, indexed by the car's number in its team, 0 or 1.</summary>
     public UIDriverPanel[] drivingStylePanel = [], engineModePanel = [], radioMessagePanel = [], pitSelectionPanel = [], pitProgressPanel = [], dilemmaPanel = [];
 
-    /// <summary>All other panels that open above a car's controls.</summary>
+    /// <summary>The panels for the energy modes and for the driver's traits, of both cars.</summary>
     public UIDriverPanel[] otherPanels = [];
 
     private readonly List<UIDriverPanel> mAutoHidePanels = [], mAllPanels = [];

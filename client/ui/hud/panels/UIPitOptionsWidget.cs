@@ -9,8 +9,8 @@ public abstract class UIPitOption : UIElement
 public class UIPitOptionsWidget : UIElement
 {
     /// <summary>
-    /// The player is told to decide now when the car has less than this share of a lap left until the last point at which it can
-    /// be called to the pits.
+    /// How close a car has to be to the last point for a pit call, as a share of a lap, for the player to be told that he has to
+    /// decide now.
     /// </summary>
     private const float LastMomentLapShare = .04f;
 
@@ -147,8 +147,8 @@ public class UIPitOptionsWidget : UIElement
         var (advice, isAnyWorkChosen) = (race.PitAdvisor.GetAdvice(car), confirmPitButton.Interactable);
         if (!isAnyWorkChosen && advice.ShouldPostponeStop) return advice.GetPostponeStopText();
         var pitForecast = PitForecast.Create(race, car, isAnyWorkChosen ? orders.EstimatePitTime(tyreWidget.chosenCompound != null, carCondition.repairToggle.On) : null);
-        // Shortly before the pit entry, warn the player that the car has to stop now or a lap later, because another lap on worn
-        // tyres costs time. Don't warn him if the car can't stop on the next lap any more.
+        // Shortly before the pit entry, tell the player that the car can stop now, or only a lap later. Near the end of the race, don't
+        // say so, because the car couldn't stop a lap later any more.
         var isLastChanceToDecide = new NextPitStop(race, car).LapsAfterStop > 1 && car.LapProgress > orders.MaxLapProgressForPitCall - LastMomentLapShare;
         var text = orders.HasPassedPitEntry ? Localisation.Localise(Texts.RadioNextLap) : isLastChanceToDecide ? Localisation.Localise(Texts.RadioNowOrNextLap) : pitForecast.ToRadioText();
 

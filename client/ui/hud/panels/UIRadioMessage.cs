@@ -36,7 +36,10 @@ public class UIRadioMessage : UIElement
     /// </summary>
     private bool mExpiresAtPitEntry;
 
-    /// <summary>Whether the car was already out of the race when the message came. Other messages disappear when the car drops out.</summary>
+    /// <summary>
+    /// Whether the car was already out of the race when this message came. If it wasn't, the message disappears as soon as the car
+    /// drops out.
+    /// </summary>
     private bool mWasAlreadyOutOfRace;
     private int carID;
     private ICarView? mRacingVehicle;

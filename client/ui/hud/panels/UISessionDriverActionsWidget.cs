@@ -38,7 +38,7 @@ public class UISessionDriverActionsWidget : UIElement
     protected override void OnFrame()
     {
         if (mVehicle is not { } car || RaceDisplay.Race is not { } race) return;
-        // Hide both buttons while the car is in the pits, and the one that cancels a stop when it is too late to cancel.
+        // Hide both buttons while the car is in the pits. Also hide the cancel button when it is too late to cancel the pit stop.
         var (running, isTooEarlyForPitStop) = (race.Flag != RaceFlag.None && !car.HasFinished && !car.IsOutOfRace && !car.IsInPitLane, IsTooEarlyForPitLesson(race, car));
         cancelButton.SetActive(running && car.IsGoingToPit && (car.Orders?.CanCancelPitStop == true || RaceDisplay.IsScriptedRace));
         pitStrategyButton.SetActive(running && !car.IsGoingToPit);

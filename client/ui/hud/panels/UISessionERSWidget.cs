@@ -387,8 +387,8 @@ public class UISessionAttackModeWidget : UIElement
             SetActive(false);
             return;
         }
-        // Don't take over the car's attack mode before the car has received the player's order. That takes a moment, and this widget
-        // would be hidden again until then.
+        // When the player orders attack mode, this widget shows the order at once, but the car only receives it a moment later. Until
+        // then, ignore the car's own attack mode: it is still disabled, and would hide this widget.
         if (mMode != AttackModeController.Mode.ArmOnNextAttackZone || car.AttackMode is AttackModeController.Mode.Arming or AttackModeController.Mode.Active) SetState(car.AttackMode);
         if (armed.IsSwitchedOn) UpdateArmedVehiclePositionSlider(car);
         if (!active.IsSwitchedOn) return;

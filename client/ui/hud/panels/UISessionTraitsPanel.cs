@@ -3,7 +3,7 @@ public class UISessionTraitsPanel : UIElement
 {
     private const int TraitCount = 6, ShownLapCount = 5;
 
-    /// <summary>One completed lap in the list.</summary>
+    /// <summary>A row in the list of the car's last laps: the lap's number and time, the gap to the leader and the car's place.</summary>
     public sealed class LapEntry : UIElement
     {
         public Label lapNumber, lapTime, gapToLeader, position;

@@ -15,7 +15,7 @@ public class UIDriverInformationHelper : Component
     public readonly Node?[] componentContainers = new Node?[(int)ComponentType.Count];
     public readonly bool[] dataToUpdate = new bool[(int)ComponentType.Count];
 
-    // The row sets the labels and icons of the values that it has enabled.
+    // The widget that owns this component sets these fields, but only those for the values that it shows. The others stay null.
     public Label positionLabel, threeLetterDriverNameLabel, driverNameLabel, teamNameLabel, tyreConditionLabel, lapTimeLabel, gapToLeader,
         predictedDriverPoints, predictedTeamPoints, teamDriverPointsText, outOfRaceLabel;
     public Graphic teamSlashImage;

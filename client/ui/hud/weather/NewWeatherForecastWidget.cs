@@ -177,7 +177,8 @@ public class NewWeatherForecastWidget : UIElement
         SetRecommendedTyre(race);
     }
 
-    /// <summary>How many seconds a lap a compound loses at a water level.</summary>
+    /// <summary>How many seconds per lap a car loses with this compound, because its tread doesn't suit the water on the track.</summary>
+    /// <param name="water">The water on the track, from 0 for dry to 1.</param>
     public static float GetCompoundTimeCost(Compound compound, float water) => TreadTimeCosts.On(water)[TyreSet.GetTread(compound)];
 
     private void SetRecommendedTyre(IRaceView race)

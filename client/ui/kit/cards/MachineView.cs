@@ -165,8 +165,8 @@ public sealed class MachineView : UIElement
         if (_modelRenderer.Mesh is { } mesh) _modelRenderer.Node.Transform.LocalPosition = -Vector3.Transform(((mesh.Min + mesh.Max) / 2) with { Y = 0 }, Angles.FromEuler(new(0, angle, 0)));
         var isModelDrawn = _modelRenderer.Mesh != null && _camera.Target is { HasContent: true } && !isImageLost;
         _secondsWaitedForModel = isModelDrawn ? 0 : _secondsWaitedForModel + Clock.CappedDelta;
-        // If the 3D picture is ready together with the page, show it at once. A later one fades in, unless it replaces the
-        // drawing.
+        // If the 3D picture is ready as soon as the page opens, show it at once. If it is ready later, fade it in. But if a 2D drawing
+        // has taken its place in the meantime, replace the drawing at once.
         image.SetActive(_modelRenderer.Mesh != null && _camera.Target != null);
         image.Node.Rect.Opacity = !isModelDrawn ? _secondsWaitedForModel > CarViewImage.FadeInDelaySeconds ? 0 : 1 : _drawing.Node.IsSwitchedOn ? 1 : Math.Min(1, image.Node.Rect.Opacity + Clock.CappedDelta * CarViewImage.FadeInRate);
         _drawing.SetActive(!isModelDrawn && (!World.Current.HasWindow || _secondsWaitedForModel > Timeout));
@@ -190,8 +190,8 @@ public sealed class MachineView : UIElement
         var width = MathF.Max(high.X - low.X, high.Z - low.Z) * 1.12f;
         var tan = MathF.Tan(_camera.FieldOfView * MathF.PI / 360);
         var (sin, cos) = MathF.SinCos(Pitch * MathF.PI / 180);
-        // Leave more height for a machine that turns round. The camera looks down at it, so an end that points to the viewer is lower
-        // in the picture.
+        // A machine that turns round needs more height in the picture: the camera looks down at it, so the end that points to the viewer
+        // appears lower than the rest.
         var height = (high.Y - low.Y) * 1.14f + (IsRotating ? width * sin : 0);
         var distance = MathF.Max(width / (size.Width / size.Height), height) / 2 / tan + width * .4f;
         var target = _sceneRoot.Transform.Position + new Vector3(0, middle.Y, 0);

@@ -52,7 +52,8 @@ public sealed class StrategyCard : UIElement
 }
 
 /// <summary>
-/// The picture of a strategy: an icon or, for the undercut and the overcut, an arrow that shows how a car changes its line.
+/// The picture of a strategy. Most strategies have an icon. The undercut and the overcut, which gain places by the timing of the
+/// pit stop, have an arrow from one lane to another, as a symbol for overtaking.
 /// </summary>
 public sealed class StrategyPicture : CachedGraphic
 {

@@ -44,7 +44,7 @@ public sealed class ClassBadge : Graphic
 {
     public ClassBadge() => CatchesTouches = false;
 
-    /// <summary>The class, from 0 for A, the top one, to 8 for I.</summary>
+    /// <summary>The championship's class, from 0 for A, the highest class, to 8 for I.</summary>
     public int Class { get; set { if (field != value) { field = value; Repaint(); } } }
 
     /// <summary>

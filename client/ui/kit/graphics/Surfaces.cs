@@ -76,7 +76,7 @@ public sealed class PanelSkyGraphic : CachedGraphic
     public float SunY { get; set { field = value; Invalidate(); } } = .62f;
     public float FadeHeight { get; set { field = value; Invalidate(); } }
 
-    /// <summary>Whether the sky fills the top of a panel, so that only its upper corners are round.</summary>
+    /// <summary>Whether this sky is at the top of a panel. Only its upper corners are then round, like those of the panel.</summary>
     public bool Head { get; set { field = value; Invalidate(); } }
     public float CornerRadius { get; set { field = value; Invalidate(); } }
 

@@ -112,7 +112,8 @@ public sealed class UICarPartHolder : UIElement
     public void Setup(Part car_part, int car)
     {
         (_type, _carIndex) = (car_part.partType, car);
-        // The standard part that all cars share doesn't wear, so its maximum isn't shown.
+        // Show the part's performance with its maximum, such as "15/20", so that the player sees how worn the part is. The standard part,
+        // which all cars share, doesn't wear, so its maximum is left out.
         var isStandardPart = CarPartUtility.IsStandardPart(car_part);
         part.Setup(CarPartUtility.GetMachineKind(_type), CarPartUtility.NameOf(_type), car_part.level,
             [new("speed", Texts.Performance, isStandardPart ? $"{car_part.performance}" : $"{car_part.performance}/{car_part.maxPerformance}"), new("spanner", Texts.Reliability, $"{car_part.reliability}%")]);

@@ -65,8 +65,11 @@ public static class EngineLooks
         button.Label.SetLocalisedText(!button.Interactable ? Texts.EngineOpensInTier : owned.CanBeDeveloped() ? Texts.LevelUp : Texts.DriverDetails, CarPartUtility.EngineUpgradeTier + 1);
     }
 
-    /// <param name="own">The team's own engine, whose card only shows the modes that the two cars use; null for other engines.</param>
-    /// <param name="modes">The modes that the engine raced with; null to show all its modes.</param>
+    /// <param name="own">
+    /// The data of an engine that the player's team has built itself; null for a bought engine. For an engine of his own, the
+    /// card shows the modes that his two cars use.
+    /// </param>
+    /// <param name="modes">For a bought engine, the modes to show; null for all its modes.</param>
     public static void Show(this UIEngineInfoWidget card, EngineBalanceData engine, EngineInventoryItem? owned, CustomEngine? own = null, (EngineMode Mode, bool IsOpen)[]? modes = null)
     {
         var currentEngineData = GetCurrentEngineData(engine);

@@ -332,7 +332,7 @@ public class GarageVehicleWidget : UIElement
     public LiveryPropertiesEntry? livery { get; private set; }
     public States State { get; private set; }
 
-    /// <summary>The price in tokens, already reduced by the player's career points.</summary>
+    /// <summary>The car's price in tokens. The more career points the player has, the lower it is, down to 0.</summary>
     public int Cost { get; private set; }
 
     private static CarRenderManager Cars => CarRenderManager.instance;

@@ -24,7 +24,7 @@ public sealed class LiveryPreview : UIElement
         }, 0).At(24, 92, 620, 110);
     }
 
-    /// <summary>Call once, before the page is first shown.</summary>
+    /// <summary>Prepares the page to show the car in 3D or, without 3D, as a drawing. Call once, before the page is first shown.</summary>
     public void Prepare(UIScreen page)
     {
         stage.Prepare(page);
@@ -99,7 +99,8 @@ public sealed class LightBand : Graphic
     public void Run(LiveryPropertiesEntry livery)
     {
         (Livery, _progress) = (livery, CarStage.IsLive ? 1 : 0);
-        // If the car is shown in 3D, change its livery at once. The 3D scene then shows its own band of light.
+        // If the car is shown in 3D, change its livery at once, without this 2D band of light. The 3D scene has a band of light of its
+        // own, which moves along the car and hides the change.
         if (CarStage.IsLive) OnCarCovered();
     }
 

@@ -40,7 +40,8 @@ public class RecyclePartsDialogBox : UIDialogBox
             back.Space(4);
             back.Add(out devItemWidget).Height(68);
         }, 0);
-        // Icons of the new materials fly to the top bar. Let them start at the amount that this dialog shows.
+        // Icons of the new materials fly from this dialog to the top bar. Let them start at the label with the amount, which counts
+        // down meanwhile.
         dialog.Panel.Add(out currencyPop);
         var amount = devItemWidget.devItemAmout;
         (currencyPop.currencyAmount, currencyPop.particleSpawnPoint, currencyPop.currencyAmountCanvasGroup) = (amount, amount.Node, amount.Node.Add<CanvasGroup>());

@@ -1,7 +1,10 @@
 using Career;
 using SkiaSharp;
 
-/// <summary>One of the player's cars with its three parts. The player can choose a worn stat, which the engineer then repairs.</summary>
+/// <summary>
+/// One of the player's cars with the performance and reliability of its three parts. The player can choose a worn value, which the
+/// engineer then repairs.
+/// </summary>
 public sealed class WornPartsDriverWidget : UIElement
 {
     public UICarAndDriver carAndDriver;

@@ -117,8 +117,8 @@ public sealed class DeeplinkListener : Component
             // Closes any message that is open on the home screen, and puts it back into the queue, so that the player
             // sees it later.
             Game.instance.popupNotificationQueue.RequeueShownNotification();
-            // First requests the result of the player's last match, if he lost the connection to it. Otherwise, the result
-            // of the race with friends would replace it.
+            // First requests the result of the player's last race. He may not have seen it, because he lost the connection,
+            // and the result of the race that he now drives with friends would replace it.
             PostRaceRewards.TryAndProcessRaceResults();
             var reconnect = MultiplayerClient.instance.reconnect;
             reconnect.SetupGroupReconnectData(roomCode, gameVersion);

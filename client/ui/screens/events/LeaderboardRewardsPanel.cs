@@ -78,7 +78,7 @@ public sealed class Medal : Graphic
 /// <param name="LeagueChange">1 if the team moves up to the next league, -1 if it moves down, 0 if it stays.</param>
 public sealed record LeaderboardBracket(string Name, long Money, bool IsPlayersBracket, int LeagueChange, int Tokens = 0)
 {
-    /// <summary>A text on the cosmetic prizes, such as liveries and logos.</summary>
+    /// <summary>The names of the prizes other than money and tokens, such as liveries and logos; empty if there are none.</summary>
     public string CosmeticsText { get; init; } = "";
 }
 

@@ -17,7 +17,10 @@ public class MastersEventScreen : UIScreen
     public TournamentIntroduction intro;
     private int mLastSecondDayTimer;
 
-    /// <summary>The livery ID of a prize that is new to the player; null again when he leaves the page.</summary>
+    /// <summary>
+    /// The ID of the prize livery if the player sees it here for the first time; otherwise null. The livery is marked as new until
+    /// he leaves the page.
+    /// </summary>
     private int? mNewPrizeLiveryID;
 
     private static TournamentManager Tournament => Game.instance.tournamentManager;

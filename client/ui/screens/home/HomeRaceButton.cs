@@ -85,8 +85,8 @@ public class UIHomeScreenRaceButton : UIElement
     }
 
     /// <summary>
-    /// Opens the page for races with friends. If the player has to choose a strategy to ban or retrain a driver first, opens the dialog
-    /// for that instead.
+    /// Opens the page for races with friends. If the player still has to ban a strategy or to retrain a driver, opens the dialog for
+    /// that instead.
     /// </summary>
     public static void OpenRaceWithFriends()
     {

@@ -1,8 +1,8 @@
 using Career;
 
 /// <summary>
-/// A cosmetic prize, and the range of places for which the player has won it. <c>Text</c> is the motto itself or, for
-/// other prizes, what kind of prize it is; empty for a livery.
+/// A cosmetic prize that the player has won. <c>BracketName</c> says for what: a range of places, or an event. <c>Text</c>
+/// is the motto if the prize is a motto, and empty if it is a livery. For all other prizes, it names the kind of prize.
 /// </summary>
 public sealed record CosmeticAward(string BracketName, CosmeticType Kind, string Text, LogoLook Logo = default, LiveryPropertiesEntry? Livery = null, PlayerBannerData Banner = default)
 {
@@ -64,10 +64,9 @@ public class CosmeticAwardedDialogBox : UIDialogBox
         return awards.Count > 0;
     }
 
-    /// <summary>
-    /// Shows what the player has won in an event. All prizes are for the one range of places that his own place was in.
-    /// </summary>
-    /// <returns>False if there was no cosmetic prize, so that the dialog stays closed.</returns>
+    /// <summary>Shows the cosmetic prizes that the player has won in an event.</summary>
+    /// <param name="bracket">The range of places that the player has reached. The dialog names it with each prize.</param>
+    /// <returns>False if the player has won no cosmetic prize, so that the dialog stays closed.</returns>
     public bool Show(EventCosmeticRewards granted, EventBracketPercentage bracket)
     {
         var place = EventManager.GetBracketName(bracket);

@@ -188,7 +188,7 @@ public class UIPlayerProfileStrip : UIPlayerProfileCard
     }
 }
 
-/// <summary>A banner in a team's colours, with the low sun at its right.</summary>
+/// <summary>A player's banner: a pattern in his team's colours, with a warm glow in the lower right corner.</summary>
 public sealed class UIPlayerProfileBacking : CachedGraphic
 {
     public const int PatternCount = 6;

@@ -54,8 +54,8 @@ public class RecoveryKeyDialogBox : UIDialogBox
     }
 
     /// <summary>
-    /// If a race or a restart closes the dialog before the player has noted the
-    /// key, it opens again in the menus, because the key isn't stored anywhere.
+    /// If the dialog closes before the player has confirmed that he has noted the key, for example because a race begins, keeps
+    /// the key in memory and shows it again later. The key isn't stored anywhere else.
     /// </summary>
     protected override void OnDeactivate()
     {

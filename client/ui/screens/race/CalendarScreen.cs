@@ -90,7 +90,7 @@ public class CalendarScreen : UIScreen
             races[k].SetActive(isRaceShown);
             if (!isRaceShown) continue;
 
-            // The tutorial always shows its second race first, and then its first race.
+            // In the tutorial, the first slot shows the championship's second race, and the second slot shows its first race.
             var (race, shownRaceIndex) = tutorial ? (k, 1 - k) : ((Queue.nextRaceIndex + k) % count, (Queue.nextRaceIndex + k) % count);
             races[k].Setup(championship.Races[shownRaceIndex], (int)GameModes.Championship, CareerProgress.entryFee, championship.RaceEntryFeeTokens, race,
                 max, k == 0, tutorial ? 1 - k : k);

@@ -92,8 +92,8 @@ public class MatchmakingScreen : UIScreen
     }
 
     /// <summary>
-    /// Called when the match server has found a match. The player can't cancel any more, and
-    /// the list shows all teams as found within the given number of seconds.
+    /// Called when the match server has found a match. The player can't cancel any more. The free places
+    /// in the list of teams fill up one after the other, within the given number of seconds.
     /// </summary>
     public void OnMatchFound(float inSeconds)
     {

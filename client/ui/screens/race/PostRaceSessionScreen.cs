@@ -125,7 +125,7 @@ public class PostRaceSessionScreen : UIScreen
     };
 }
 
-/// <summary>All cars in the order of the finish.</summary>
+/// <summary>The result of the race: a row for each car, in the order of the finish, with its pit stops and its tyres.</summary>
 public class UITyreHistoryWidget : UIElement
 {
     /// <summary>The list leaves room for at least this many rows. Otherwise, the few rows of a short list would become too tall.</summary>
@@ -179,7 +179,7 @@ public class UITyreHistoryWidget : UIElement
                 if (game.player.playerChampionshipData.currentSeriesID >= 6) bot.mHideData = true;
                 else ValidateUnbannedBotStrats(bot, bot.GetCarIndex(result.driverCard));
             }
-            // Hidden cars that started ahead of this one don't count as overtaken.
+            // A race with friends can hide the cars of computer teams. If they started ahead of this car, they don't count as overtaken.
             var offset = hidden ? result.qualifyingPosition - 1 - humanResults.Count(humanResult => humanResult.qualifyingPosition < result.qualifyingPosition) : 0;
             var entry = driversGrid.GetOrCreateItem<UITyreHistoryEntry>(row++)!;
             entry.SetActive(true);

@@ -171,7 +171,10 @@ public class UIChampionshipStatComparisonHeadquarters : UIChampionshipStatCompar
         average.SetLocalisedText(Texts.FieldHeadquarters, Range.StaffAverage, GetColouredText(Range.EngineerOvrAverage));
     }
 
-    /// <summary>Calculates the range and the averages of the engineers and staff in the player's championship.</summary>
+    /// <summary>
+    /// Calculates what the teams in the player's championship have: the lowest and the highest sum of the engineer's rating
+    /// and the number of staff, and the average of each.
+    /// </summary>
     public static ChampionshipStatRange CalculateHQAverages()
     {
         var (range, championship) = (Services.Current.HeadquartersStatRange, Championship);

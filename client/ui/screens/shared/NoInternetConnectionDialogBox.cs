@@ -5,8 +5,8 @@ public class NoInternetConnectionDialogBox : UIDialogBox
     public static bool IsOnline => Services.Current.IsOnline;
 
     /// <summary>
-    /// Quits the game. Only shown if the backend runs in another game on this machine,
-    /// because the connection then stays lost until that game is started again.
+    /// Quits the game. Only shown if another running copy of the game on this machine provides the backend. If that
+    /// copy is closed, the connection only comes back when it is started again, and the player may not want to wait.
     /// </summary>
     public Button quitButton;
     private Label _reasonLabel = null!;

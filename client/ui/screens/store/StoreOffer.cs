@@ -28,7 +28,7 @@ public class StoreOffer
     public (CosmeticType Type, string Id)? Cosmetic;
     public List<(string Icon, SKColor Colour, string Text)> Contents = [];
 
-    /// <summary>The driver who would gain experience; otherwise null.</summary>
+    /// <summary>The driver who gains the experience that this offer sells; null for all other offers.</summary>
     public DriverCardData? Driver;
 
     /// <summary>The price; null if the button only opens another page.</summary>
@@ -48,7 +48,7 @@ public class StoreOffer
     /// <summary>Shows the bundle's liveries before the purchase; null if there are none to look at.</summary>
     public Action? OnPreview;
 
-    /// <summary>Opens the page where the player can use what he has bought; otherwise null.</summary>
+    /// <summary>Opens the page where the player can use a cosmetic item that he already owns; null for all other offers.</summary>
     public Action? OnUse;
 
     public bool IsOver => !Owned && EndTime <= Services.Current.Clock.UtcNow;

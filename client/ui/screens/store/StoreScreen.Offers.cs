@@ -1,6 +1,9 @@
 using Sections = Career.GameEnums.StoreSections;
 
-/// <summary>What the shop offers in each of its segments.</summary>
+/// <summary>
+/// This part of the shop creates the offers. They are grouped into segments, such as money or liveries, and each tab
+/// of the shop shows one or more segments.
+/// </summary>
 public partial class StoreScreen
 {
     /// <summary>

@@ -10,10 +10,13 @@ public class UIDevItem : UIElement
     [IntentionallyNull("A line has no room for it.")] public Graphic[] rarityColour;
     [IntentionallyNull("A list shows its sign beside the amount.")] public PrizePicture icon;
 
-    /// <summary>A glow around the edge of the material's card. Only the most precious materials have it.</summary>
+    /// <summary>The glow around the card of the rarest materials; null in lists that only count materials.</summary>
     [IntentionallyNull("What is only counted doesn't shine.")] public Graphic epicGlow;
 
-    /// <summary>Says from which tier on the material can be found. The badge next to this label shows the class.</summary>
+    /// <summary>
+    /// The label with the first tier in which the player can find the material; null if the widget has no room for it. The
+    /// badge next to the label shows the championship class.
+    /// </summary>
     [IntentionallyNull("A line has no room for it.")] public Label lockedUntilSeries;
     [IntentionallyNull("A line has no room for it.")] public ClassBadge lockedUntilClass;
 

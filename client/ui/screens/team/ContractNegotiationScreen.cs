@@ -219,8 +219,8 @@ public class ContractNegotiationScreen : UIScreen
 
     private void AnimateOfferGauge()
     {
-        // Moves the mark from 100 down to the value that the driver demands. For the player's
-        // first driver, the mark stays at 0, because this driver accepts any offer.
+        // Lets the mark for the value that the driver demands start at 100 and move down to that value. When the
+        // player signs his first driver, the mark starts and stays at 0, because this driver accepts any offer.
         mDealPointLerp.SetValueNoAnimation(DriverContracts.IsFirstSigning ? 0 : 100);
         mOfferLerp.SetValueNoAnimation(0);
         mDealPointLerp.SetValue(mDriver.requiredOfferValue, AnimatedFloat.Animation.Animate, .5f, 2, EasingUtility.Easing.InOutSin);

@@ -11,8 +11,8 @@ public class DriverLevelUpDialogBox : UIDialogBox
     private const int SkillCount = (int)DriverStats.Count;
 
     /// <summary>
-    /// The tutorial step in which the player levels up a driver. If one of the next <c>TutorialLookaheadSteps</c> steps
-    /// is this one, the level is free, and the player can't close the dialog before he has taken it.
+    /// The ID of the tutorial step in which the player levels up a driver. While this step is among the next
+    /// <c>TutorialLookaheadSteps</c> steps, the level is free, and the player can't close the dialog before he has taken it.
     /// </summary>
     private const int tutorialStepId = 320200485, TutorialLookaheadSteps = 10;
 

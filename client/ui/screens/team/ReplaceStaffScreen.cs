@@ -104,8 +104,8 @@ public class ReplaceStaffScreen : UIScreen
         contractRacesRemaining.SetLocalisedText(Texts.ContractRacesLeft, DriverContracts.GetContractLength());
         contractSlider.Count = contractSlider.FilledCount = DriverContracts.GetContractLength();
 
-        // Lets the player choose which of his two drivers leaves. If only one of them
-        // would free enough staff for the new driver, this one has to leave.
+        // Lets the player choose which of his two drivers leaves. A driver who leaves frees the staff who work for him.
+        // If only one of the two would free enough staff for the new driver, that one has to leave.
         var canChooseDriver = CanDriverBeReplaced(0, mRequiredStaffCount) && CanDriverBeReplaced(1, mRequiredStaffCount);
         if (!canChooseDriver) mCarIndex = CanDriverBeReplaced(0, mRequiredStaffCount) ? 0 : 1;
         string[] places = canChooseDriver ? ["1/2", "2/2"] : ["1/1"];
@@ -136,7 +136,7 @@ public class ReplaceStaffScreen : UIScreen
 
     private void HireDriver()
     {
-        // Checks the money and the staff again, because the player may have spent them since the driver agreed.
+        // Checks the money and the staff again. Since the driver agreed, the player may have spent the money or given the staff other work.
         var dialogManager = UIManager.instance.dialogBoxManager;
         if (mSigningCost - Game.instance.financeManager.money is > 0 and var missingMoney)
         {
@@ -165,8 +165,8 @@ public class ReplaceStaffScreen : UIScreen
             TeamNews.ShowTweet(SourceEnum.Source.DriverHired, mDriverToHire);
             return;
         }
-        // After the first signing of the career, shows a post by the new driver himself,
-        // together with the temporary traits of the driver in the first car.
+        // Near the end of the tutorial, shows a post by the new driver himself. Below the post
+        // are the temporary traits of the driver in the team's first car.
         var socialPostData = new TweetAccesssoryData(TweetAccesssoryData.TweetDecoration.PersonalityTrait);
         Game.instance.player.team.driver1?.GetTemporaryTraits(socialPostData.traits, false);
         TeamNews.ShowTweet(SourceEnum.Source.TraitNewTeamExcitement, mDriverToHire, null, socialPostData);

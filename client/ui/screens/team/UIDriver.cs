@@ -272,7 +272,10 @@ public class UIDriverContractDetails : UIElement
         ui.ValueRow(out carQuality, Texts.Car).Grow();
     }
 
-    /// <summary>Shows the agreed terms. For a driver without a contract, shows that he gets an equal car and costs nothing.</summary>
+    /// <summary>
+    /// Shows the terms of a driver's contract. Without a contract, the driver gets a car as good as his team-mate's, and costs
+    /// nothing.
+    /// </summary>
     public void Setup(DriverInventoryItem driver)
     {
         var details = driver.contractDetails ?? new() { CarQuality = GameEnums.CarQuality.Equal };
@@ -312,7 +315,8 @@ public class UIPromisedBestCar : UIElement
     protected override void Layout(Ui ui) => ui.Row(row =>
     {
         row.TextLine(Texts.PromisedBestCar).Grow();
-        // Gives the texts "kept" and "broken" a background, because red letters would be unreadable in front of the light behind the car.
+        // Says whether the promise is kept or broken on a coloured background. Some pages show this row in front of a picture of
+        // the car, where red letters would be unreadable.
         row.Tag(out _, Texts.Kept, Theme.Good).Fit(true, false).GetNode(out hasBestCar);
         row.Tag(out _, Texts.Broken, Theme.DangerTopColour).Fit(true, false).GetNode(out doesntHaveBestCar);
     }).Fill();

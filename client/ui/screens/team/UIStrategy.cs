@@ -181,8 +181,8 @@ public class UIStrategyOption : UIStrategy
         GameUtility.SetActive(selectedObjects, isOnThisCar);
         GameUtility.SetActive(otherDriverObjects, isOnOtherCar);
         selectButton.SetActive(strategyID != null && !mBanState && !isOnThisCar && !isOnOtherCar && !bannedButtonObject.IsSwitchedOn);
-        // Moves this text to the left, because "On this car" is wider than a
-        // button, and a strategy that is chosen for a ban also has a tick.
+        // Moves the driver's name and the remaining time of a ban to the left, to make room for what is beside
+        // them: a button, the wider text "On this car", or the button for a ban together with a tick.
         mDriverAndBanTimeArea.Rect.PlaceTopRight(isOnThisCar ? 204 : mBanState ? 170 : 154, 0, 170, 66);
         // While the player chooses a strategy to ban, the row also names his own driver who uses it.
         var driverWithStrategy = isOnThisCar ? null : carWithStrategy?.driver;

@@ -1,6 +1,9 @@
 using Career;
 
-/// <summary>Shows the podium after a tutorial race: the first three cars, and one driver on his step.</summary>
+/// <summary>
+/// Shows the podium after a tutorial race: the first three cars, and a picture of one driver. This is the winner or, after
+/// the first race, the player's driver, who is third.
+/// </summary>
 public class TutorialPodiumScreen : UIScreen
 {
     private const int PodiumPlaceCount = 3;
@@ -42,7 +45,10 @@ public class TutorialPodiumScreen : UIScreen
         AudioManager.instance.applause.Play();
     }
 
-    /// <summary>After the first race, shows the player's driver in third place; after any other race, the winner.</summary>
+    /// <summary>
+    /// Shows one driver on the podium: the winner or, after the first race, the driver in third place. This is the player's driver,
+    /// because the first race follows a script.
+    /// </summary>
     private void SetupCards(RaceResultDriverEntry[] first)
     {
         winnerPodiumEntry.SetActive(!IsFirstRace);
