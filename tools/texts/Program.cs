@@ -38,7 +38,7 @@ static int PrintHelp()
 static void WriteConstants(TextSheets sheets, string file)
 {
     var code = new StringBuilder("""
-        // Texts.g.cs is built from the sheets in content/texts. Change the sheets, not Texts.g.cs.
+        // Built from the sheets in content/texts. Change the sheets, not this file.
 
         /// <summary>The keys of all texts. Each constant is described by its English text.</summary>
         public static class Texts
