@@ -11,7 +11,7 @@ public sealed class EmbeddedBackend(GameServer server, bool ownsServer = false) 
     private readonly Queue<Action> _waitingRequests = [];
     private string? _sessionTicket;
 
-    /// <summary>Starts a backend that only this game uses. Problems with the storage are reported in <see cref="GameServer.Notice"/>.</summary>
+    /// <summary>Starts a backend that only this game uses. Problems with the storage are reported in <see cref="GameServer.StorageProblemNotice"/>.</summary>
     /// <exception cref="StorageException">Another process uses the folder with the careers, or the folder can't be written to.</exception>
     public EmbeddedBackend(BackendOptions options) : this(new GameServer(options), ownsServer: true) { }
 
@@ -33,7 +33,7 @@ public sealed class EmbeddedBackend(GameServer server, bool ownsServer = false) 
         for (var count = _waitingRequests.Count; count > 0 && _waitingRequests.TryDequeue(out var request); count--) request();
     }
 
-    public void ForgetSession()
+    public void EndLoginSession()
     {
         _waitingRequests.Clear();
         _sessionTicket = null;

@@ -16,25 +16,25 @@ public sealed partial class GameServer
     /// Deletes old replies, and accounts that are due for deletion. Players of such accounts
     /// seldom log in again, so this runs at anybody's login or by the timer, at most once an hour.
     /// </summary>
-    private void DeleteOldData()
+    private void CleanUpDatabase()
     {
         var (now, previousCleanupTicks) = (Clock.UtcNow.Ticks, Interlocked.Read(ref _lastCleanupTicks));
         if (Math.Abs(now - previousCleanupTicks) < CleanupInterval.Ticks || Interlocked.CompareExchange(ref _lastCleanupTicks, now, previousCleanupTicks) != previousCleanupTicks) return;
         Storage.Transaction(session =>
         {
-            foreach (var player in AccountFunctions.FindAccountsToDelete(session, new(now))) session.Lock(player);
+            foreach (var player in AccountFunctions.FindAccountsToDelete(session, new(now))) session.LockPlayerRecord(player);
             // Search again now that the accounts are locked, because a player may meanwhile have decided to keep his account.
             foreach (var player in AccountFunctions.FindAccountsToDelete(session, new(now))) PlayerRecord.Delete(session, player);
-            session.Execute("DELETE FROM replies WHERE at < $1", Calendar.ToMilliseconds(new DateTime(now) - StoredReplyLifetime));
+            session.Execute("DELETE FROM replies WHERE at < $1", DateCalculator.ToMilliseconds(new DateTime(now) - StoredReplyLifetime));
             return true;
         });
     }
 
-    private void TryDeleteOldData()
+    private void TryCleanUpDatabase()
     {
         try
         {
-            DeleteOldData();
+            CleanUpDatabase();
         }
         catch (Exception error) when (error is StorageException or ObjectDisposedException)
         {
@@ -46,17 +46,17 @@ public sealed partial class GameServer
     /// Creates the ID of a new player. If the options contain a seed, each run creates the same IDs, because random events in
     /// races depend on them. The day is part of the calculation, otherwise a new player could get the ID of a deleted one.
     /// </summary>
-    private string CreatePlayerId(ISession session, DateTime now)
+    private string CreatePlayerId(IDatabaseSession session, DateTime now)
     {
         if (_options.Seed is not { } seed) return Convert.ToHexString(RandomNumberGenerator.GetBytes(8));
         for (var number = 1; ; number++)
-            if ($"{new Dice("player", seed, Calendar.DayIndex(now), number).NextUInt64():X16}" is var id && PlayerRecord.Find(session, id, now) == null) return id;
+            if ($"{new Dice("player", seed, DateCalculator.DayIndex(now), number).NextUInt64():X16}" is var id && PlayerRecord.Find(session, id, now) == null) return id;
     }
 
     /// <summary>The key under which a player's record stores which running game opened the career last.</summary>
-    internal const string LastGameProcessKey = "$machine";
+    internal const string LastClientIdKey = "$machine";
 
-    private LoginReply Login(ISession session, LoginRequest request, bool canOpenLastPlayedCareer)
+    private LoginReply Login(IDatabaseSession session, LoginRequest request, bool canOpenLastPlayedCareer)
     {
         var now = Clock.UtcNow;
         var deviceHash = HashIdentity(request.DeviceId);
@@ -87,20 +87,20 @@ public sealed partial class GameServer
         }
         // A career that a newer version has played is left alone: writing it here would lose
         // what only that version stores. The game tells the player that it can't go on with it.
-        if (!AccountFunctions.IsFromNewerVersion(call)) CareerUpkeep.OnLogin(call);
+        if (!AccountFunctions.IsCareerFromNewerVersion(call)) CareerMaintenance.OnLogin(call);
         // A game that is still open on another machine knows nothing of the changes made
         // here. So all sessions end, and that game has to log in again, even to race.
         var run = Hash(request.Run ?? deviceHash);
-        if (player.Get(LastGameProcessKey, () => run) != run)
+        if (player.Get(LastClientIdKey, () => run) != run)
         {
             session.Execute("DELETE FROM sessions WHERE player = $1", player.Id);
-            foreach (var (ticket, holder) in _ticketHolders)
-                if (holder.Player == player.Id) _ticketHolders.TryRemove(ticket, out _);
+            foreach (var (ticket, holder) in _loginTicketOwners)
+                if (holder.Player == player.Id) _loginTicketOwners.TryRemove(ticket, out _);
         }
-        player.Set(LastGameProcessKey, run);
+        player.Set(LastClientIdKey, run);
         var lastLogin = player.LastLogin;
         player.SetLastLogin(now);
-        int? backupAgeHours = player.Has(PlayerRepair.RestorationNoteKey) ? player.GetNumber(PlayerRepair.RestorationNoteKey) : null;
+        int? backupAgeHours = player.Has(PlayerRecordRepair.RestoredBackupAgeKey) ? player.GetNumber(PlayerRecordRepair.RestoredBackupAgeKey) : null;
         player.Save();
         // This player uses the game's first window, not an additional one for a friend. Store his ID: if
         // the game is installed again and finds this folder, it opens his career and not the friend's.
@@ -121,10 +121,10 @@ public sealed partial class GameServer
     }
 
     /// <summary>The record of the player who logs in; null if there is none. If it can't be read, it is first restored from a backup.</summary>
-    private PlayerRecord? LoadRecordForLogin(ISession session, string id, DateTime now)
+    private PlayerRecord? LoadRecordForLogin(IDatabaseSession session, string id, DateTime now)
     {
-        session.Lock(id);
-        if (!PlayerRepair.IsFullyReadable(session, id, _options.ClientVersion)) PlayerRepair.Run(Storage, session, id, _options.Log);
+        session.LockPlayerRecord(id);
+        if (!PlayerRecordRepair.IsFullyReadable(session, id, _options.ClientVersion)) PlayerRecordRepair.Run(Storage, session, id, _options.Log);
         return PlayerRecord.Find(session, id, now);
     }
 
@@ -134,28 +134,28 @@ public sealed partial class GameServer
 
     private static string Hash(string secret) => Convert.ToHexString(SHA256.HashData(Encoding.UTF8.GetBytes(secret)));
 
-    private static string? FindPlayerByIdentity(ISession session, string identityHash) =>
+    private static string? FindPlayerByIdentity(IDatabaseSession session, string identityHash) =>
         session.Query("SELECT player FROM devices WHERE hash = $1", row => row.GetString(0), identityHash).FirstOrDefault();
 
     /// <summary>
     /// The most devices, accounts and recovery keys that can open one career. They are never
     /// deleted, and a player whose computer is wiped every night collects hundreds of them in time.
     /// </summary>
-    private const int MaxIdentitiesPerPlayer = 1000;
+    private const int MaxLoginIdentitiesPerPlayer = 1000;
 
-    private static long CountIdentities(ISession session, string player) => session.Query("SELECT count(*) FROM devices WHERE player = $1", row => row.GetInt64(0), player)[0];
+    private static long CountLoginIdentities(IDatabaseSession session, string player) => session.Query("SELECT count(*) FROM devices WHERE player = $1", row => row.GetInt64(0), player)[0];
 
     private EmptyReply LinkIdentity(PlayerRecord player, string identityHash, bool canMoveIdentity)
     {
         var (session, owner) = (player.Session, FindPlayerByIdentity(player.Session, identityHash));
         if (owner == player.Id) return new();
         if (owner != null && !canMoveIdentity) throw new BackendException(BackendErrorCode.IdentityLinkedElsewhere, "This account already belongs to another career.");
-        if (CountIdentities(session, player.Id) >= MaxIdentitiesPerPlayer) throw new BackendException(BackendErrorCode.InvalidRequest, "This career is linked to too many devices.");
+        if (CountLoginIdentities(session, player.Id) >= MaxLoginIdentitiesPerPlayer) throw new BackendException(BackendErrorCode.InvalidRequest, "This career is linked to too many devices.");
         session.Execute("DELETE FROM devices WHERE hash = $1", identityHash);
         session.Execute("INSERT INTO devices VALUES ($1, $2)", identityHash, player.Id);
         // The device or account may have been the only way to open its previous career. The player then can't delete that
         // career himself, so it is deleted after a year. Until then, the operator can give it back to him.
-        if (owner != null && CountIdentities(session, owner) == 0) RunOnPlayerRecord(session, owner, call =>
+        if (owner != null && CountLoginIdentities(session, owner) == 0) RunOnPlayerRecord(session, owner, call =>
         {
             new AccountFunctions(call).ScheduleDeletion(TimeSpan.FromDays(365));
             return true;
@@ -166,7 +166,7 @@ public sealed partial class GameServer
     private static EmptyReply UnlinkIdentity(PlayerRecord player, string identityHash)
     {
         if (FindPlayerByIdentity(player.Session, identityHash) != player.Id) return new();
-        if (CountIdentities(player.Session, player.Id) < 2)
+        if (CountLoginIdentities(player.Session, player.Id) < 2)
             throw new BackendException(BackendErrorCode.InvalidRequest, "This is the only login for this career, so it can't be removed.");
         player.Session.Execute("DELETE FROM devices WHERE hash = $1", identityHash);
         return new();
@@ -187,7 +187,7 @@ public sealed partial class GameServer
         return new() { Key = key };
     }
 
-    private FoundCareerReply FindCareer(ISession session, string? typedRecoveryKey)
+    private FoundCareerReply FindCareer(IDatabaseSession session, string? typedRecoveryKey)
     {
         if (RecoveryKeys.Read(typedRecoveryKey) is not { } key || FindPlayerByIdentity(session, HashIdentity(RecoveryKeys.GetLoginIdentity(key))) is not { } owner)
             throw new BackendException(BackendErrorCode.AccountNotFound, "No career has this recovery key.");
@@ -201,51 +201,51 @@ public sealed partial class GameServer
     /// The hash under which a session's ticket is stored. It includes the game's version, so that tickets become invalid when the service
     /// is updated. Games that are still open then have to log in again, and learn whether they must be updated, too.
     /// </summary>
-    private string HashTicket(string ticket) => Hash(ticket + _options.ClientVersion);
+    private string HashLoginTicket(string ticket) => Hash(ticket + _options.ClientVersion);
 
     /// <summary>
     /// Opens a session and returns its ticket. The ticket lets its owner act as
     /// the player, even after a restart of the server, so only its hash is stored.
     /// </summary>
-    private string Open(ISession session, string player, DateTime now)
+    private string Open(IDatabaseSession session, string player, DateTime now)
     {
         var oldSessions = session.Query("SELECT hash, used FROM sessions WHERE player = $1 ORDER BY used DESC", row => (Hash: row.GetString(0), Used: row.GetInt64(1)), player);
-        var oldestValidTime = Calendar.ToMilliseconds(now - _options.SessionLifetime);
+        var oldestValidTime = DateCalculator.ToMilliseconds(now - _options.SessionLifetime);
         foreach (var (sessionHash, _) in oldSessions.Where((entry, i) => i >= MaxSessionsPerPlayer - 1 || entry.Used < oldestValidTime))
             session.Execute("DELETE FROM sessions WHERE hash = $1", sessionHash);
         var ticket = Convert.ToHexString(RandomNumberGenerator.GetBytes(24));
-        session.Execute("INSERT INTO sessions VALUES ($1, $2, $3)", HashTicket(ticket), player, Calendar.ToMilliseconds(now));
-        CacheTicketHolder(ticket, player);
+        session.Execute("INSERT INTO sessions VALUES ($1, $2, $3)", HashLoginTicket(ticket), player, DateCalculator.ToMilliseconds(now));
+        CacheLoginTicketOwner(ticket, player);
         return ticket;
     }
 
-    private const int MaxCachedTickets = 100_000;
+    private const int MaxCachedLoginTickets = 100_000;
 
     /// <summary>
     /// The players whose tickets were used recently. The service recognises logged-in players by them
     /// without asking the storage, so that calls with made-up tickets can't keep the storage busy.
     /// </summary>
-    private readonly ConcurrentDictionary<string, TicketHolder> _ticketHolders = [];
+    private readonly ConcurrentDictionary<string, LoginTicketOwner> _loginTicketOwners = [];
 
-    private readonly record struct TicketHolder(string Player, DateTime Seen);
+    private readonly record struct LoginTicketOwner(string Player, DateTime Seen);
 
-    private void CacheTicketHolder(string ticket, string player)
+    private void CacheLoginTicketOwner(string ticket, string player)
     {
-        if (_ticketHolders.Count >= MaxCachedTickets) _ticketHolders.Clear();
-        _ticketHolders[ticket] = new(player, Clock.UtcNow);
+        if (_loginTicketOwners.Count >= MaxCachedLoginTickets) _loginTicketOwners.Clear();
+        _loginTicketOwners[ticket] = new(player, Clock.UtcNow);
     }
 
     /// <returns>The player who has recently used this ticket; null if it is made up, or hasn't been used since the server started.</returns>
-    public string? FindTicketHolder(string? ticket) => ticket == null ? null : _ticketHolders.GetValueOrDefault(ticket).Player;
+    public string? FindLoginTicketOwner(string? ticket) => ticket == null ? null : _loginTicketOwners.GetValueOrDefault(ticket).Player;
 
     /// <summary>
     /// Whether this session ticket belongs to the player. A shared database is always asked, because another service
     /// may have ended the session. If the careers are in a file, only this process can end sessions. It then remembers
     /// tickets for five minutes after their last use, so that the player doesn't have to wait for the storage.
     /// </summary>
-    public bool IsTicketOfPlayer(string player, string ticket)
+    public bool IsLoginTicketOfPlayer(string player, string ticket)
     {
-        if (Storage is SqliteStorage && _ticketHolders.TryGetValue(ticket, out var ticketHolder) && (Clock.UtcNow - ticketHolder.Seen).Duration() < SessionUpdateInterval) return ticketHolder.Player == player;
+        if (Storage is SqliteStorage && _loginTicketOwners.TryGetValue(ticket, out var ticketHolder) && (Clock.UtcNow - ticketHolder.Seen).Duration() < LastActivityUpdateInterval) return ticketHolder.Player == player;
         return Storage.Transaction(session =>
         {
             try
@@ -259,20 +259,20 @@ public sealed partial class GameServer
         });
     }
 
-    private string ResumeSession(ISession session, string? ticket)
+    private string ResumeSession(IDatabaseSession session, string? ticket)
     {
         if (ticket is not { Length: > 0 and <= 100 }
-            || session.Query("SELECT player, used FROM sessions WHERE hash = $1", row => (Player: row.GetString(0), Used: row.GetInt64(1)), HashTicket(ticket)) is not [var storedSession])
+            || session.Query("SELECT player, used FROM sessions WHERE hash = $1", row => (Player: row.GetString(0), Used: row.GetInt64(1)), HashLoginTicket(ticket)) is not [var storedSession])
             throw new BackendException(BackendErrorCode.NotLoggedIn, "You aren't logged in.");
         var now = Clock.UtcNow;
-        var idle = now - Calendar.FromMilliseconds(storedSession.Used);
+        var idle = now - DateCalculator.FromMilliseconds(storedSession.Used);
         if (idle > _options.SessionLifetime) throw new BackendException(BackendErrorCode.SessionExpired, "The session has expired. Log in again.");
-        if (idle.Duration() > SessionUpdateInterval) session.Execute("UPDATE sessions SET used = $2 WHERE hash = $1", HashTicket(ticket), Calendar.ToMilliseconds(now));
-        CacheTicketHolder(ticket, storedSession.Player);
+        if (idle.Duration() > LastActivityUpdateInterval) session.Execute("UPDATE sessions SET used = $2 WHERE hash = $1", HashLoginTicket(ticket), DateCalculator.ToMilliseconds(now));
+        CacheLoginTicketOwner(ticket, storedSession.Player);
         return storedSession.Player;
     }
 
     /// <summary>How many players have sent a request in the last few minutes.</summary>
-    public static int CountOnlinePlayers(ISession session, DateTime now) =>
-        session.Query("SELECT count(DISTINCT player) FROM sessions WHERE used > $1", row => row.GetInt32(0), Calendar.ToMilliseconds(now - 2 * SessionUpdateInterval))[0];
+    public static int CountOnlinePlayers(IDatabaseSession session, DateTime now) =>
+        session.Query("SELECT count(DISTINCT player) FROM sessions WHERE used > $1", row => row.GetInt32(0), DateCalculator.ToMilliseconds(now - 2 * LastActivityUpdateInterval))[0];
 }

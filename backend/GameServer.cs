@@ -20,12 +20,12 @@ public sealed record BackendOptions(string CareerFolder)
     /// The folder with the configuration files that the operator has published (<c>titledata/KEY.json</c>).
     /// They replace the game's own files. The default is <c>published</c> in the content folder.
     /// </summary>
-    public string? PublishedConfigFolder { get; init; }
+    public string? OperatorConfigFolder { get; init; }
     /// <summary>
     /// The folder with the asset bundles, which games download if their own
     /// differ. The default is <c>AssetBundles</c> next to the program.
     /// </summary>
-    public string? BundlesFolder { get; init; }
+    public string? AssetBundlesFolder { get; init; }
     /// <summary>Opens the storage of all accounts; null to use the career file in the server's folder.</summary>
     public Func<IStorage>? OpenStorage { get; init; }
     /// <summary>Receives the server's log messages: errors with their stack trace, but never secrets.</summary>
@@ -39,7 +39,7 @@ public sealed record BackendOptions(string CareerFolder)
 public sealed partial class GameServer : IDisposable
 {
     private const int MaxSessionsPerPlayer = 8;
-    private static readonly TimeSpan SessionUpdateInterval = TimeSpan.FromMinutes(5);
+    private static readonly TimeSpan LastActivityUpdateInterval = TimeSpan.FromMinutes(5);
 
     private readonly BackendOptions _options;
     private readonly Dice _random;
@@ -57,13 +57,13 @@ public sealed partial class GameServer : IDisposable
     public MatchBackend Matches { get; }
     public GameClock Clock => _options.Clock;
     /// <summary>The version that players see: the first three numbers of the full version.</summary>
-    public string ClientVersion => string.Join('.', _options.ClientVersion.Split('.').Take(3));
+    public string DisplayedGameVersion => string.Join('.', _options.ClientVersion.Split('.').Take(3));
     /// <summary>The full version number. The last part changes whenever games and services must be updated together.</summary>
     internal string GameVersion => _options.ClientVersion;
     public bool Development => _options.Development;
 
     /// <summary>A problem that was found in the storage at the start, for the game to show once; null if there was none.</summary>
-    public StorageNotice? Notice => Storage.Notice;
+    public StorageNotice? StorageProblemNotice => Storage.StorageProblemNotice;
 
     /// <exception cref="StorageException">Another process uses the folder with the careers, or the folder can't be written to.</exception>
     public GameServer(BackendOptions options)
@@ -81,7 +81,7 @@ public sealed partial class GameServer : IDisposable
             if (options.OpenStorage == null) Matches.CloseAll();
             Storage.Transaction(session =>
             {
-                TitleData.StoreRotatingLists(session, options.Clock.UtcNow);
+                TitleData.StoreContentSchedules(session, options.Clock.UtcNow);
                 return true;
             });
         }
@@ -90,7 +90,7 @@ public sealed partial class GameServer : IDisposable
             Storage.Dispose();
             throw;
         }
-        _cleanupTimer = options.Clock.CreateTimer(_ => TryDeleteOldData(), null, CleanupInterval, CleanupInterval / 6);
+        _cleanupTimer = options.Clock.CreateTimer(_ => TryCleanUpDatabase(), null, CleanupInterval, CleanupInterval / 6);
     }
 
     public void Dispose()
@@ -114,7 +114,7 @@ public sealed partial class GameServer : IDisposable
         {
             if (request is LoginRequest loginRequest)
             {
-                DeleteOldData();
+                CleanUpDatabase();
                 var reply = Storage.Transaction(session => Login(session, loginRequest, canOpenLastPlayedCareer));
                 ticket = reply.SessionTicket;
                 return (reply, null);
@@ -150,7 +150,7 @@ public sealed partial class GameServer : IDisposable
     {
         try
         {
-            Storage.Transaction(session => PlayerRepair.Run(Storage, session, record.Player, _options.Log));
+            Storage.Transaction(session => PlayerRecordRepair.Run(Storage, session, record.Player, _options.Log));
             return null;
         }
         catch (StorageException error) when (error.Code == BackendErrorCode.StorageDamaged)
@@ -170,29 +170,29 @@ public sealed partial class GameServer : IDisposable
             return request switch
             {
                 GetServerTimeRequest => new ServerTimeReply { Time = Clock.UtcNow },
-                GetTitleDataRequest title => new DataByKeyReply { Data = Matches.AddMatchServer(session, player, TitleData.Get(session, title.Keys, Clock.UtcNow, player)) },
+                GetTitleDataRequest title => new DataByKeyReply { Data = Matches.AddMatchServerToConfig(session, player, TitleData.Get(session, title.Keys, Clock.UtcNow, player)) },
                 GetContentAddressRequest addressRequest => new ContentAddressReply { Url = TitleData.GetContentAddress(addressRequest.Key) },
-                GetTitleNewsRequest newsRequest => RunOnPlayerRecord(session, player, call => new TitleNewsReply { News = NewsGenerator.At(call, newsRequest.Count) }),
+                GetTitleNewsRequest newsRequest => RunOnPlayerRecord(session, player, call => new GameNewsReply { News = NewsGenerator.At(call, newsRequest.Count) }),
                 GetCatalogItemsRequest => new CatalogReply { Catalog = Shop.GetCatalogue() },
                 GetStoreItemsRequest store => RunOnPlayerRecord(session, player, call => new StoreReply { StoreId = store.StoreId, Store = Shop.Store(call, store.StoreId) }),
                 GetLeaderboardRequest board => Leaderboards.Top(session, board, player),
                 GetLeaderboardAroundPlayerRequest board => Leaderboards.GetRowsAroundPlayer(session, board, player),
                 GetPictureRequest picture => ProfilePictureStore.Get(session, picture.PlayerId),
-                LinkProfileRequest linkRequest => RunOnPlayerRecord(session, player, call => ProfilePictureStore.LinkProfile(call, linkRequest)),
+                LinkProfileRequest linkRequest => RunOnPlayerRecord(session, player, call => ProfilePictureStore.SetProfileVisibility(call, linkRequest)),
                 StartEventsRequest start => UsageEventCollector.Start(session, player, start),
                 EventPackageRequest package => UsageEventCollector.StorePackage(session, player, package),
                 EventCounterRequest counter => UsageEventCollector.Count(session, player, counter, Clock.UtcNow),
                 ForgetEventsRequest deletionRequest => UsageEventCollector.DeleteEvents(session, deletionRequest),
                 PurchaseItemRequest purchaseRequest => Once(session, player, purchaseRequest.CallId, call => Shop.PurchaseItem(call, purchaseRequest)),
-                _ => RunOnPlayerRecord(session, player, call => GetReplyFromRecord(request, call.Player)),
+                _ => RunOnPlayerRecord(session, player, call => HandlePlayerRequest(request, call.Player)),
             };
         });
 
     /// <summary>Loads a player's record, runs work on it and saves the changes.</summary>
-    private T RunOnPlayerRecord<T>(ISession session, string player, Func<ServerCall, T> work)
+    private T RunOnPlayerRecord<T>(IDatabaseSession session, string player, Func<ServerCall, T> work)
     {
-        session.Lock(player);
-        var call = new ServerCall(this, FindPlayerWithData(session, player));
+        session.LockPlayerRecord(player);
+        var call = new ServerCall(this, LoadFullPlayerRecord(session, player));
         var result = work(call);
         call.Player.Save();
         return result;
@@ -207,7 +207,7 @@ public sealed partial class GameServer : IDisposable
         return true;
     });
 
-    private object GetReplyFromRecord(object request, PlayerRecord player)
+    private object HandlePlayerRequest(object request, PlayerRecord player)
     {
         switch (request)
         {
@@ -263,8 +263,8 @@ public sealed partial class GameServer : IDisposable
         Data = keys == null ? data : data.Where(entry => keys.Contains(entry.Key)).ToDictionary(), DataVersion = version,
     };
 
-    public PlayerRecord FindPlayer(ISession session, string id) => ThrowIfMissing(PlayerRecord.Find(session, id, Clock.UtcNow));
-    private PlayerRecord FindPlayerWithData(ISession session, string id) => ThrowIfMissing(PlayerRecord.FindWithData(session, id, Clock.UtcNow));
+    public PlayerRecord FindPlayer(IDatabaseSession session, string id) => ThrowIfMissing(PlayerRecord.Find(session, id, Clock.UtcNow));
+    private PlayerRecord LoadFullPlayerRecord(IDatabaseSession session, string id) => ThrowIfMissing(PlayerRecord.FindAndPreloadData(session, id, Clock.UtcNow));
 
     private static PlayerRecord ThrowIfMissing(PlayerRecord? player) =>
         player ?? throw new BackendException(BackendErrorCode.AccountNotFound, "This player doesn't exist.");
@@ -284,7 +284,7 @@ public sealed partial class GameServer : IDisposable
             throw new BackendException(BackendErrorCode.NameTaken, "This name is already taken.");
         // Stores the old name if the player chose it himself: a new name
         // costs tokens, and if he doesn't pay, he gets the old one back.
-        if (!TeamNameGenerator.IsInitialName(player.Name, player.Id) && player.Get<AccountFunctions.PaidName>(AccountFunctions.PaidNameKey) is { Name: "" } paid) paid.Name = player.Name;
+        if (!TeamNameGenerator.IsDefaultTeamName(player.Name, player.Id) && player.Get<AccountFunctions.NameChangeRecord>(AccountFunctions.NameChangeRecordKey) is { Name: "" } paid) paid.Name = player.Name;
         player.Rename(name);
         return name;
     }
@@ -321,19 +321,19 @@ public sealed partial class GameServer : IDisposable
         return reply;
     }
 
-    private string Run(ISession session, ServerFunctionTable.ServerFunction function, ExecuteFunctionRequest request, string player) =>
+    private string Run(IDatabaseSession session, ServerFunctionTable.ServerFunction function, ExecuteFunctionRequest request, string player) =>
         Once(session, player, request.CallId, call => function.Execute(call, request.ArgumentJson) ?? new object(), text => text);
 
-    private TReply Once<TReply>(ISession session, string player, string? callId, Func<ServerCall, TReply> work) where TReply : class =>
+    private TReply Once<TReply>(IDatabaseSession session, string player, string? callId, Func<ServerCall, TReply> work) where TReply : class =>
         Once(session, player, callId, work, Json.Read<TReply>);
 
     private static readonly TimeSpan StoredReplyLifetime = TimeSpan.FromHours(1);
 
     /// <summary>
-    /// <see cref="MaxTotalReplyCharacters"/> limits the total length of a player's stored replies. <see cref="ExtraCharactersPerReply"/>
+    /// <see cref="MaxTotalReplyCharacters"/> limits the total length of a player's stored replies. <see cref="OverheadCharactersPerReply"/>
     /// is added to the length of each reply's text, because its ID and time take space, too.
     /// </summary>
-    private const int MaxTotalReplyCharacters = 250_000, ExtraCharactersPerReply = 100;
+    private const int MaxTotalReplyCharacters = 250_000, OverheadCharactersPerReply = 100;
 
     /// <summary>
     /// Deletes a player's oldest stored replies if they take too much space, so that nobody can fill the disk
@@ -342,19 +342,19 @@ public sealed partial class GameServer : IDisposable
     private static void DeleteOldReplies(ServerCall call) => call.Session.Execute("""
         DELETE FROM replies WHERE player = $1 AND call IN (SELECT call FROM
             (SELECT call, sum(length(reply) + $3) OVER (ORDER BY at DESC, call) AS size FROM replies WHERE player = $1) AS kept WHERE size > $2)
-        """, call.Player.Id, MaxTotalReplyCharacters, ExtraCharactersPerReply);
+        """, call.Player.Id, MaxTotalReplyCharacters, OverheadCharactersPerReply);
 
     /// <summary>
     /// Carries out a call whose changes must not be made twice. If its reply was lost,
     /// the game sends the call again before any other, and gets the stored reply.
     /// </summary>
-    private TReply Once<TReply>(ISession session, string player, string? callId, Func<ServerCall, object> work, Func<string, TReply> readReply)
+    private TReply Once<TReply>(IDatabaseSession session, string player, string? callId, Func<ServerCall, object> work, Func<string, TReply> readReply)
     {
         if (callId is { Length: > MaxCallIdLength }) throw new BackendException(BackendErrorCode.InvalidRequest, "The call's ID is too long.");
-        session.Lock(player);
+        session.LockPlayerRecord(player);
         var previousChangeCount = session.ChangeCount;
         var getStoredReplies = callId == null ? null : session.QueryDeferred("SELECT reply FROM replies WHERE player = $1 AND call = $2", row => row.GetString(0), player, callId);
-        var call = new ServerCall(this, FindPlayerWithData(session, player));
+        var call = new ServerCall(this, LoadFullPlayerRecord(session, player));
         if (getStoredReplies?.Invoke() is [var storedReply]) return readReply(storedReply);
 
         // The reply is serialised before the record is saved, because saving may replace objects that it refers to.

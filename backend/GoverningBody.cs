@@ -14,12 +14,12 @@ public static class GoverningBody
     public const int VotesPerPlayer = 30;
 
     /// <summary>How many strategies all players of the top tier together can ban for a week.</summary>
-    public const int MaxPlayerBans = 8;
+    public const int MaxStrategiesBannedByPlayers = 8;
 
     /// <param name="player">The player who asks. The schedule tells his game whether he may still ban a strategy.</param>
-    public static GMAData GetBanSchedule(GameServer server, ISession session, DateTime now, string player)
+    public static GMAData GetStrategyBanSchedule(GameServer server, IDatabaseSession session, DateTime now, string player)
     {
-        var week = Calendar.WeekIndex(now);
+        var week = DateCalculator.WeekIndex(now);
         return new()
         {
             // Send only this week's ban, because players are still voting on next week's. A game
@@ -30,18 +30,18 @@ public static class GoverningBody
         };
     }
 
-    private static PublicBanEvent Public(GameServer server, ISession session, int week)
+    private static PublicBanEvent Public(GameServer server, IDatabaseSession session, int week)
     {
         var ban = new PublicBanEvent
         {
-            BanEndTime = Calendar.ToMilliseconds(Calendar.GetWeekStart(week + 1)),
-            BanVoteOpenTime = Calendar.ToMilliseconds(Calendar.GetWeekStart(week).AddDays(1)),
+            BanEndTime = DateCalculator.ToMilliseconds(DateCalculator.GetWeekStart(week + 1)),
+            BanVoteOpenTime = DateCalculator.ToMilliseconds(DateCalculator.GetWeekStart(week).AddDays(1)),
             StatVersion = week, WeekIndex = week % GetBallots(server, week).Length,
         };
         // This week's ban is the result of last week's vote.
         var votes = GetComputerVotes(week - 1);
-        votes.A += VotesPerPlayer * ServerLeaderboards.CountVotes(session, PlayerStatistics.VoteForA, week - 1);
-        votes.B += VotesPerPlayer * ServerLeaderboards.CountVotes(session, PlayerStatistics.VoteForB, week - 1);
+        votes.A += VotesPerPlayer * ServerLeaderboards.CountVotes(session, PlayerStatistics.VoteToBanStrategyA, week - 1);
+        votes.B += VotesPerPlayer * ServerLeaderboards.CountVotes(session, PlayerStatistics.VoteToBanStrategyB, week - 1);
         var winner = votes.A >= votes.B ? 0 : 1;
         ban.BannedPublicStratId = GetBallot(server, week - 1).StratIds[winner];
         ban.BannedPublicStratOptionIndex = winner;
@@ -49,7 +49,7 @@ public static class GoverningBody
         return ban;
     }
 
-    private static GMAVoteOptionData[] GetBallots(GameServer server, int week) => server.TitleData.GetRotatingList<GMAVoteOptionData>(TitleData.BallotsKey, week);
+    private static GMAVoteOptionData[] GetBallots(GameServer server, int week) => server.TitleData.GetContentScheduleForPeriod<GMAVoteOptionData>(TitleData.BallotsKey, week);
 
     /// <summary>The two strategies between which the players vote in a week.</summary>
     public static GMAVoteOptionData GetBallot(GameServer server, int week)
@@ -65,13 +65,13 @@ public static class GoverningBody
         return (a, ComputerVoteCount - a);
     }
 
-    private static T7BanEvent EndGame(GameServer server, ISession session, int week, string? player = null)
+    private static T7BanEvent EndGame(GameServer server, IDatabaseSession session, int week, string? player = null)
     {
         // Computer teams don't ban strategies that the public vote may ban anyway.
         var votableStrategyIds = GetBallot(server, week - 1).StratIds;
         var strategies = server.Content.Cards.Strategies.Where(card => !card.Removed && !votableStrategyIds.Contains(card.ID)).ToList();
         new Dice("picks", week).Shuffle(strategies);
-        var playerBans = GetPlayerBans(session, week);
+        var playerBans = GetStrategiesBannedByPlayers(session, week);
         // Players who build their own engine may ban a strategy, too. If this player hasn't
         // banned one yet, add an entry with his ID but without a strategy. His game then lets
         // him choose a strategy or, if LimitHit is set, tells him that no more can be banned.
@@ -80,30 +80,30 @@ public static class GoverningBody
         if (canStillBan) playerBans.Add(new() { PlayerId = player! });
         return new()
         {
-            BanEndTime = Calendar.ToMilliseconds(Calendar.GetWeekStart(week + 1)), BanVoteOpenTime = Calendar.ToMilliseconds(Calendar.GetWeekStart(week).AddDays(1)),
+            BanEndTime = DateCalculator.ToMilliseconds(DateCalculator.GetWeekStart(week + 1)), BanVoteOpenTime = DateCalculator.ToMilliseconds(DateCalculator.GetWeekStart(week).AddDays(1)),
             BannedT7Strats = [.. strategies.Take(2).Select((card, pick) => new GmaBannedT7Strat { BannedStratId = card.ID, PlayerId = ComputerTeams.Id(64, pick + 1) }), .. playerBans],
-            LimitHit = canStillBan && playerBans.Count > MaxPlayerBans,
+            LimitHit = canStillBan && playerBans.Count > MaxStrategiesBannedByPlayers,
         };
     }
 
     /// <summary>The strategies that players of the top tier have banned for a week. The computer teams' bans aren't included.</summary>
-    public static List<GmaBannedT7Strat> GetPlayerBans(ISession session, int week) => session.Query("""
+    public static List<GmaBannedT7Strat> GetStrategiesBannedByPlayers(IDatabaseSession session, int week) => session.Query("""
         SELECT made.player, picks.value FROM statistics made JOIN data picks ON picks.player = made.player AND picks.key = 'GMAData'
         WHERE made.name = $1 AND made.version = $2 ORDER BY made.player
         """, row => new GmaBannedT7Strat
         {
             PlayerId = row.GetString(0),
-            BannedStratId = VLTShared.Json.Read<GMAPlayerData>(row.GetString(1)).GetBannedStrategy(Calendar.ToMilliseconds(Calendar.GetWeekStart(week + 1)))
-        }, PlayerStatistics.StrategyBans, week).FindAll(static playerBan => playerBan.BannedStratId != "");
+            BannedStratId = VLTShared.Json.Read<GMAPlayerData>(row.GetString(1)).GetStrategyBannedUntil(DateCalculator.ToMilliseconds(DateCalculator.GetWeekStart(week + 1)))
+        }, PlayerStatistics.StrategiesBannedByPlayer, week).FindAll(static playerBan => playerBan.BannedStratId != "");
 
     /// <summary>
     /// Records in the player's statistics whether he has banned a strategy for this week or the next.
-    /// <see cref="GetPlayerBans"/> needs these entries, which careers from older versions lack.
+    /// <see cref="GetStrategiesBannedByPlayers"/> needs these entries, which careers from older versions lack.
     /// </summary>
-    public static void RecordPlayerBans(ServerCall call)
+    public static void RecordStrategiesBannedByPlayer(ServerCall call)
     {
         foreach (var week in (int[])[call.Week, call.Week + 1])
-            if (call.Player.Get<GMAPlayerData>("GMAData").GetBannedStrategy(Calendar.ToMilliseconds(Calendar.GetWeekStart(week + 1))) != "") call.Player.Statistics.Set(PlayerStatistics.StrategyBans, 1, week);
+            if (call.Player.Get<GMAPlayerData>("GMAData").GetStrategyBannedUntil(DateCalculator.ToMilliseconds(DateCalculator.GetWeekStart(week + 1))) != "") call.Player.Statistics.Set(PlayerStatistics.StrategiesBannedByPlayer, 1, week);
     }
 
     /// <summary>The strategies that teams in this series may not use this week.</summary>

@@ -7,7 +7,7 @@ namespace Backend;
 /// A friend of a player: somebody who was in the same room as he when they raced each
 /// other. <c>Raced</c> is the time of their last such race, in milliseconds.
 /// </summary>
-public sealed class KnownFriend { public string Id = ""; public long Raced; }
+public sealed class FriendRecord { public string Id = ""; public long Raced; }
 
 /// <summary>The backend's side of the rooms in which friends meet, and of the races that start there. These races cost and pay nothing.</summary>
 public sealed partial class MatchBackend
@@ -32,7 +32,7 @@ public sealed partial class MatchBackend
     /// Adds the addresses of all running match servers to the remote configuration, because
     /// each can have rooms. Games find the right server by the last letters of a room's code.
     /// </summary>
-    private Dictionary<string, string> AddRoomServers(ISession session, Dictionary<string, string> data)
+    private Dictionary<string, string> AddLobbyServersToConfig(IDatabaseSession session, Dictionary<string, string> data)
     {
         var key = server.TitleData.GetVersionedKey(RoomServersKey);
         if (!data.ContainsKey(key)) return data;
@@ -53,13 +53,13 @@ public sealed partial class MatchBackend
 
     public IReadOnlyList<CircuitEntry> LobbyCircuits => field ??= [.. _circuits.Value.Circuits.Where(circuit => circuit.PWFSelectable)];
 
-    public LobbyPermissions? EnterLobby(string player, string code) => server.RunAs(player, call =>
+    public EnterLobbyReply? EnterLobby(string player, string code) => server.RunAs(player, call =>
     {
         // A player whose paid race is still running on another server can't enter: a race from
         // this room would replace it, and he would lose both its result and his entry fee.
         if (call.CareerProgress.Series < EventSchedule.FirstSeriesWithEvents || !RemoveFromStoppedMatch(call)) return null;
         call.Player.Set(CurrentRoomKey, new PlayerReconnectGroupData { groupCode = code, gameVersion = server.GameVersion });
-        return new LobbyPermissions(call.CareerProgress.Series, call.Player.Membership == VIPStatus.GoldVIP, call.Random.NextUInt64());
+        return new EnterLobbyReply(call.CareerProgress.Series, call.Player.Membership == VIPStatus.GoldVIP, call.Random.NextUInt64());
     });
 
     public void LeaveLobby(string player, string code) => server.RunAs(player, call =>
@@ -81,9 +81,9 @@ public sealed partial class MatchBackend
 
     // ---- Races ----
 
-    private static (PaidFee Fee, RaceTicket Ticket) EnterFriendsRace(ServerCall call, MatchPlan plan)
+    private static (PaidFee Fee, RaceTicket Ticket) EnterFriendsRace(ServerCall call, MatchSetup plan)
     {
-        call.Player.Set("ChampionshipRaceData", new ChampionshipRaceData { Championship = (short)call.CareerProgress.Championship, GameMode = (short)GameModes.PlayWithFriends });
+        call.Player.Set("ChampionshipRaceData", new LastEnteredRace { Championship = (short)call.CareerProgress.Championship, GameMode = (short)GameModes.PlayWithFriends });
         return (new() { Mode = GameModes.PlayWithFriends },
             new() { Mode = GameModes.PlayWithFriends, Championship = call.CareerProgress.Championship, Series = call.CareerProgress.Series, Seed = plan.Seed, Started = call.NowMs });
     }
@@ -106,7 +106,7 @@ public sealed partial class MatchBackend
     {
         foreach (var call in players)
         {
-            var friends = call.Player.Get<List<KnownFriend>>(FriendsKey);
+            var friends = call.Player.Get<List<FriendRecord>>(FriendsKey);
             foreach (var other in players.Where(other => other != call))
             {
                 friends.RemoveAll(knownFriend => knownFriend.Id == other.Player.Id);
@@ -117,5 +117,5 @@ public sealed partial class MatchBackend
         }
     }
 
-    public static List<KnownFriend> GetFriends(PlayerRecord player) => player.Get<List<KnownFriend>>(FriendsKey);
+    public static List<FriendRecord> GetFriends(PlayerRecord player) => player.Get<List<FriendRecord>>(FriendsKey);
 }

@@ -5,7 +5,7 @@ using VLTShared;
 namespace Backend;
 
 /// <summary>The match that a player is in, with the fee that he has paid for it.</summary>
-public sealed class PlayerMatch
+public sealed class MatchParticipation
 {
     public string Id = "", Server = "";
     public PaidFee Fee = new();
@@ -16,10 +16,10 @@ public sealed class PlayerMatch
 }
 
 /// <summary>The backend's side of races between players: sets them up for the match servers, keeps the entry fees and takes the results.</summary>
-public sealed partial class MatchBackend(GameServer server, string? contentFolder) : IMatchBackend
+public sealed partial class MatchBackend(GameServer server, string? contentFolder) : IMatchServerBackend
 {
-    public const string MatchKey = "$match", InterruptedRaceKey = "$lostRace", OpponentTeamsKey = "$teams";
-    private const string MatchServerKeyPrefix = "matchserver/", PlayerInRaceKey = "PlayerInRace", VersionDataKey = "VersionData";
+    public const string CurrentMatchStorageKey = "$match", InterruptedRaceKey = "$lostRace", OpponentTeamsKey = "$teams";
+    private const string MatchServerKeyPrefix = "matchserver/", PlayerInRaceKey = "PlayerInRace", GameVersionSettingsKey = "VersionData";
     private const int MaxTeamsPerRace = 10;
 
     /// <summary>A match server that hasn't reported for this long counts as stopped. Its races can't be finished any more.</summary>
@@ -30,17 +30,17 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     /// for this long, another one may get its letters. Until then, friends can still use
     /// the codes, in case the server was only asleep or cut off from the storage.
     /// </summary>
-    private static readonly TimeSpan RoomCodeLettersLifetime = TimeSpan.FromDays(1);
+    private static readonly TimeSpan SilentServerDeletionDelay = TimeSpan.FromDays(1);
 
     /// <summary>
     /// How recently a player must have been active to count as online. His session
     /// stores its last use only every few minutes, so this period must be longer.
     /// </summary>
-    private static readonly TimeSpan MaxInactivityWhileOnline = TimeSpan.FromMinutes(8);
+    private static readonly TimeSpan OnlinePlayerTimeout = TimeSpan.FromMinutes(8);
 
     private readonly Lazy<CircuitDataAsset> _circuits = new(() => Json.ReadFile<CircuitDataAsset>(
         Path.Combine(contentFolder ?? ContentFolder.Root, "bundles", "circuitdata", "CircuitData.json")));
-    private readonly Lazy<ClimateDesignData> _climates = new(() => ClimateDesignData.Read(SimContent.GetBalancingFile("Climates_DesignData.xml")));
+    private readonly Lazy<ClimateDesignData> _climates = new(() => ClimateDesignData.Read(RaceBalancingValues.GetBalancingFile("Climates_DesignData.xml")));
 
     /// <summary>
     /// The match servers of this process, with their last report and its
@@ -60,7 +60,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
         return server.Storage.Transaction(session => StoreReport(session, report, isFirstReport));
     }
 
-    private string StoreReport(ISession session, MatchServerReport report, bool isFirstReport)
+    private string StoreReport(IDatabaseSession session, MatchServerReport report, bool isFirstReport)
     {
         var (servers, aliveServers, now) = FindServers(session);
         var own = MatchServerKeyPrefix + report.Instance;
@@ -71,17 +71,17 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
             // Delete match servers that have been silent for a day. When a new server reports for the first
             // time, also delete the old server at its address, which it has probably replaced. If the old
             // one still runs, because two machines have the same host name, its next report adds it again.
-            if (isFirstReport && knownServer.Report.Address == report.Address || !aliveServers.Contains(knownServer) && GetTimeSinceLastReport(knownServer, now) > RoomCodeLettersLifetime)
+            if (isFirstReport && knownServer.Report.Address == report.Address || !aliveServers.Contains(knownServer) && GetTimeSinceLastReport(knownServer, now) > SilentServerDeletionDelay)
                 session.Execute("DELETE FROM meta WHERE key = $1", key);
             // If the storage was unavailable for a while, match servers that were
             // alive before count as just seen, so that they have time to report again.
             else if (aliveServers.Contains(knownServer) && GetTimeSinceLastReport(knownServer, now) > MaxServerSilence)
             {
-                knownServer.At = Calendar.ToMilliseconds(now);
+                knownServer.At = DateCalculator.ToMilliseconds(now);
                 session.Execute("UPDATE meta SET value = $2 WHERE key = $1", key, Json.Write(knownServer));
             }
         var roomCodeLetters = ChooseRoomCodeLetters(own, servers);
-        session.SetSharedValue(MatchServerKeyPrefix + report.Instance, Json.Write(new KnownServer { Report = report, At = Calendar.ToMilliseconds(now), Letters = roomCodeLetters }));
+        session.SetSharedValue(MatchServerKeyPrefix + report.Instance, Json.Write(new KnownServer { Report = report, At = DateCalculator.ToMilliseconds(now), Letters = roomCodeLetters }));
         return roomCodeLetters;
     }
 
@@ -103,10 +103,10 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
         });
     }
 
-    private static List<(string Key, KnownServer Server)> ReadServers(ISession session) =>
+    private static List<(string Key, KnownServer Server)> ReadServers(IDatabaseSession session) =>
         session.Query("SELECT key, value FROM meta WHERE key LIKE 'matchserver/%'", row => (row.GetString(0), Json.Read<KnownServer>(row.GetString(1))));
 
-    private static TimeSpan GetTimeSinceLastReport(KnownServer knownServer, DateTime now) => (now - Calendar.FromMilliseconds(knownServer.At)).Duration();
+    private static TimeSpan GetTimeSinceLastReport(KnownServer knownServer, DateTime now) => (now - DateCalculator.FromMilliseconds(knownServer.At)).Duration();
 
     /// <summary>
     /// Finds all match servers, those that are alive, and the storage's current time. A server is alive if its last
@@ -114,11 +114,11 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     /// unavailable. Their age is then measured from the latest report, so that the servers that ran before the failure
     /// still count as alive. This process remembers the reports of its own servers, so they don't depend on the storage.
     /// </summary>
-    private (List<(string Key, KnownServer Server)> All, HashSet<KnownServer> Living, DateTime Now) FindServers(ISession session)
+    private (List<(string Key, KnownServer Server)> All, HashSet<KnownServer> Living, DateTime Now) FindServers(IDatabaseSession session)
     {
         var time = session.Time();
         var (servers, now) = (ReadServers(session), time());
-        var from = servers.Exists(knownServer => GetTimeSinceLastReport(knownServer.Server, now) <= MaxServerSilence) ? now : Calendar.FromMilliseconds(servers.Select(knownServer => knownServer.Server.At).DefaultIfEmpty().Max());
+        var from = servers.Exists(knownServer => GetTimeSinceLastReport(knownServer.Server, now) <= MaxServerSilence) ? now : DateCalculator.FromMilliseconds(servers.Select(knownServer => knownServer.Server.At).DefaultIfEmpty().Max());
         return (servers, [.. servers.Select(knownServer => knownServer.Server).Where(IsAlive)], now);
 
         bool IsAlive(KnownServer knownServer) => _localMatchServers.TryGetValue(knownServer.Report.Instance, out var own) ? !IsExpired(own.At) : GetTimeSinceLastReport(knownServer, from) <= MaxServerSilence;
@@ -130,7 +130,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     /// </summary>
     private bool IsExpired(TimeSpan last) => server.Clock.Elapsed - last > MaxServerSilence;
 
-    private IEnumerable<MatchServerReport> FindAliveServers(ISession session) => _localMatchServers.Values.Where(own => !IsExpired(own.At)).Select(own => own.Report)
+    private IEnumerable<MatchServerReport> FindAliveServers(IDatabaseSession session) => _localMatchServers.Values.Where(own => !IsExpired(own.At)).Select(own => own.Report)
         .Concat(FindServers(session).Living.Select(knownServer => knownServer.Report)).DistinctBy(report => report.Instance);
 
     /// <summary>
@@ -142,17 +142,17 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     /// <summary>
     /// Adds a match server to the remote configuration: the one that has the player's match, or else one for the race that he wants.
     /// </summary>
-    public Dictionary<string, string> AddMatchServer(ISession session, string player, Dictionary<string, string> data)
+    public Dictionary<string, string> AddMatchServerToConfig(IDatabaseSession session, string player, Dictionary<string, string> data)
     {
-        data = AddRoomServers(session, data);
-        if (!data.TryGetValue(VersionDataKey, out var text)) return data;
-        var playerMatch = session.Query("SELECT value FROM data WHERE player = $1 AND key = $2", row => Json.Read<PlayerMatch>(row.GetString(0)), player, MatchKey).FirstOrDefault();
+        data = AddLobbyServersToConfig(session, data);
+        if (!data.TryGetValue(GameVersionSettingsKey, out var text)) return data;
+        var playerMatch = session.Query("SELECT value FROM data WHERE player = $1 AND key = $2", row => Json.Read<MatchParticipation>(row.GetString(0)), player, CurrentMatchStorageKey).FirstOrDefault();
         var servers = FindAliveServers(session).Where(HasSameVersion).ToArray();
         if ((Array.Find(servers, knownServer => knownServer.Instance == playerMatch?.Server) ?? ChooseServer(session, player, servers)) is not { } chosenServer) return data;
         var versions = Json.Read<Dictionary<string, VersionData?>>(text);
         foreach (var version in versions.Values)
             if (version != null) (version.ServerDns, version.ServerCertificate) = (chosenServer.Address, chosenServer.Certificate);
-        return new(data) { [VersionDataKey] = Json.Write(versions) };
+        return new(data) { [GameVersionSettingsKey] = Json.Write(versions) };
     }
 
     /// <summary>
@@ -160,7 +160,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     /// one, otherwise they would never meet. Different races prefer different servers, to share
     /// the work. Players who haven't paid get the emptiest server. Full servers are skipped.
     /// </summary>
-    private MatchServerReport? ChooseServer(ISession session, string player, MatchServerReport[] servers)
+    private MatchServerReport? ChooseServer(IDatabaseSession session, string player, MatchServerReport[] servers)
     {
         var open = Array.FindAll(servers, knownServer => knownServer.Players < knownServer.Capacity);
         if (open.Length < 2 || PlayerRecord.Find(session, player, server.Clock.UtcNow) is not { } own || !own.Has(RaceEntryFunctions.FeeKey))
@@ -171,7 +171,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
 
     // ---- Players ----
 
-    public bool IsTicketOfPlayer(string id, string ticket) => server.IsTicketOfPlayer(id, ticket);
+    public bool IsLoginTicketOfPlayer(string id, string ticket) => server.IsLoginTicketOfPlayer(id, ticket);
 
     public MatchCriteria? GetMatchCriteria(string player, GameModes mode) => server.RunAs(player, call => FindMatchCriteria(call, mode));
 
@@ -184,7 +184,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
             GameModes.Championship => new MatchCriteria(mode, ticket.Series, ticket.Championship, ticket.RaceIndex),
             // Check again whether the player can enter the tournament, because a new day may have begun since he paid the fee.
             GameModes.Tournament => TournamentFunctions.FindEntryObstacle(call) == null ? new(mode, ticket.Series, -1, TournamentSchedule.At(call.Now).DayIndex) : null,
-            GameModes.Event => EventFunctions.CanRaceBegin(call) ? new(mode, ticket.Series, -1, EventFunctions.GetTodaysRaceIndex(server)) : null,
+            GameModes.Event => WeeklyEventFunctions.CanRaceBegin(call) ? new(mode, ticket.Series, -1, WeeklyEventFunctions.GetTodaysRaceIndex(server)) : null,
             _ => new(mode, ticket.Series, -1, -1),
         };
     }
@@ -194,16 +194,16 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     /// is enough to find one who isn't in the list, if there is any.
     /// </remarks>
     public bool IsAnyOtherPlayerOnline(IReadOnlyCollection<string> players) => server.Storage.Transaction(session => session.Query(
-        "SELECT DISTINCT player FROM sessions WHERE used > $1 LIMIT $2", row => row.GetString(0), Calendar.ToMilliseconds(server.Clock.UtcNow - MaxInactivityWhileOnline), players.Count + 1)
+        "SELECT DISTINCT player FROM sessions WHERE used > $1 LIMIT $2", row => row.GetString(0), DateCalculator.ToMilliseconds(server.Clock.UtcNow - OnlinePlayerTimeout), players.Count + 1)
         .Exists(player => !players.Contains(player)));
 
     // ---- Matches ----
 
-    public MatchPlan Open(string serverInstance, string id, MatchCriteria criteria, IReadOnlyList<string> players) => server.Storage.Transaction(session =>
+    public MatchSetup Open(string serverInstance, string id, MatchCriteria criteria, IReadOnlyList<string> players) => server.Storage.Transaction(session =>
     {
         var now = server.Clock.UtcNow;
         // Players are always locked in the same order, so that two matches never wait for each other.
-        foreach (var player in players.Order(StringComparer.Ordinal)) session.Lock(player);
+        foreach (var player in players.Order(StringComparer.Ordinal)) session.LockPlayerRecord(player);
         ServerCall[] calls = [.. players.Select(id => new ServerCall(server, PlayerRecord.Find(session, id, now) ?? throw new InvalidOperationException($"There is no player {id}.")))];
         // Leave out players whose paid fee isn't for this race any more, for example because
         // it has just been refunded. The race of a tournament is different each day. If a new
@@ -215,11 +215,11 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
         foreach (var call in calls)
         {
             var (fee, ticket) = criteria.Lobby != null ? EnterFriendsRace(call, matchPlan) : (call.Player.Get<PaidFee>(RaceEntryFunctions.FeeKey), call.Player.Get<RaceTicket>(RaceEntryFunctions.TicketKey));
-            if (criteria.Mode is GameModes.Tournament or GameModes.Event) ticket.Started = Calendar.ToMilliseconds(now);
-            if (criteria.Mode == GameModes.Event) ((ticket.Event, ticket.EventNumber), ticket.Lent) = (EventFunctions.GetCurrentEventAndNumber(server), EventFunctions.FindLentTeam(call.Player));
+            if (criteria.Mode is GameModes.Tournament or GameModes.Event) ticket.Started = DateCalculator.ToMilliseconds(now);
+            if (criteria.Mode == GameModes.Event) ((ticket.Event, ticket.EventNumber), ticket.Lent) = (WeeklyEventFunctions.GetCurrentEventOccurrence(server), WeeklyEventFunctions.FindLentTeam(call.Player));
             if (ticket.Lent == null) ticket.Drivers = [.. call.CurrentTeam.Drivers.Select(driverInCar => driverInCar.ItemId)];
             ticket.Objective = Array.Find(matchPlan.Teams, team => team.playerPlayfabID == call.Player.Id)!.sponsorObjective;
-            call.Player.Set(MatchKey, new PlayerMatch { Id = matchPlan.Id, Server = serverInstance, Fee = fee, Ticket = ticket, IsAtHome = host?.Host == call.Player.Id });
+            call.Player.Set(CurrentMatchStorageKey, new MatchParticipation { Id = matchPlan.Id, Server = serverInstance, Fee = fee, Ticket = ticket, IsAtHome = host?.Host == call.Player.Id });
             call.Player.Set(OpponentTeamsKey, teams);
             StoreMatchToRejoin(call, criteria.Mode, host?.Address);
             if (criteria.Lobby == null) call.Player.Remove(RaceEntryFunctions.FeeKey);
@@ -231,7 +231,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     });
 
     /// <param name="visibleTeams">The teams as every player sees them.</param>
-    private MatchPlan ChooseRace(string id, MatchCriteria criteria, ServerCall[] players, out List<OpponentData> visibleTeams)
+    private MatchSetup ChooseRace(string id, MatchCriteria criteria, ServerCall[] players, out List<OpponentData> visibleTeams)
     {
         var content = server.Content;
         var seed = server.CreateRandom().NextUInt64() | 1;
@@ -240,7 +240,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
         var progress = players[0].CareerProgress;
         var championship = content.Championship(criteria.Championship >= 0 ? criteria.Championship : progress.HasJoinedSeries ? progress.Championship : series.Championships[0])!;
         var tournament = criteria.Mode == GameModes.Tournament ? TournamentFunctions.Roster(server, TournamentSchedule.At(server.Clock.UtcNow).RosterID) : null;
-        var eventData = criteria.Mode == GameModes.Event ? EventFunctions.Running(server) : null;
+        var eventData = criteria.Mode == GameModes.Event ? WeeklyEventFunctions.Running(server) : null;
         var raceCalendar = tournament?.races ?? eventData?.races ?? (championship.Races.Count > 0 ? championship.Races : content.Championship(series.Championships[0])!.Races);
         var race = criteria.Lobby is { Details: var roomDetails } ? new() { circuit = roomDetails.circuitName, layout = roomDetails.circuitLayout }
             : criteria.Race >= 0 && criteria.Race < raceCalendar.Count ? raceCalendar[criteria.Race] : random.Pick(raceCalendar);
@@ -253,26 +253,26 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
         random.Shuffle(ids);
         var hiredDrivers = players.SelectMany(player => player.CurrentTeam.Drivers).Select(driver => driver.ItemId);
         // Where an event lends teams, each computer team gets a different one that no player has chosen.
-        var lentTeams = new Queue<EventSelectTeamData>(eventData?.hasTeamSelect != true ? [] : content.Events.EventsTeamsData.Where(team => !Array.Exists(players, player => player.Player.GetNumber(EventFunctions.LentLiveryKey) == team.liveryID)));
+        var lentTeams = new Queue<EventSelectTeamData>(eventData?.hasTeamSelect != true ? [] : content.Events.EventsTeamsData.Where(team => !Array.Exists(players, player => player.Player.GetNumber(WeeklyEventFunctions.LentLiveryKey) == team.liveryID)));
         var visibleTeamList = visibleTeams = [];
         var teams = Array.ConvertAll(ids, id =>
         {
             var own = Array.Find(players, player => player.Player.Id == id);
-            var deck = own == null || eventData == null ? null : EventFunctions.FindLentTeam(own.Player);
-            var team = own == null ? TeamBuilder.BuildTeam(players[0], id, hiredDrivers) : TeamBuilder.BuildPlayerTeam(own, own.Player, deck);
+            var deck = own == null || eventData == null ? null : WeeklyEventFunctions.FindLentTeam(own.Player);
+            var team = own == null ? RaceTeamBuilder.BuildTeam(players[0], id, hiredDrivers) : RaceTeamBuilder.BuildPlayerTeam(own, own.Player, deck);
             var lentTeam = own == null && lentTeams.TryDequeue(out var free) ? free : null;
             if (lentTeam != null) ComputerTeams.ReplaceDrivers(team, content.Driver(lentTeam.driversCar1[0])!, content.Driver(lentTeam.driversCar2[0])!);
-            visibleTeamList.Add(TeamBuilder.CreateOpponentData(content, id, team, series, own?.Player, deck, eventData));
+            visibleTeamList.Add(RaceTeamBuilder.CreateOpponentData(content, id, team, series, own?.Player, deck, eventData));
             if (lentTeam != null) visibleTeamList[^1].ProfileInfo.LiveryID = lentTeam.liveryID;
             return team;
         });
-        var plan = new MatchPlan
+        var plan = new MatchSetup
         {
             Id = id, Criteria = criteria, Seed = seed, Circuit = race.circuit, Layout = race.layout, Length = criteria.Lobby?.Details.raceLength ?? championship.RaceLength,
-            LobbyOptions = criteria.Lobby == null ? [] : Serializer.Serialize(criteria.Lobby.Options), Ruleset = ruleset?.id ?? 1, Rules = [.. ruleset?.ParseRuleFlags() ?? []], DesignDataFile = ruleset?.designDataXML ?? "",
-            WeatherCurve = ChooseWeather(circuit, random, eventData is { isWet: true } ? 0 : criteria.Lobby?.Details.weatherSetup), SkillLevels = Array.ConvertAll(ids, id => (short)TeamBuilder.GetSkillLevel(id)),
-            QualifyingPowers = Array.ConvertAll(teams, team => new[] { team.GetQualifyingPower(0, criteria.Series), team.GetQualifyingPower(1, criteria.Series) }),
-            TeamsJson = Json.Write(ids.Zip(teams, (id, team) => TeamBuilder.RaceDeck(id, team, criteria.Series, seed)).ToArray()),
+            LobbyOptions = criteria.Lobby == null ? [] : Serializer.Serialize(criteria.Lobby.Options), Ruleset = ruleset?.id ?? 1, Rules = [.. ruleset?.ParseRuleFlags() ?? []], SimulationBalancingFileName = ruleset?.designDataXML ?? "",
+            WeatherCurve = ChooseWeather(circuit, random, eventData is { isWet: true } ? 0 : criteria.Lobby?.Details.weatherSetup), ComputerTeamSkillLevels = Array.ConvertAll(ids, id => (short)RaceTeamBuilder.GetComputerTeamSkillLevel(id)),
+            QualifyingPowerByTeamAndCar = Array.ConvertAll(teams, team => new[] { team.GetQualifyingPower(0, criteria.Series), team.GetQualifyingPower(1, criteria.Series) }),
+            TeamsJson = Json.Write(ids.Zip(teams, (id, team) => RaceTeamBuilder.RaceDeck(id, team, criteria.Series, seed)).ToArray()),
         };
 
         // A sponsor's target takes into account whether the championship has a reversed grid. Races outside a championship
@@ -283,10 +283,10 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     }
 
     /// <summary>The teams of the race, each with its rival and its sponsor's target.</summary>
-    private static RSPPlayerData[] CreatePlayerData(string[] ids, MatchPlan plan, int offset)
+    private static RSPPlayerData[] CreatePlayerData(string[] ids, MatchSetup plan, int offset)
     {
-        var (criteria, teamPowers) = (plan.Criteria, ids.Select((id, i) => new PrepareTeamData { PlayFabId = id, Car1QPower = plan.QualifyingPowers[i][0], Car2QPower = plan.QualifyingPowers[i][1] }).ToList());
-        var rivalIndices = PairRivals(plan.QualifyingPowers, team => criteria.Lobby != null && IsComputerTeam(ids[team]));
+        var (criteria, teamPowers) = (plan.Criteria, ids.Select((id, i) => new PrepareTeamData { PlayFabId = id, Car1QPower = plan.QualifyingPowerByTeamAndCar[i][0], Car2QPower = plan.QualifyingPowerByTeamAndCar[i][1] }).ToList());
+        var rivalIndices = PairRivals(plan.QualifyingPowerByTeamAndCar, team => criteria.Lobby != null && IsComputerTeam(ids[team]));
         return [.. ids.Select((id, i) => new RSPPlayerData
         {
             playerPlayfabID = id, isBot = IsComputerTeam(id), playerTeamIndex = (short)i, rivalTeamIndex = (short)rivalIndices[i],
@@ -315,10 +315,10 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
         return climate.canRain && climate.allowableCurves.Count > 0 && random.Chance(circuit.RainChance) ? random.Pick(climate.allowableCurves) : -1;
     }
 
-    public RSPPlayerQualifyingData[] Qualify(MatchPlan match, short[][] tyres, TyreSet.Tread tread)
+    public RSPPlayerQualifyingData[] Qualify(MatchSetup match, short[][] tyres, TyreSet.Tread tread)
     {
         var qualifyingResults = RaceFunctions.Qualify(match.Seed, server.Content.Ruleset(match.Ruleset), tread, match.Teams.Select((team, i) =>
-            (new PlayfabQualifyingPlayerData { playfabID = team.playerPlayfabID, tyreA = tyres[i][0], tyreB = tyres[i][1] }, match.QualifyingPowers[i])));
+            (new PlayfabQualifyingPlayerData { playfabID = team.playerPlayfabID, tyreA = tyres[i][0], tyreB = tyres[i][1] }, match.QualifyingPowerByTeamAndCar[i])));
         if (match.Criteria.Lobby is { Options.friendsOnly: true }) PlaceComputerTeamsLast(qualifyingResults);
         return [.. match.Teams.Select((team, i) => new RSPPlayerQualifyingData
         {
@@ -334,7 +334,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     /// Settles the match for each player who is still in it. A player whose record can't be read is skipped,
     /// so that the others don't have to wait. His turn comes when the match server tries again.
     /// </summary>
-    private void SettleForEachPlayer(MatchPlan match, Action<ServerCall, PlayerMatch> settle)
+    private void SettleForEachPlayer(MatchSetup match, Action<ServerCall, MatchParticipation> settle)
     {
         UnreadableRecordException? unreadableRecord = null;
         foreach (var team in match.Teams.Where(team => !team.isBot))
@@ -342,7 +342,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
             {
                 server.RunAs(team.playerPlayfabID, call =>
                 {
-                    if (!call.Player.Has(MatchKey) || call.Player.Get<PlayerMatch>(MatchKey) is not { } own || own.Id != match.Id) return;
+                    if (!call.Player.Has(CurrentMatchStorageKey) || call.Player.Get<MatchParticipation>(CurrentMatchStorageKey) is not { } own || own.Id != match.Id) return;
                     settle(call, own);
                     End(call);
                 });
@@ -362,12 +362,12 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
 
     private static void End(ServerCall call)
     {
-        call.Player.Remove(MatchKey);
+        call.Player.Remove(CurrentMatchStorageKey);
         call.Player.Remove(OpponentTeamsKey);
         call.Player.Remove(PlayerInRaceKey);
     }
 
-    public void Store(MatchPlan match, PlayfabPlayerResults results) => SettleForEachPlayer(match, (call, own) =>
+    public void Store(MatchSetup match, PlayfabPlayerResults results) => SettleForEachPlayer(match, (call, own) =>
     {
         if (Array.Find(results.Results, team => team.ID == call.Player.Id) is { } team)
         {
@@ -377,32 +377,32 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
         }
     });
 
-    public void Cancel(MatchPlan match) => SettleForEachPlayer(match, RefundFee);
+    public void Cancel(MatchSetup match) => SettleForEachPlayer(match, RefundFee);
 
     /// <summary>
     /// Stores the player's entry fee as paid for a race that is still to come. His game then offers to pay it back.
     /// </summary>
-    private static void RefundFee(ServerCall call, PlayerMatch own)
+    private static void RefundFee(ServerCall call, MatchParticipation own)
     {
         if (!call.Player.Has(RaceEntryFunctions.FeeKey)) call.Player.Set(RaceEntryFunctions.FeeKey, own.Fee);
     }
 
-    public bool IsPlayerInMatch(MatchPlan match, string player) => server.RunAs(player, call => IsCallerInMatch(match, call));
-    private static bool IsCallerInMatch(MatchPlan match, ServerCall call) => call.Player.Has(MatchKey) && call.Player.Get<PlayerMatch>(MatchKey).Id == match.Id;
+    public bool IsPlayerInMatch(MatchSetup match, string player) => server.RunAs(player, call => IsCallerInMatch(match, call));
+    private static bool IsCallerInMatch(MatchSetup match, ServerCall call) => call.Player.Has(CurrentMatchStorageKey) && call.Player.Get<MatchParticipation>(CurrentMatchStorageKey).Id == match.Id;
 
-    public void RemovePlayer(MatchPlan match, string player) => server.RunAs(player, call =>
+    public void RemovePlayer(MatchSetup match, string player) => server.RunAs(player, call =>
     {
         // Record that the player has given up the race. His own game reports this, too, but its call may arrive later.
         if (IsCallerInMatch(match, call)) new PostRaceFunctions(call).ForfeitRace();
     });
 
     /// <returns>The match that the player has left; null if he was in none.</returns>
-    public static PlayerMatch? LeaveMatch(ServerCall call)
+    public static MatchParticipation? LeaveMatch(ServerCall call)
     {
-        if (!call.Player.Has(MatchKey)) return null;
-        var own = call.Player.Get<PlayerMatch>(MatchKey);
+        if (!call.Player.Has(CurrentMatchStorageKey)) return null;
+        var own = call.Player.Get<MatchParticipation>(CurrentMatchStorageKey);
         if (own.Ticket.Mode == GameModes.Tournament) TournamentFunctions.RecordForfeitedRace(call, own.Ticket);
-        if (own.Ticket.Mode == GameModes.Event) EventFunctions.RecordForfeitedRace(call, own.Ticket);
+        if (own.Ticket.Mode == GameModes.Event) WeeklyEventFunctions.RecordForfeitedRace(call, own.Ticket);
         End(call);
         return own;
     }
@@ -419,12 +419,12 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     /// <returns>Whether the player is in no match any more.</returns>
     public bool RemoveFromStoppedMatch(ServerCall call)
     {
-        if (!call.Player.Has(MatchKey))
+        if (!call.Player.Has(CurrentMatchStorageKey))
         {
             call.Player.Remove(PlayerInRaceKey);
             return true;
         }
-        var own = call.Player.Get<PlayerMatch>(MatchKey);
+        var own = call.Player.Get<MatchParticipation>(CurrentMatchStorageKey);
         if (FindAliveServers(call.Player.Session).FirstOrDefault(knownServer => knownServer.Instance == own.Server) is { } server)
         {
             if (HasSameVersion(server)) StoreMatchToRejoin(call, own.Ticket.Mode, server.Address);

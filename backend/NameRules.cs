@@ -40,17 +40,17 @@ public static class NameRules
         .Select(char.ToUpperInvariant).Select(char.ToLowerInvariant)]);
 
     /// <summary>Whether no other player has this name.</summary>
-    public static bool IsNameAvailable(ISession session, string name, string player) =>
+    public static bool IsNameAvailable(IDatabaseSession session, string name, string player) =>
         session.Query("SELECT id FROM players WHERE name_key = $1 AND id <> $2", row => row.GetString(0), Key(name), player).Count == 0;
 
     /// <summary>
     /// A name for a team that its player hasn't named yet. Names of the computer teams
     /// in tournaments and events are avoided if possible. Null if all names are taken.
     /// </summary>
-    public static string? ChooseTeamName(ISession session, string player)
+    public static string? GenerateInitialTeamName(IDatabaseSession session, string player)
     {
         var computerTeamNames = Enumerable.Range(0, TournamentTeams.Count).Select(TournamentTeams.Name).Concat(ServerLeaderboards.EventTeamNames).ToHashSet();
-        return TeamNameGenerator.GetInitialNames(player).OrderBy(computerTeamNames.Contains).FirstOrDefault(name => IsNameAvailable(session, name, player));
+        return TeamNameGenerator.GetDefaultTeamNames(player).OrderBy(computerTeamNames.Contains).FirstOrDefault(name => IsNameAvailable(session, name, player));
     }
 
     /// <summary>

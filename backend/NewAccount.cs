@@ -22,7 +22,7 @@ public static class NewAccount
         foreach (var driver in Drivers)
             player.Grant(driver, driver[..2], call.Now, CreateDriverCardData(call.Content, driver, contract: true));
         foreach (var strategy in Strategies) player.Grant(strategy, strategy[..2], call.Now);
-        player.Grant("EC0", "EC", call.Now, new EngineCardState().ToCustomData());
+        player.Grant("EC0", "EC", call.Now, new EngineCardState().ToItemCustomData());
 
         player.Set("ChampionshipData", CreateFirstChampionship(call));
         player.Set("Team", CreateTeam(Drivers[0], Drivers[1], Strategies[0], Strategies[1], "EC0", "EC0"));
@@ -40,9 +40,9 @@ public static class NewAccount
         player.Set("Tooltips", Array.Empty<int>());
         // Generate a team name if the player skips the tutorial, in which he would choose one. Also generate one if
         // he starts a new career with the tutorial: it replaces the name of his old career until he chooses another.
-        if (isNewcomer == player.Name.Length > 0 && NameRules.ChooseTeamName(player.Session, player.Id) is { } name) player.Rename(name);
+        if (isNewcomer == player.Name.Length > 0 && NameRules.GenerateInitialTeamName(player.Session, player.Id) is { } name) player.Rename(name);
         // A team that skips the tutorial doesn't get the developers' gift, so store the gift as already received.
-        player.Set("DeveloperGifts", isNewcomer ? [] : new[] { DeveloperGift.CurrentVersion });
+        player.Set("DeveloperGifts", isNewcomer ? [] : new[] { DeveloperGift.CurrentGiftId });
         player.Set("$league", new League());
         player.Set("$dilemma", new DilemmaState());
     }
@@ -76,7 +76,7 @@ public static class NewAccount
             // don't end together and the first new driver is offered the weaker one's seat.
             card.ContractRaceCount = id == Drivers[1] ? FirstContractRaceCount - 3 : FirstContractRaceCount;
         }
-        return card.ToCustomData();
+        return card.ToItemCustomData();
     }
 
     public static PlayerChampionshipData CreateFirstChampionship(ServerCall call)

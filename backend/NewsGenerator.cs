@@ -23,10 +23,10 @@ public sealed class NewsGenerator
         AddLeaderboardNews();
         if (_seriesIndex >= call.Number("TournamentUnlockTier")) AddTournamentNews();
         AddEventNews();
-        AddLastEventNews();
+        AddEventResultNews();
         AddSeasonPassNews();
         AddVersionNews();
-        _items.AddRange(call.Server.TitleData.FindPublishedData<List<TitleNewsItem>>("TitleNews") ?? []);
+        _items.AddRange(call.Server.TitleData.FindOperatorConfig<List<TitleNewsItem>>("TitleNews") ?? []);
     }
 
     /// <summary>The news for a player, the newest first.</summary>
@@ -54,30 +54,30 @@ public sealed class NewsGenerator
 
     private void AddGoverningBodyNews()
     {
-        var (week, schedule) = (Calendar.GetWeekStart(_call.Week), GoverningBody.GetBanSchedule(_call.Server, _call.Session, _call.Now, _call.Player.Id));
+        var (week, schedule) = (DateCalculator.GetWeekStart(_call.Week), GoverningBody.GetStrategyBanSchedule(_call.Server, _call.Session, _call.Now, _call.Player.Id));
         var ban = schedule.PublicBanEvents[0];
-        AddNews(NewsTopic.Ban, week, 7, "sign:contract", [$"strategy:{ban.BannedPublicStratId}"], ban.BannedPublicStratPerc, isAboutBan: true);
+        AddNews(NewsTopic.StrategyBannedByVote, week, 7, "sign:contract", [$"strategy:{ban.BannedPublicStratId}"], ban.BannedPublicStratPerc, isAboutBan: true);
         var options = GoverningBody.GetBallot(_call.Server, _call.Week).StratIds;
-        if (_call.Player.Statistics[PlayerStatistics.VoteForA] + _call.Player.Statistics[PlayerStatistics.VoteForB] == 0)
-            AddNews(NewsTopic.Vote, week.AddDays(3), 3, "sign:contract", [$"strategy:{options[0]}", $"strategy:{options[1]}"]);
+        if (_call.Player.Statistics[PlayerStatistics.VoteToBanStrategyA] + _call.Player.Statistics[PlayerStatistics.VoteToBanStrategyB] == 0)
+            AddNews(NewsTopic.StrategyBanVote, week.AddDays(3), 3, "sign:contract", [$"strategy:{options[0]}", $"strategy:{options[1]}"]);
         if (_seriesIndex < TopSeriesIndex) return;
         var bannedStrategies = schedule.T7BanEvents[0].BannedT7Strats.Select(playerBan => $"strategy:{playerBan.BannedStratId}").Distinct().ToArray();
-        if (bannedStrategies.Length > 0) AddNews(NewsTopic.TopTierBans, week.AddMinutes(1), 7, "sign:contract", [string.Join('|', bannedStrategies)], isAboutBan: true);
+        if (bannedStrategies.Length > 0) AddNews(NewsTopic.StrategiesBannedByTopTier, week.AddMinutes(1), 7, "sign:contract", [string.Join('|', bannedStrategies)], isAboutBan: true);
         AddNews(NewsTopic.TopTierCircuits, week.AddDays(1).AddMinutes(1), 2, "sign:flag", []);
     }
 
     private void AddLeaderboardNews()
     {
-        var previousWeek = Calendar.GetLeaderboardWeekIndex(_call.Now) - 1;
-        var prizeTime = Calendar.GetLeaderboardPrizeTime(previousWeek);
+        var previousWeek = DateCalculator.GetLeaderboardWeekIndex(_call.Now) - 1;
+        var prizeTime = DateCalculator.GetLeaderboardPrizeTime(previousWeek);
         var winner = _call.Server.Leaderboards.Top(_call.Session, new GetLeaderboardRequest("PrizeMoney", Version: previousWeek, MaxResultsCount: 1), _call.Player.Id).Leaderboard.FirstOrDefault();
         if (winner is { SanitiseName: false }) AddNews(NewsTopic.WeeklyWinner, prizeTime, 2, "sign:trophy", [winner.DisplayName]);
     }
 
     private void AddTournamentNews()
     {
-        var (now, today) = (TournamentSchedule.At(_call.Now), Calendar.DayIndex(_call.Now));
-        var first = Calendar.GetDayStart(today - now.GlobalIndex + TournamentSchedule.CountdownDays);
+        var (now, today) = (TournamentSchedule.At(_call.Now), DateCalculator.DayIndex(_call.Now));
+        var first = DateCalculator.GetDayStart(today - now.GlobalIndex + TournamentSchedule.CountdownDays);
         var rosters = _call.Server.TitleData.GetData<TournamentRosterData[]>("TournamentRoster");
         var circuits = rosters.First(roster => roster.id == now.RosterID).races.ConvertAll(race => $"circuit:{race.circuit}:{race.layout}");
         AddNews(NewsTopic.TournamentAnnounced, first.AddDays(-1), 1, circuits[0], [string.Join('|', circuits)]);
@@ -91,7 +91,7 @@ public sealed class NewsGenerator
         var eventData = _call.Server.TitleData.Event(_call.Now);
         if (eventData is not { state: EventData.State.Running, data.startDateUTCMS: >= 0 } || Array.Find(_call.Content.Events.EventsLocalData, eventTexts => eventTexts.eventID == eventData.data.id) is not { } eventTexts) return;
         // The item says how many days of the event are left now, so its number changes every day.
-        var startTime = Calendar.FromMilliseconds(eventData.data.startDateUTCMS);
+        var startTime = DateCalculator.FromMilliseconds(eventData.data.startDateUTCMS);
         AddNews(NewsTopic.EventBegins, startTime.AddMinutes(3), eventData.data.durationDays, $"sign:{eventTexts.logo}", [eventTexts.eventName, eventTexts.description_LocID], eventData.data.durationDays - (_call.Now - startTime).Days);
     }
 
@@ -99,42 +99,42 @@ public sealed class NewsGenerator
     /// Adds how the player's last event ended. Events that pay prizes for places on
     /// their leaderboard are left out, because the game announces those prizes separately.
     /// </summary>
-    private void AddLastEventNews()
+    private void AddEventResultNews()
     {
-        var playerEventData = _call.Player.Get<PlayerEventData>(EventFunctions.PlayerEventDataKey);
-        if (EventFunctions.FindChampionship(_call.Content, playerEventData.lastPlayedEventID) is not { rewardStructure: not EventRewardStructureType.Leaderboard }
+        var playerEventData = _call.Player.Get<PlayerEventData>(WeeklyEventFunctions.PlayerEventDataKey);
+        if (WeeklyEventFunctions.FindChampionship(_call.Content, playerEventData.lastPlayedEventID) is not { rewardStructure: not EventRewardStructureType.Leaderboard }
             || Array.Find(_call.Content.Events.EventsData, eventData => eventData.id == playerEventData.lastPlayedEventID) is not { } eventData
             || Array.Find(_call.Content.Events.EventsLocalData, eventTexts => eventTexts.eventID == eventData.id) is not { } eventTexts) return;
         // The item appears two hours after the event's end, when the weekly leaderboards have been
         // counted. If the event ended on a Monday, the item is then listed above the leaderboards' news.
-        var newsTime = Calendar.GetDayStart(EventSchedule.GetFirstDayOfOccurrence(playerEventData.lastPlayedLeaderboardVersion) + eventData.durationDays).AddHours(2);
+        var newsTime = DateCalculator.GetDayStart(EventSchedule.DecodeStartDayIndex(playerEventData.lastPlayedLeaderboardVersion) + eventData.durationDays).AddHours(2);
         if (_call.Now < newsTime || _call.Now >= newsTime.AddDays(1)) return;
-        var place = _call.Server.Leaderboards.Position(_call.Session, EventFunctions.LeaderboardName, playerEventData.lastPlayedLeaderboardVersion, _call.Player.Id, out _);
-        AddNews(NewsTopic.EventEnds, newsTime, 1, $"sign:{eventTexts.logo}", [eventTexts.eventName, $"{_call.Player.Statistics.Get(EventFunctions.LeaderboardName, playerEventData.lastPlayedLeaderboardVersion)}"], place + 1);
+        var place = _call.Server.Leaderboards.Position(_call.Session, WeeklyEventFunctions.LeaderboardName, playerEventData.lastPlayedLeaderboardVersion, _call.Player.Id, out _);
+        AddNews(NewsTopic.EventEnds, newsTime, 1, $"sign:{eventTexts.logo}", [eventTexts.eventName, $"{_call.Player.Statistics.Get(WeeklyEventFunctions.LeaderboardName, playerEventData.lastPlayedLeaderboardVersion)}"], place + 1);
     }
 
     /// <summary>Announces a new version for a month after this server first ran it, but only to players who have known an older one.</summary>
     private void AddVersionNews()
     {
-        var (session, key) = (_call.Session, $"version/{_call.Server.ClientVersion}");
+        var (session, key) = (_call.Session, $"version/{_call.Server.DisplayedGameVersion}");
         if (FindFirstRunTime() is not { } firstRunTime)
         {
-            firstRunTime = Calendar.ToMilliseconds(_call.Now);
+            firstRunTime = DateCalculator.ToMilliseconds(_call.Now);
             session.Execute("INSERT INTO meta VALUES ($1, $2) ON CONFLICT (key) DO NOTHING", key, $"{firstRunTime}");
         }
-        var from = Calendar.FromMilliseconds(firstRunTime);
+        var from = DateCalculator.FromMilliseconds(firstRunTime);
         // Only tell players about this version if their account is older than it. Newer players have never played another version.
-        if (_call.Player.CreationTime.AddMinutes(5) < from) AddNews(NewsTopic.Version, from, 31, "sign:star", [_call.Server.ClientVersion]);
+        if (_call.Player.CreationTime.AddMinutes(5) < from) AddNews(NewsTopic.Version, from, 31, "sign:star", [_call.Server.DisplayedGameVersion]);
 
         long? FindFirstRunTime() => session.Query("SELECT value FROM meta WHERE key = $1", row => row.GetString(0), key) is [var storedFirstRunTime] ? long.Parse(storedFirstRunTime) : null;
     }
 
     private void AddSeasonPassNews()
     {
-        var seasonPass = _call.Server.TitleData.GetSeasonPass(Calendar.DayIndex(_call.Now)).data;
-        var (startTime, endTime) = (Calendar.FromMilliseconds(seasonPass.startDateUTCMS), Calendar.FromMilliseconds(seasonPass.endDateUTCMS));
+        var seasonPass = _call.Server.TitleData.GetSeasonPass(DateCalculator.DayIndex(_call.Now)).data;
+        var (startTime, endTime) = (DateCalculator.FromMilliseconds(seasonPass.startDateUTCMS), DateCalculator.FromMilliseconds(seasonPass.endDateUTCMS));
         AddNews(NewsTopic.SeasonPassBegins, startTime.AddMinutes(2), 4, "sign:star", [seasonPass.nameID], seasonPass.levels);
-        if (_call.Player.Has(SeasonPassFunctions.SettledSeasonPassKey) && _call.Player.Get<SeasonPassFunctions.SettledSeasonPass>(SeasonPassFunctions.SettledSeasonPassKey) is var settledSeasonPass)
+        if (_call.Player.Has(SeasonPassFunctions.SeasonPassPayoutKey) && _call.Player.Get<SeasonPassFunctions.SeasonPassPayout>(SeasonPassFunctions.SeasonPassPayoutKey) is var settledSeasonPass)
             AddNews(NewsTopic.SeasonPassRewardsPaid, settledSeasonPass.Time, 7, "sign:gift", [_call.Server.TitleData.GetSeasonPassByNumber(settledSeasonPass.Pass).nameID], settledSeasonPass.Rewards);
         AddNews(NewsTopic.SeasonPassEnds, endTime.AddDays(-3), 1, "sign:star", [seasonPass.nameID]);
     }

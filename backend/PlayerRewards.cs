@@ -6,14 +6,14 @@ namespace Backend;
 /// <summary>Gives players rewards: cosmetics, cards, currencies and materials.</summary>
 public static class PlayerRewards
 {
-    public static readonly (CosmeticType Type, string Key)[] CosmeticKeys =
+    public static readonly (CosmeticType Type, string Key)[] CosmeticStorageKeys =
     [
         (CosmeticType.logo, "CosmeticLogos"), (CosmeticType.logobackground, "CosmeticLogoBackgrounds"),
         (CosmeticType.banner, "CosmeticBanners"), (CosmeticType.motto, "CosmeticMottos"),
     ];
 
     public static List<string> Cosmetics(this ServerCall call, CosmeticType type) =>
-        call.Player.Get<List<string>>(Array.Find(CosmeticKeys, entry => entry.Type == type).Key
+        call.Player.Get<List<string>>(Array.Find(CosmeticStorageKeys, entry => entry.Type == type).Key
             ?? throw new RefusedException("This kind of item can't be collected."));
 
     /// <returns>Whether the player didn't have the item before.</returns>
@@ -42,13 +42,13 @@ public static class PlayerRewards
     }
 
     /// <summary>Gives the player a card at its initial level; null if he has it already.</summary>
-    public static ItemInstance? GiveCard(this ServerCall call, string id)
+    public static ItemInstance? GiveInventoryItem(this ServerCall call, string id)
     {
         if (call.Player.HasItem(id)) return null;
-        var state = ItemClassCodes.GetInventoryItemType(id) switch
+        var state = ItemTypeAndRarityCodes.GetInventoryItemType(id) switch
         {
             InventoryItemType.Driver => NewAccount.CreateDriverCardData(call.Content, id),
-            InventoryItemType.Engine => new EngineCardState().ToCustomData(),
+            InventoryItemType.Engine => new EngineCardState().ToItemCustomData(),
             _ => null,
         };
         return call.Player.Grant(id, id[..2], call.Now, state);
@@ -59,7 +59,7 @@ public static class PlayerRewards
     {
         var cards = call.Content.Cards.Drivers.Cast<BalanceData>().Concat(call.Content.Cards.Strategies);
         return [.. cards.Where(card => call.CareerProgress.IsUnlocked(call.Content, card))
-            .Select(card => call.GiveCard(card.ID)).OfType<ItemInstance>()];
+            .Select(card => call.GiveInventoryItem(card.ID)).OfType<ItemInstance>()];
     }
 
     /// <summary>

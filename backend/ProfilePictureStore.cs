@@ -9,15 +9,15 @@ namespace Backend;
 /// </summary>
 public static class ProfilePictureStore
 {
-    public const string ProfileLinkedKey = "FriendsLinked";
+    public const string ProfileShownToOthersKey = "FriendsLinked";
     private static ReadOnlySpan<byte> PngHeader => [0x89, 0x50, 0x4E, 0x47, 0x0D, 0x0A, 0x1A, 0x0A];
 
-    public static EmptyReply LinkProfile(ServerCall call, LinkProfileRequest request)
+    public static EmptyReply SetProfileVisibility(ServerCall call, LinkProfileRequest request)
     {
         var (player, session) = (call.Player, call.Session);
         session.Execute("DELETE FROM pictures WHERE player = $1", player.Id);
         player.SetAvatar("");
-        player.Set(ProfileLinkedKey, request.Linked);
+        player.Set(ProfileShownToOthersKey, request.Linked);
         if (!request.Linked || request.Picture is not { Length: > 0 } picture) return new();
         if (!IsValidPicture(picture)) throw new BackendException(BackendErrorCode.InvalidRequest, "This isn't a picture of the right size.");
         session.Execute("INSERT INTO pictures VALUES ($1, $2)", player.Id, picture);
@@ -30,14 +30,14 @@ public static class ProfilePictureStore
     /// Deletes the profile picture of a player whose career isn't linked to his desktop account any more, because he no longer
     /// agrees to show it. Unlinking normally deletes the picture, but earlier versions and repairs of damaged data left some behind.
     /// </summary>
-    public static void HideUnlinkedPicture(ServerCall call)
+    public static void DeletePictureIfProfileHidden(ServerCall call)
     {
-        if (!IsProfileLinked(call.Player) && call.Player.AvatarUrl.StartsWith(ProfilePictures.AddressPrefix, StringComparison.Ordinal)) LinkProfile(call, new(false));
+        if (!IsProfileShownToOthers(call.Player) && call.Player.AvatarUrl.StartsWith(ProfilePictures.AddressPrefix, StringComparison.Ordinal)) SetProfileVisibility(call, new(false));
     }
 
-    public static bool IsProfileLinked(PlayerRecord player) => player.GetFlag(ProfileLinkedKey);
+    public static bool IsProfileShownToOthers(PlayerRecord player) => player.GetFlag(ProfileShownToOthersKey);
 
-    public static PictureReply Get(ISession session, string? player) => new()
+    public static PictureReply Get(IDatabaseSession session, string? player) => new()
     {
         Picture = session.Query("SELECT png FROM pictures WHERE player = $1", row => row.GetString(0), player ?? "").FirstOrDefault(),
     };

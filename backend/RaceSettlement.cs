@@ -11,7 +11,7 @@ public sealed class RaceOutcome
     public bool FastestLap, Pole;
     /// <summary>Whether the team's better car finished ahead of its rival's better car; null without a rival.</summary>
     public bool? RivalBeaten;
-    public TournamentRace? Tournament;
+    public TournamentRaceScore? Tournament;
 
     /// <summary>
     /// The ID of the event to which the race belongs, and a number that is different each time the event
@@ -54,11 +54,11 @@ public sealed class RaceOutcome
 public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
 {
     public const string RaceOutcomeKey = "$outcome", SettledResultKey = "$settled", UnreadResultKey = "$unread",
-        ChampionshipRaceCountKey = "$classRaces", FinishedTrialRacesKey = "$trials";
+        ChampionshipRaceCountKey = "$classRaces", FinishedTutorialRaceIndicesKey = "$trials";
 
     private readonly PlayerRecord _player = call.Player;
     private readonly CareerContent _content = call.Content;
-    private readonly FrontendBonuses _headquartersBonuses = call.Bonuses;
+    private readonly FrontendBonuses _headquartersBonuses = call.HeadquartersBonuses;
     private readonly RewardsResult _rewardsResult = new();
 
     private readonly string[] _driverIds = race.Drivers ?? [.. call.CurrentTeam.Drivers.Select(driver => driver.ItemId)];
@@ -99,7 +99,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
             CountRaceForSponsor();
             return SettleWithoutPrizes();
         }
-        if (race.IsTrial && !TryRecordTrialRace())
+        if (race.IsTrial && !TryRecordTutorialRace())
         {
             AddChampionshipPoints();
             return SettleWithoutPrizes();
@@ -113,26 +113,26 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
             AddChampionshipPoints();
         }
         if (race.Mode == GameModes.Tournament) AddTournamentPoints();
-        if (race.Mode == GameModes.Event) EventFunctions.PayRewards(call, race, _rewardsResult);
+        if (race.Mode == GameModes.Event) WeeklyEventFunctions.PayRewards(call, race, _rewardsResult);
         GiveMaterials();
         UpdateCareerStatistics();
         var ticksResult = Tick();
-        CareerUpkeep.GiveEmergencyMoney(call);
+        CareerMaintenance.GiveEmergencyMoney(call);
         // Together with emergency money, the player's drivers become willing to
         // renew their contracts. Add this to the results that his game gets.
-        foreach (var driver in drivers) driver.WillRenew = _player.Driver(driver.ID)!.State.Renew;
+        foreach (var driver in drivers) driver.WillRenew = _player.Driver(driver.ID)!.State.IsWillingToRenewContract;
 
         _rewardsResult.Rewards ??= new();
         (_rewardsResult.Rewards.MN, _rewardsResult.Rewards.PT) = (_player.Money, _player.Tokens);
         if (_rewardsResult.RewardsDelta.EC != null) _rewardsResult.Rewards.EC = _player[CurrencyType.EventCurrency];
         if (race.Mode == GameModes.Tournament) _rewardsResult.Rewards.TT = _player[CurrencyType.TournamentTokens];
-        ticksResult.lastPass = SeasonPassFunctions.GetJustPaidRewards(call);
+        ticksResult.lastPass = SeasonPassFunctions.GetRewardsPaidDuringCall(call);
         return new() { RewardsResult = _rewardsResult, TicksResult = ticksResult, DriverResults = drivers };
     }
 
-    private bool TryRecordTrialRace()
+    private bool TryRecordTutorialRace()
     {
-        var finishedTrialRaces = _player.Get<List<int>>(FinishedTrialRacesKey);
+        var finishedTrialRaces = _player.Get<List<int>>(FinishedTutorialRaceIndicesKey);
         if (finishedTrialRaces.Contains(race.RaceIndex)) return false;
         finishedTrialRaces.Add(race.RaceIndex);
         return true;
@@ -151,7 +151,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
             RewardsResult = _rewardsResult,
             DriverResults = [.. drivers.Select(driver => new PostRaceDriverResult
             {
-                ID = driver.Id, XP = driver.State!.XP, WillRenew = driver.State.Renew, Traits = driver.State.TemporaryTraits,
+                ID = driver.Id, XP = driver.State!.XP, WillRenew = driver.State.IsWillingToRenewContract, Traits = driver.State.TemporaryTraits,
             })],
             TicksResult = CreateUncountedRaceResult(call),
         };
@@ -165,11 +165,11 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         {
             GameModes.Championship => _content.GetPerRacePayment(_content.Championship(race.Championship)!.PerRacePaymentID),
             GameModes.Exhibition => _content.GetPerRacePayment(_content.Series(race.Series)!.ExPerRacePayment),
-            GameModes.Event => EventFunctions.GetPrizes(_content, race),
+            GameModes.Event => WeeklyEventFunctions.GetPrizes(_content, race),
             GameModes.Tournament or GameModes.PlayWithFriends or GameModes.WMC or GameModes.NotSet => null,
         };
         var money = (prizes?.GetPrizeMoney(race.D1Pos) ?? 0) + (prizes?.GetPrizeMoney(race.D2Pos) ?? 0);
-        var team = TeamBuilder.BuildPlayerTeam(call, _player, race.Lent, race.Drivers);
+        var team = RaceTeamBuilder.BuildPlayerTeam(call, _player, race.Lent, race.Drivers);
         var (traits, sponsorMoney) = (team.TraitBonus(0, "PRZMNY") + team.TraitBonus(1, "PRZMNY"), race.ReachedTarget ? _content.Series(race.Series)!.SponsorBonus : 0);
         money += traits + sponsorMoney;
 
@@ -249,7 +249,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
 
     private List<PostRaceDriverResult> UpdateDrivers()
     {
-        var team = TeamBuilder.BuildPlayerTeam(call, _player, drivers: race.Drivers);
+        var team = RaceTeamBuilder.BuildPlayerTeam(call, _player, drivers: race.Drivers);
         var membershipFactor = RewardFunctions.GetExperienceFactor(call);
         var results = new List<PostRaceDriverResult>();
         for (var car = 0; car < 2; car++)
@@ -266,12 +266,12 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
             // A driver whose team has reached its sponsor's target is willing to renew his
             // contract, unless he has risen by more than two levels since he signed it.
             if (race.ReachedTarget && driver.State.Level - DriverLevelsAtSigning.GetValueOrDefault(_driverIds[car]) <= 2)
-                driver.State.Renew = true;
+                driver.State.IsWillingToRenewContract = true;
 
             var currentTraits = driver.State.TemporaryTraits.ConvertAll(trait => trait.ID);
             results.Add(new()
             {
-                ID = _driverIds[car], XP = driver.State.XP, GainedXP = gainedExperience, WillRenew = driver.State.Renew, Traits = driver.State.TemporaryTraits,
+                ID = _driverIds[car], XP = driver.State.XP, GainedXP = gainedExperience, WillRenew = driver.State.IsWillingToRenewContract, Traits = driver.State.TemporaryTraits,
                 AddedTraits = [.. currentTraits.Except(previousTraits)], RemovedTraits = [.. previousTraits.Except(currentTraits)],
             });
         }
@@ -312,10 +312,10 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
             award.Delta[wonMaterial.DevItem] += wonMaterial.Amount;
         }
 
-        var team = TeamBuilder.BuildPlayerTeam(call, _player, drivers: race.Drivers);
+        var team = RaceTeamBuilder.BuildPlayerTeam(call, _player, drivers: race.Drivers);
         for (var car = 0; car < 2; car++)
             foreach (var id in team.Cars[car].DriverTraitIds)
-                if (_content.StatsTraits.TryGetValue(id, out var trait) && trait.B.TryGetValue("EXTRA_MAT", out var extra))
+                if (_content.StatsTraitsById.TryGetValue(id, out var trait) && trait.B.TryGetValue("EXTRA_MAT", out var extra))
                     award.TraitDeltas.Add(new() { TraitId = id, Items = [.. Enumerable.Range(0, extra).Select(_ => DrawCommonMaterial())] });
         if (_player.Membership != VIPStatus.NotVIP)
             (award.DevItem, award.Amount) = DrawMaterial(open) is var item ? (item.DevItem, item.Amount) : default;
@@ -340,7 +340,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
     {
         if (race.Mode == GameModes.Event) return;
         _rewardsResult.StoredResults = true;
-        foreach (var (statistic, amount) in RaceStatisticIncreases.GetIncreases(_rewardsResult, race.IsTrial)) _player.Statistics.Add(statistic, amount);
+        foreach (var (statistic, amount) in CareerStatisticsCalculator.GetIncreases(_rewardsResult, race.IsTrial)) _player.Statistics.Add(statistic, amount);
         if (race.RivalBeaten is { } isRivalBeaten) _player.Statistics.Add(isRivalBeaten ? "RivalBeaten" : "RivalLost", 1);
         call.Dilemmas.Stops = race.Pits;
     }
@@ -350,14 +350,14 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
     {
         var ticksResult = CountRaceForContracts(call, race.Lent != null, race.Drivers);
         if (call.Headquarters.Engineer is { contractRaces: > 0 } engineer && race.Series > 0 && --engineer.contractRaces == 0)
-            CareerUpkeep.RefreshBonuses(call);
+            CareerMaintenance.RecalculateHeadquartersBonuses(call);
 
         CountRaceForSponsor();
         SeasonPassFunctions.GetCurrentProgress(call).totalValue++;
         _player.Set("RaceFinished", true);
-        _player.Remove(CareerUpkeep.EmergencyMoneyKey);
+        _player.Remove(CareerMaintenance.EmergencyMoneyKey);
         ApplyPartWear();
-        _player.Set(PartsFunctions.PartImprovedKey, false);
+        _player.Set(CarPartFunctions.PartImprovedKey, false);
 
         (ticksResult.headquarters, ticksResult.carParts, ticksResult.sponsor, ticksResult.seasonPass) = (call.Headquarters, call.Parts, call.Sponsor, SeasonPassFunctions.GetCurrentProgress(call));
         return ticksResult;
@@ -378,7 +378,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         driverContracts = [.. call.CurrentTeam.Drivers.Select(driverInCar => call.Player.Driver(driverInCar.ItemId)).OfType<Owned<DriverCardState>>()
             .Select(driver => new DriverContractData { ID = driver.Item.ItemId, contract = driver.State.ContractRaceCount ?? 0 })],
         DriverContractCooldown = call.DriverCooldowns, DilemmaRaces = call.Dilemmas.Races, headquarters = call.Headquarters, carParts = call.Parts,
-        sponsor = call.Sponsor, seasonPass = SeasonPassFunctions.GetCurrentProgress(call), lastPass = SeasonPassFunctions.GetJustPaidRewards(call),
+        sponsor = call.Sponsor, seasonPass = SeasonPassFunctions.GetCurrentProgress(call), lastPass = SeasonPassFunctions.GetRewardsPaidDuringCall(call),
     };
 
     /// <summary>Counts a race for contracts, cool-downs and dilemmas. Some races that were given up count, too.</summary>

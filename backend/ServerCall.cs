@@ -10,15 +10,15 @@ public sealed class ServerCall(GameServer server, PlayerRecord player)
 {
     public GameServer Server => server;
     public PlayerRecord Player => player;
-    public ISession Session => player.Session;
+    public IDatabaseSession Session => player.Session;
     public CareerContent Content => server.Content;
     public Dice Random { get; } = server.CreateRandom();
 
     /// <summary>The time of the call. It stays the same until the call ends.</summary>
     public DateTime Now { get; } = server.Clock.UtcNow;
-    public long NowMs => Calendar.ToMilliseconds(Now);
-    public int Day => Calendar.DayIndex(Now);
-    public int Week => Calendar.WeekIndex(Now);
+    public long NowMs => DateCalculator.ToMilliseconds(Now);
+    public int Day => DateCalculator.DayIndex(Now);
+    public int Week => DateCalculator.WeekIndex(Now);
 
     /// <summary>
     /// The number of the latest entry fee that the player had paid when his game made this call. It shows to which race the call belongs.
@@ -27,7 +27,7 @@ public sealed class ServerCall(GameServer server, PlayerRecord player)
 
     public int Number(string name) => Content.ConfigNumbers[name];
 
-    public long In(TimeSpan span) => Calendar.ToMilliseconds(Now + span);
+    public long In(TimeSpan span) => DateCalculator.ToMilliseconds(Now + span);
     public long MinutesFromNow(double minutes) => In(TimeSpan.FromMinutes(minutes));
 
     /// <summary>
@@ -51,7 +51,7 @@ public sealed class ServerCall(GameServer server, PlayerRecord player)
     public VehicleOwnership Garage => player.Garage;
     public List<DriverCooldownData> DriverCooldowns => player.DriverCooldowns;
     public DilemmaState Dilemmas => player.Dilemmas;
-    public FrontendBonuses Bonuses => new(Headquarters);
+    public FrontendBonuses HeadquartersBonuses => new(Headquarters);
     public SeriesData Series => Content.Series(CareerProgress.Series)!;
 
     /// <summary>The player's card of this driver. If he has none, the call is refused.</summary>

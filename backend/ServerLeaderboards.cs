@@ -13,13 +13,13 @@ public sealed class ServerLeaderboards(GameServer server)
     /// Event leaderboards from this number on belong to events with a date, and are numbered by the event's
     /// first day. The leaderboard of an event without a date has the event's ID, which is always lower.
     /// </summary>
-    private const int MinScheduledEventNumber = 1000;
+    private const int LowestScheduledEventNumber = 1000;
 
-    private const string EventTeamGroup = "event", HallOfFameTeamGroup = "famous";
-    private const int LeagueTeamCount = 60, HallOfFameTeamCount = 100, EventTeamCount = 80;
+    private const string EventComputerTeamGroup = "event", HallOfFameComputerTeamGroup = "famous";
+    private const int LeagueComputerTeamCount = 60, HallOfFameComputerTeamCount = 100, EventComputerTeamCount = 80;
 
     /// <summary>The weekly prize money of the best computer team in each league.</summary>
-    private static readonly Dictionary<LeaderboardTier, int> TopPrizes = new()
+    private static readonly Dictionary<LeaderboardTier, int> BestComputerTeamPrizeMoney = new()
     {
         [LeaderboardTier.Bronze] = 25000, [LeaderboardTier.Silver] = 90000, [LeaderboardTier.Gold] = 250000,
         [LeaderboardTier.Platinum] = 600000,
@@ -35,15 +35,15 @@ public sealed class ServerLeaderboards(GameServer server)
     /// </summary>
     private const int MaxPlace = 100_000_000, MaxBoardVersion = 100_000;
 
-    private readonly RankCounter _rankCounter = new();
+    private readonly LeaderboardPlayerCounter _playerCounter = new();
 
     /// <summary>
     /// Whether only the player himself can see his value on this leaderboard: his spending,
     /// his vote, and how often his name was reported. The total number of votes is public.
     /// </summary>
-    private static bool IsPrivateToPlayer(string board) => board is PlayerStatistics.VoteForA or PlayerStatistics.VoteForB or PlayerStatistics.NameReports or PlayerStatistics.MoneySpent;
+    private static bool IsPrivateToPlayer(string board) => board is PlayerStatistics.VoteToBanStrategyA or PlayerStatistics.VoteToBanStrategyB or PlayerStatistics.NameReports or PlayerStatistics.MoneySpent;
 
-    public LeaderboardReply Top(ISession session, GetLeaderboardRequest request, string player)
+    public LeaderboardReply Top(IDatabaseSession session, GetLeaderboardRequest request, string player)
     {
         var (board, version) = (request.StatisticName, Version(request.StatisticName, request.Version));
         if (IsPrivateToPlayer(board)) return CreateReply(board, version, []);
@@ -52,11 +52,11 @@ public sealed class ServerLeaderboards(GameServer server)
             ? AddPlayerDetails(session, [.. Friends(session, board, version, player).Skip(start).Take(count)]) : GetLeaderboardRows(session, board, version, GetComputerTeams(session, board, version, player), start, count));
     }
 
-    public LeaderboardReply GetRowsAroundPlayer(ISession session, GetLeaderboardAroundPlayerRequest request, string player)
+    public LeaderboardReply GetRowsAroundPlayer(IDatabaseSession session, GetLeaderboardAroundPlayerRequest request, string player)
     {
         var (board, version) = (request.StatisticName, Version(request.StatisticName, request.Version));
         var id = request.PlayerId ?? player;
-        if (id == LeaderboardEntryIDs.PlayerCountEntryID)
+        if (id == ReservedLeaderboardEntryIDs.TotalPlayersEntryID)
             return CreateReply(board, version, [new() { PlayerId = id, Position = Count(session, board, version) }]);
         if (IsPrivateToPlayer(board)) return CreateReply(board, version, id == player ? [new() { PlayerId = id, StatValue = GetValue(session, board, version, id) }] : []);
 
@@ -70,26 +70,26 @@ public sealed class ServerLeaderboards(GameServer server)
         var teams = GetComputerTeams(session, board, version, player);
         var ownEntry = Array.Find(teams, team => team.PlayerId == id) ?? new() { PlayerId = id, StatValue = GetValue(session, board, version, id) };
         // A player who hasn't scored yet is placed behind all who have.
-        if (ownEntry.StatValue <= 0 && !IsComputerTeam(id)) return CreateReply(board, version, AddPlayerDetails(session, [CreateLastEntry(teams.Length + _rankCounter.All(session, board, version))]));
+        if (ownEntry.StatValue <= 0 && !IsComputerTeam(id)) return CreateReply(board, version, AddPlayerDetails(session, [CreateLastEntry(teams.Length + _playerCounter.All(session, board, version))]));
         var place = FindPlace(session, board, version, teams, ownEntry, shouldFindExactPlace: count > 1);
         return CreateReply(board, version, count == 1 ? AddPlayerDetails(session, [CreateLeaderboardRow(ownEntry, place)])
-            : GetLeaderboardRows(session, board, version, teams, First(place, teams.Length + _rankCounter.All(session, board, version)), count));
+            : GetLeaderboardRows(session, board, version, teams, First(place, teams.Length + _playerCounter.All(session, board, version)), count));
 
         int First(int place, int rowCount) => Math.Clamp(place - count / 2, 0, Math.Max(0, rowCount - count));
         LeaderboardEntry CreateLastEntry(int last) => new() { PlayerId = id, Position = last };
     }
 
-    private int Version(string board, int? requestedVersion) => board == EventFunctions.LeaderboardName ? Math.Max(0, requestedVersion ?? EventFunctions.GetCurrentEventAndNumber(server).Number)
+    private int Version(string board, int? requestedVersion) => board == WeeklyEventFunctions.LeaderboardName ? Math.Max(0, requestedVersion ?? WeeklyEventFunctions.GetCurrentEventOccurrence(server).Number)
         : Math.Clamp(requestedVersion ?? PlayerStatistics.GetVersion(board, server.Clock.UtcNow), 0, MaxBoardVersion);
 
     private static LeaderboardReply CreateReply(string board, int version, List<LeaderboardEntry> rows) =>
-        new() { Leaderboard = rows, Version = version, NextReset = board.StartsWith("PrizeMoney") ? Calendar.GetLeaderboardWeekStart(version + 1) : null };
+        new() { Leaderboard = rows, Version = version, NextReset = board.StartsWith("PrizeMoney") ? DateCalculator.GetLeaderboardWeekStart(version + 1) : null };
 
     /// <summary>
     /// Adds the names, profile pictures and cosmetics of the players in these rows.
     /// Call it only for rows that are shown, because it looks up each player.
     /// </summary>
-    private List<LeaderboardEntry> AddPlayerDetails(ISession session, List<LeaderboardEntry> rows)
+    private List<LeaderboardEntry> AddPlayerDetails(IDatabaseSession session, List<LeaderboardEntry> rows)
     {
         var playerQueries = rows.Where(row => !IsComputerTeam(row.PlayerId)).Select(row => (Row: row, Person: session.QueryDeferred(
             "SELECT p.name, p.avatar, p.tags, looks.value FROM players p LEFT JOIN data looks ON looks.player = p.id AND looks.key = 'CosmeticSelection' WHERE p.id = $1",
@@ -99,39 +99,39 @@ public sealed class ServerLeaderboards(GameServer server)
             {
                 var tags = VLTShared.Json.Read<List<string>>(details.Tags);
                 (row.DisplayName, row.AvatarUrl, row.SanitiseName) = (details.Name, details.Avatar, tags.Contains("SANITISE_NAME"));
-                (row.Membership, row.Tags) = (MembershipTags.Read(tags, Calendar.ToMilliseconds(server.Clock.UtcNow)), tags.FindAll(TournamentFunctions.IsRaceCountTag));
+                (row.Membership, row.Tags) = (VipAccountTags.Read(tags, DateCalculator.ToMilliseconds(server.Clock.UtcNow)), tags.FindAll(TournamentFunctions.IsTournamentTag));
                 if (details.Looks != null) row.Cosmetics = VLTShared.Json.Read<Dictionary<string, string>>(details.Looks);
             }
         return rows;
     }
 
     /// <summary>The number of players and computer teams on a leaderboard; for the governing body's vote, the number of votes cast.</summary>
-    private int Count(ISession session, string board, int version)
+    private int Count(IDatabaseSession session, string board, int version)
     {
-        if (board is not (PlayerStatistics.VoteForA or PlayerStatistics.VoteForB)) return GetComputerTeams(session, board, version, "").Length + _rankCounter.All(session, board, version);
+        if (board is not (PlayerStatistics.VoteToBanStrategyA or PlayerStatistics.VoteToBanStrategyB)) return GetComputerTeams(session, board, version, "").Length + _playerCounter.All(session, board, version);
         var (a, b) = GoverningBody.GetComputerVotes(version);
         // The votes of the computer teams' fans are spread evenly over the week.
-        var elapsedShare = Math.Clamp((server.Clock.UtcNow - Calendar.GetWeekStart(version).AddDays(1)) / TimeSpan.FromDays(6), 0, 1);
-        return (int)((board == PlayerStatistics.VoteForA ? a : b) * elapsedShare) + GoverningBody.VotesPerPlayer * CountVotes(session, board, version);
+        var elapsedShare = Math.Clamp((server.Clock.UtcNow - DateCalculator.GetWeekStart(version).AddDays(1)) / TimeSpan.FromDays(6), 0, 1);
+        return (int)((board == PlayerStatistics.VoteToBanStrategyA ? a : b) * elapsedShare) + GoverningBody.VotesPerPlayer * CountVotes(session, board, version);
     }
 
     /// <summary>
     /// How many players have voted for an option. Votes are added up as
     /// they are cast, because there may be too many to count each time.
     /// </summary>
-    public static int CountVotes(ISession session, string option, int week) => session.Query(
+    public static int CountVotes(IDatabaseSession session, string option, int week) => session.Query(
         "SELECT value FROM tallies WHERE name = $1 AND version = $2", row => row.GetInt32(0), option, week).FirstOrDefault();
 
-    public int Position(ISession session, string board, int version, string player, out int count)
+    public int Position(IDatabaseSession session, string board, int version, string player, out int count)
     {
         var teams = GetComputerTeams(session, board, version, player);
         var ownEntry = new LeaderboardEntry { PlayerId = player, StatValue = GetValue(session, board, version, player) };
-        count = teams.Length + _rankCounter.All(session, board, version);
+        count = teams.Length + _playerCounter.All(session, board, version);
         return ownEntry.StatValue <= 0 ? count : FindPlace(session, board, version, teams, ownEntry);
     }
 
     /// <returns>The player's place among his friends, counted from 0; -1 unless he and at least one friend are on the leaderboard.</returns>
-    public int FindPlaceAmongFriends(ISession session, string board, int version, string player)
+    public int FindPlaceAmongFriends(IDatabaseSession session, string board, int version, string player)
     {
         var rows = Friends(session, board, version, player);
         return rows.Count > 1 && rows.Find(row => row.PlayerId == player) is { } ownEntry ? ownEntry.Position : -1;
@@ -139,12 +139,12 @@ public sealed class ServerLeaderboards(GameServer server)
 
     // ---- order: by score, players before computer teams; players with the same score share place and prize, and are listed by ID ----
 
-    private static int GetValue(ISession session, string board, int version, string player) => Value(session, board, version, player)().FirstOrDefault();
+    private static int GetValue(IDatabaseSession session, string board, int version, string player) => Value(session, board, version, player)().FirstOrDefault();
 
-    private static Func<List<int>> Value(ISession session, string board, int version, string player) => session.QueryDeferred(
+    private static Func<List<int>> Value(IDatabaseSession session, string board, int version, string player) => session.QueryDeferred(
         "SELECT value FROM statistics WHERE player = $1 AND name = $2 AND version = $3", row => row.GetInt32(0), player, board, version);
 
-    private List<LeaderboardEntry> Friends(ISession session, string board, int version, string player)
+    private List<LeaderboardEntry> Friends(IDatabaseSession session, string board, int version, string player)
     {
         var friends = PlayerRecord.Find(session, player, server.Clock.UtcNow) is { } own ? MatchBackend.GetFriends(own) : [];
         var scores = friends.Select(knownFriend => knownFriend.Id).Append(player).Distinct().Select(id => (Id: id, Score: Value(session, board, version, id))).ToArray();
@@ -154,9 +154,9 @@ public sealed class ServerLeaderboards(GameServer server)
         return rows.ConvertAll(row => CreateLeaderboardRow(row, rows.FindIndex(other => other.StatValue == row.StatValue)));
     }
 
-    private int FindPlace(ISession session, string board, int version, LeaderboardEntry[] teams, LeaderboardEntry ownEntry, bool shouldFindExactPlace = false) => IsComputerTeam(ownEntry.PlayerId)
-        ? Array.IndexOf(teams, ownEntry) + _rankCounter.Ahead(session, board, version, Math.Max(0, ownEntry.StatValue - 1), shouldIgnoreCache: shouldFindExactPlace)
-        : teams.Count(team => team.StatValue > ownEntry.StatValue) + _rankCounter.Ahead(session, board, version, ownEntry.StatValue, shouldFindExactPlace ? ownEntry.PlayerId : null, shouldFindExactPlace);
+    private int FindPlace(IDatabaseSession session, string board, int version, LeaderboardEntry[] teams, LeaderboardEntry ownEntry, bool shouldFindExactPlace = false) => IsComputerTeam(ownEntry.PlayerId)
+        ? Array.IndexOf(teams, ownEntry) + _playerCounter.Ahead(session, board, version, Math.Max(0, ownEntry.StatValue - 1), shouldIgnoreCache: shouldFindExactPlace)
+        : teams.Count(team => team.StatValue > ownEntry.StatValue) + _playerCounter.Ahead(session, board, version, ownEntry.StatValue, shouldFindExactPlace ? ownEntry.PlayerId : null, shouldFindExactPlace);
 
     private const int TopEntryCount = 100;
     private static readonly TimeSpan TopEntriesLifetime = TimeSpan.FromSeconds(5);
@@ -166,9 +166,9 @@ public sealed class ServerLeaderboards(GameServer server)
     /// The players at these places. The top of a long leaderboard is cached
     /// for some seconds, because everybody looks at it and it hardly changes.
     /// </summary>
-    private List<LeaderboardEntry> GetPlayerEntries(ISession session, string board, int version, int first, int count)
+    private List<LeaderboardEntry> GetHumanPlayerEntries(IDatabaseSession session, string board, int version, int first, int count)
     {
-        if (first > 0 || count > TopEntryCount || _rankCounter.All(session, board, version) < RankCounter.MinCachedPlayersAhead) return AddPlayerDetails(session, Read(first, count));
+        if (first > 0 || count > TopEntryCount || _playerCounter.All(session, board, version) < LeaderboardPlayerCounter.SmallestCachedCount) return AddPlayerDetails(session, Read(first, count));
         if (!_topEntries.TryGetValue((board, version), out var head) || Environment.TickCount64 - head.Made > TopEntriesLifetime.TotalMilliseconds)
         {
             if (_topEntries.Count > 20) _topEntries.Clear();
@@ -181,12 +181,12 @@ public sealed class ServerLeaderboards(GameServer server)
             row => new LeaderboardEntry { PlayerId = row.GetString(0), StatValue = row.GetInt32(1) }, board, version, length, from);
     }
 
-    private List<LeaderboardEntry> GetLeaderboardRows(ISession session, string board, int version, LeaderboardEntry[] teams, int start, int count)
+    private List<LeaderboardEntry> GetLeaderboardRows(IDatabaseSession session, string board, int version, LeaderboardEntry[] teams, int start, int count)
     {
         // Each computer team can push a player down by one place at most. So skip the best players, who
         // can't be in the requested rows even if all computer teams are ahead of them.
         var first = Math.Max(0, start - teams.Length);
-        var players = GetPlayerEntries(session, board, version, first, start + count - first);
+        var players = GetHumanPlayerEntries(session, board, version, first, start + count - first);
         if (players.Count == 0 && first > 0) return [];
 
         var rows = new List<LeaderboardEntry>();
@@ -215,17 +215,17 @@ public sealed class ServerLeaderboards(GameServer server)
     // ---- computer teams ----
 
     /// <summary>The computer teams on a leaderboard, the best first.</summary>
-    private LeaderboardEntry[] GetComputerTeams(ISession session, string board, int version, string player) =>
+    private LeaderboardEntry[] GetComputerTeams(IDatabaseSession session, string board, int version, string player) =>
         board == TournamentFunctions.LeaderboardName ? [.. Masters(session, version, player).OrderByDescending(team => team.StatValue)] : GetCachedComputerTeams(board, version);
 
     private LeaderboardEntry[] GetCachedComputerTeams(string board, int version)
     {
         var now = server.Clock.UtcNow;
-        var fiveMinuteIndex = (int)((now - Calendar.GetDayStart(0)).TotalMinutes / 5);
+        var fiveMinuteIndex = (int)((now - DateCalculator.GetDayStart(0)).TotalMinutes / 5);
         if (!_computerTeamEntries.TryGetValue((board, version, fiveMinuteIndex), out var rows))
         {
             if (_computerTeamEntries.Count > 20) _computerTeamEntries.Clear();
-            _computerTeamEntries[(board, version, fiveMinuteIndex)] = rows = [.. CreateComputerTeams(board, version, now, Calendar.DayIndex(now)).OrderByDescending(team => team.StatValue)];
+            _computerTeamEntries[(board, version, fiveMinuteIndex)] = rows = [.. CreateComputerTeams(board, version, now, DateCalculator.DayIndex(now)).OrderByDescending(team => team.StatValue)];
         }
         return rows;
     }
@@ -234,63 +234,63 @@ public sealed class ServerLeaderboards(GameServer server)
     /// The computer teams on a tournament's leaderboard, as this player sees them. Races against him count
     /// with the points that the teams won there. For their other races, the teams get generated points.
     /// </summary>
-    private IEnumerable<LeaderboardEntry> Masters(ISession session, int tournament, string player)
+    private IEnumerable<LeaderboardEntry> Masters(IDatabaseSession session, int tournament, string player)
     {
         var now = server.Clock.UtcNow;
         var opponentResults = PlayerRecord.Find(session, player, now) is { } record ? TournamentFunctions.GetOpponentResults(record) : [];
         return Enumerable.Range(0, TournamentTeams.Count).Select(team =>
         {
             var entry = CreateComputerTeamEntry(ComputerTeams.TournamentTeamNameGroup, team, TournamentTeams.Points(team, tournament, now, opponentResults));
-            entry.Tags = [TournamentFunctions.CreateRaceCountTag(now, TournamentTeams.CountRacesToday(team, tournament, now, opponentResults))];
+            entry.Tags = [TournamentFunctions.CreateTournamentTag(now, TournamentTeams.CountRacesToday(team, tournament, now, opponentResults))];
             return entry;
         });
     }
 
     private IEnumerable<LeaderboardEntry> CreateComputerTeams(string board, int version, DateTime now, int day) => board switch
     {
-        EventFunctions.LeaderboardName => Event(version, now),
-        "PrizeMoney" => TopPrizes.Keys.SelectMany(league => League(league, version, now)),
-        "HoFPoints" => Enumerable.Range(0, HallOfFameTeamCount)
-            .Select(i => CreateComputerTeamEntry(HallOfFameTeamGroup, i, GetHallOfFameScore(i) + day % 7 * (i % 5))),
+        WeeklyEventFunctions.LeaderboardName => Event(version, now),
+        "PrizeMoney" => BestComputerTeamPrizeMoney.Keys.SelectMany(league => League(league, version, now)),
+        "HoFPoints" => Enumerable.Range(0, HallOfFameComputerTeamCount)
+            .Select(i => CreateComputerTeamEntry(HallOfFameComputerTeamGroup, i, GetHallOfFameScore(i) + day % 7 * (i % 5))),
         _ when board.StartsWith("PrizeMoney") && Enum.TryParse<LeaderboardTier>(board["PrizeMoney".Length..],
-            out var tier) && TopPrizes.ContainsKey(tier) => League(tier, version, now),
+            out var tier) && BestComputerTeamPrizeMoney.ContainsKey(tier) => League(tier, version, now),
         _ => [],
     };
 
     /// <summary>The computer teams on an event's leaderboard, each with up to 12 races. Events without a date have none.</summary>
     private IEnumerable<LeaderboardEntry> Event(int number, DateTime now)
     {
-        var (eventData, first) = (server.TitleData.Event(now), Calendar.GetDayStart(EventSchedule.GetFirstDayOfOccurrence(number)));
-        if (number < MinScheduledEventNumber || first > now) yield break;
+        var (eventData, first) = (server.TitleData.Event(now), DateCalculator.GetDayStart(EventSchedule.DecodeStartDayIndex(number)));
+        if (number < LowestScheduledEventNumber || first > now) yield break;
         // This leaderboard may belong to one of the game's own events that the operator
         // has replaced before its end. Its computer teams then go on scoring until the day
         // on which it would have ended. All other events except the current one are over.
         if (EventSchedule.GetOccurrenceNumber(eventData) != number) eventData = EventSchedule.GetEventOfWeek(server.Content.Events.EventsData, first);
         var elapsedShare = EventSchedule.GetOccurrenceNumber(eventData) != number ? 1 : Math.Clamp((now - first).TotalDays / eventData.data.durationDays, 0, 1);
-        for (var i = 0; i < EventTeamCount; i++)
+        for (var i = 0; i < EventComputerTeamCount; i++)
         {
             var random = new Dice("event", number, i);
             var races = random.NextBetween(3, 12);
-            var pointsPerRace = 44 - 34.0 * i / EventTeamCount;
+            var pointsPerRace = 44 - 34.0 * i / EventComputerTeamCount;
             // The random number lets each team finish its races at different times, so that the teams' points don't all rise at once.
             var finishedRaceCount = Math.Min(races, (int)(races * elapsedShare + random.Next()));
-            yield return CreateComputerTeamEntry(EventTeamGroup, i, (int)(pointsPerRace * finishedRaceCount));
+            yield return CreateComputerTeamEntry(EventComputerTeamGroup, i, (int)(pointsPerRace * finishedRaceCount));
         }
     }
 
     private static IEnumerable<LeaderboardEntry> League(LeaderboardTier league, int week, DateTime now)
     {
-        var elapsedDays = Math.Clamp((now - Calendar.GetLeaderboardWeekStart(week)).TotalDays, 0, 7);
+        var elapsedDays = Math.Clamp((now - DateCalculator.GetLeaderboardWeekStart(week)).TotalDays, 0, 7);
         var today = Math.Min((int)elapsedDays, 6);
         // The order of the teams changes every week.
-        var weeklyTeamOrder = Enumerable.Range(0, LeagueTeamCount).ToArray();
+        var weeklyTeamOrder = Enumerable.Range(0, LeagueComputerTeamCount).ToArray();
         new Dice("form", league, week).Shuffle(weeklyTeamOrder);
-        for (var i = 0; i < LeagueTeamCount; i++)
+        for (var i = 0; i < LeagueComputerTeamCount; i++)
         {
             // Each team has its own rhythm: some race on Mondays, some at the weekend.
             var teamRandom = new Dice("rhythm", league, i, week);
             var days = Enumerable.Range(0, 7).Select(_ => 0.2 + teamRandom.Next()).ToArray();
-            var finalPrizeMoney = TopPrizes[league] * Math.Pow(1 - weeklyTeamOrder[i] / (double)LeagueTeamCount, 2);
+            var finalPrizeMoney = BestComputerTeamPrizeMoney[league] * Math.Pow(1 - weeklyTeamOrder[i] / (double)LeagueComputerTeamCount, 2);
             // Each computer team wins its daily prize money race by race, at different hours.
             var races = teamRandom.NextBetween(3, 8);
             var finishedShare = elapsedDays >= 7 ? 1 : Math.Min(1, Math.Floor((elapsedDays - today) * races + teamRandom.Next()) / races);
@@ -298,7 +298,7 @@ public sealed class ServerLeaderboards(GameServer server)
         }
     }
 
-    public static IEnumerable<string> EventTeamNames => Enumerable.Range(0, EventTeamCount).Select(static team => TeamNameGenerator.Name(EventTeamGroup, team));
+    public static IEnumerable<string> EventTeamNames => Enumerable.Range(0, EventComputerTeamCount).Select(static team => TeamNameGenerator.Name(EventComputerTeamGroup, team));
 
     private static LeaderboardEntry CreateComputerTeamEntry(string group, int i, int value) =>
         new() { PlayerId = $"team-{group}-{i}", DisplayName = TeamNameGenerator.Name(group, i), StatValue = value };
@@ -314,10 +314,10 @@ public sealed class ServerLeaderboards(GameServer server)
     private static (string Group, int Team)? ParseComputerTeamId(string id) =>
         id.Split('-') is [_, var group, var number] && int.TryParse(number, out var team) ? (group, team) : null;
 
-    private PlayerRecord Other(ISession session, string id) => server.FindPlayer(session, id);
+    private PlayerRecord Other(IDatabaseSession session, string id) => server.FindPlayer(session, id);
 
     /// <summary>The data that every player may see of another one: the liveries of his cars and the logo, banner and motto of his team.</summary>
-    public Dictionary<string, string> GetTeamAppearance(ISession session, string id)
+    public Dictionary<string, string> GetTeamAppearance(IDatabaseSession session, string id)
     {
         if (IsComputerTeam(id))
             return new()
@@ -342,20 +342,20 @@ public sealed class ServerLeaderboards(GameServer server)
         };
     }
 
-    public PlayerProfile Profile(ISession session, string id)
+    public PlayerProfile Profile(IDatabaseSession session, string id)
     {
         if (!IsComputerTeam(id)) return GameServer.Profile(Other(session, id), own: false);
         var name = ComputerTeams.GetTeamName(id) ?? (ParseComputerTeamId(id) is var (group, team) ? CreateComputerTeamEntry(group, team, 0).DisplayName : id);
         return new() { PlayerId = id, DisplayName = name };
     }
 
-    private static int GetHallOfFameScore(int team) => (int)(12000 * Math.Pow(1 - team / (double)HallOfFameTeamCount, 2));
+    private static int GetHallOfFameScore(int team) => (int)(12000 * Math.Pow(1 - team / (double)HallOfFameComputerTeamCount, 2));
 
     /// <summary>
     /// The lowest tier, counted from 0, that a computer team's profile may show. It is higher for teams in better
     /// leagues and for those with more points in the hall of fame, because no player gets that far in the first tiers.
     /// </summary>
-    private static int GetLowestTeamTier(string group, int team) => Math.Min(6, group == HallOfFameTeamGroup ? GetHallOfFameScore(team) / 600 : 2 * (int)TopPrizes.Keys.FirstOrDefault(league => $"{league}" == group));
+    private static int GetMinCareerTier(string group, int team) => Math.Min(6, group == HallOfFameComputerTeamGroup ? GetHallOfFameScore(team) / 600 : 2 * (int)BestComputerTeamPrizeMoney.Keys.FirstOrDefault(league => $"{league}" == group));
 
     public LeaderboardPlayerInfo Info(ServerCall call, string id)
     {
@@ -376,7 +376,7 @@ public sealed class ServerLeaderboards(GameServer server)
                 {
                     Day = day, Val = TournamentTeams.GetPointsOfDay(tournament, TournamentSchedule.At(call.Now).ID, day, call.Now, TournamentFunctions.GetOpponentResults(call.Player)),
                 })],
-                Tier = teamRandom.NextBetween(tournament < 0 ? GetLowestTeamTier(group, team) : call.Number("TournamentUnlockTier"), 6), LiveryID = ChooseLivery(id), Cosmetics = ChooseCosmetics(id),
+                Tier = teamRandom.NextBetween(tournament < 0 ? GetMinCareerTier(group, team) : call.Number("TournamentUnlockTier"), 6), LiveryID = ChooseLivery(id), Cosmetics = ChooseCosmetics(id),
                 Driver1 = teamRandom.Pick(drivers).ID, Driver2 = teamRandom.Pick(drivers).ID,
             };
         }

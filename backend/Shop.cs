@@ -101,7 +101,7 @@ public sealed class Shop
             throw new BackendException(BackendErrorCode.InvalidRequest, "You already have this.");
         if (store == DealsStore) MarkDealAsBought(call, item);
         if (!HasOnlyNewContents(call, item)) throw new BackendException(BackendErrorCode.InvalidRequest, "This contains something that you already have or can't use.");
-        if (item.Days > 0 && !MembershipRules.IsForSale(item.ItemId, RewardFunctions.FindMembership(call)))
+        if (item.Days > 0 && !MembershipRules.IsForSale(item.ItemId, RewardFunctions.FindVipMembership(call)))
             throw new BackendException(BackendErrorCode.InvalidRequest, "You already have a better one.");
         if (item.Details.SS == GameEnums.StoreSections.PromotionDeals
             && call.Player.Store.RankEndTime < call.NowMs)
@@ -113,7 +113,7 @@ public sealed class Shop
         if (price > 0) call.Player.Pay(currency, price);
 
         var reply = new PurchaseReply();
-        if (item.Days > 0) reply.Items.Add(ExtendMembership(call, item, item.Days));
+        if (item.Days > 0) reply.Items.Add(ExtendVipMembership(call, item, item.Days));
         else GiveContents(call, item, reply);
         (reply.MN, reply.PT, reply.EC, reply.TT, reply.IR) = (call.Player.Money, call.Player.Tokens,
             call.Player[CurrencyType.EventCurrency], call.Player[CurrencyType.TournamentTokens], call.Player[CurrencyType.InstantResearchTokens]);
@@ -129,7 +129,7 @@ public sealed class Shop
             throw new BackendException(BackendErrorCode.InvalidRequest, "You have already bought this deal.");
         boughtDeals[deal.SlotID] = new()
         {
-            StoreID = DealsStore, ItemID = item.ItemId, End = Calendar.GetNextDailyTickTime(call.Now).AddDays(deal.DaysRemaining - 1),
+            StoreID = DealsStore, ItemID = item.ItemId, End = DateCalculator.GetNextDailyTickTime(call.Now).AddDays(deal.DaysRemaining - 1),
         };
     }
 
@@ -137,23 +137,23 @@ public sealed class Shop
     /// Merges a silver and a gold membership into one. Earlier versions let
     /// both run side by side, and the one that ended later hid the other.
     /// </summary>
-    public void MergeMemberships(ServerCall call)
+    public void MergeVipMemberships(ServerCall call)
     {
         var running = _itemsByStore[DefaultStore].FindAll(storeItem => storeItem.Days > 0 && call.Player.HasItem(storeItem.ItemId));
-        if (running.Count > 1) ExtendMembership(call, running.MaxBy(GetPricePerDay)!, 0);
+        if (running.Count > 1) ExtendVipMembership(call, running.MaxBy(GetPricePerDay)!, 0);
     }
 
     /// <summary>
     /// Gives the player a membership that lasts for the given days and for the remaining days of his
     /// current memberships. Days of a cheaper membership count less, in proportion to its price.
     /// </summary>
-    private ItemInstance ExtendMembership(ServerCall call, ShopItem item, int days)
+    private ItemInstance ExtendVipMembership(ServerCall call, ShopItem item, int days)
     {
         var left = TimeSpan.FromDays(days);
         foreach (var running in _itemsByStore[DefaultStore].Where(storeItem => storeItem.Days > 0))
             if (call.Player.Valid(call.Now).Find(token => token.ItemId == running.ItemId) is { Expiration: { } end })
                 left += (end - call.Now) * (GetPricePerDay(running) / GetPricePerDay(item));
-        return RewardFunctions.GiveMembership(call, item.ItemId, item.ItemClass, call.Now + left);
+        return RewardFunctions.GiveVipMembership(call, item.ItemId, item.ItemClass, call.Now + left);
     }
 
     private static double GetPricePerDay(ShopItem membership) => membership.Prices.Values.Single() / (double)membership.Days;
@@ -167,7 +167,7 @@ public sealed class Shop
         var bundle = item.Details.B ?? new();
         reply.Vehicles.AddRange((bundle.Ve ?? []).Where(call.GiveVehicle));
         reply.Contents.AddRange(call.GiveReward(GetRewards(bundle)));
-        reply.Items.AddRange((bundle.items ?? []).Select(card => call.GiveCard(card.I!)).OfType<ItemInstance>());
+        reply.Items.AddRange((bundle.items ?? []).Select(card => call.GiveInventoryItem(card.I!)).OfType<ItemInstance>());
         if (item.Details.NC) reply.Items.Add(call.Player.Grant(item.ItemId, item.ItemClass, call.Now));
         var boughtItemIds = call.Player.Get<List<string>>("$bought");
         if (!boughtItemIds.Contains(item.ItemId)) boughtItemIds.Add(item.ItemId);

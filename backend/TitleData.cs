@@ -22,14 +22,14 @@ public sealed class TitleData : ICareerTableReader
     private readonly GameServer _server;
     private const string BundleVersionsKey = "AssetBundleVersions";
 
-    private readonly string _clientVersion, _shortVersion, _contentFolder, _bundlesFolder;
+    private readonly string _clientVersion, _shortVersion, _contentFolder, _assetBundlesFolder;
     private readonly Dictionary<string, int> _bundleVersions = [];
 
     /// <summary>Keys that the operator has published. Their data replaces what would be generated here.</summary>
-    private readonly HashSet<string> _publishedKeys = [];
+    private readonly HashSet<string> _overriddenConfigKeys = [];
     private readonly Dictionary<string, string> _jsonByKey = [];
-    private sealed record DailyTitleData(int Day, Dictionary<string, string> Data);
-    private DailyTitleData? _todaysTitleData;
+    private sealed record DailyRemoteConfig(int Day, Dictionary<string, string> Data);
+    private DailyRemoteConfig? _todaysRemoteConfig;
 
     public TitleData(GameServer server, BackendOptions options)
     {
@@ -38,7 +38,7 @@ public sealed class TitleData : ICareerTableReader
         _shortVersion = GetShortVersion(options.ClientVersion);
         _contentFolder = options.ContentFolder ?? ContentFolder.Root;
         foreach (var file in FindFiles(_contentFolder)) _jsonByKey[Path.GetFileNameWithoutExtension(file)] = Read(file);
-        foreach (var file in FindFiles(options.PublishedConfigFolder ?? Path.Combine(_contentFolder, "published")))
+        foreach (var file in FindFiles(options.OperatorConfigFolder ?? Path.Combine(_contentFolder, "published")))
         {
             var name = Path.GetFileNameWithoutExtension(file);
             var key = name.Split('_')[0];
@@ -57,7 +57,7 @@ public sealed class TitleData : ICareerTableReader
             try
             {
                 _jsonByKey[key] = Read(file, key);
-                _publishedKeys.Add(key);
+                _overriddenConfigKeys.Add(key);
             }
             catch (InvalidDataException fileError)
             {
@@ -66,8 +66,8 @@ public sealed class TitleData : ICareerTableReader
             }
         }
 
-        _bundlesFolder = options.BundlesFolder ?? Path.Combine(AppContext.BaseDirectory, "AssetBundles");
-        if (Path.Combine(_bundlesFolder, $"{BundleVersionsKey}.json") is var list && File.Exists(list))
+        _assetBundlesFolder = options.AssetBundlesFolder ?? Path.Combine(AppContext.BaseDirectory, "AssetBundles");
+        if (Path.Combine(_assetBundlesFolder, $"{BundleVersionsKey}.json") is var list && File.Exists(list))
             _bundleVersions = Json.ReadFile<AssetBundleVersionsAsset>(list).bundleVersions.ToDictionary(bundle => bundle.first, bundle => bundle.second);
         _jsonByKey[BundleVersionsKey] = Json.Write(_bundleVersions);
 
@@ -82,7 +82,7 @@ public sealed class TitleData : ICareerTableReader
         var text = File.ReadAllText(file);
         try
         {
-            if (publishedKey != null) new PublishedDataChecker(this).CheckPublishedData(publishedKey, text, _jsonByKey.GetValueOrDefault(publishedKey));
+            if (publishedKey != null) new RemoteConfigChecker(this).CheckOperatorConfig(publishedKey, text, _jsonByKey.GetValueOrDefault(publishedKey));
             return Json.Read<JsonNode>(text).ToJsonString(Json.Options);
         }
         catch (JsonException error)
@@ -101,31 +101,31 @@ public sealed class TitleData : ICareerTableReader
     /// The whole remote configuration. The governing body's schedule and the number
     /// of online players are read anew each time; all else changes once a day.
     /// </summary>
-    public Dictionary<string, string> All(ISession session, DateTime now, string player)
+    public Dictionary<string, string> All(IDatabaseSession session, DateTime now, string player)
     {
-        var data = new Dictionary<string, string>(GetTodaysTitleData(now));
-        if (!_publishedKeys.Contains("GMAData")) data["GMAData"] = Json.Write(GoverningBody.GetBanSchedule(_server, session, now, player));
+        var data = new Dictionary<string, string>(GetTodaysRemoteConfig(now));
+        if (!_overriddenConfigKeys.Contains("GMAData")) data["GMAData"] = Json.Write(GoverningBody.GetStrategyBanSchedule(_server, session, now, player));
         data["OnlinePlayerCount"] = $"{Math.Max(1, GameServer.CountOnlinePlayers(session, now))}";
         return data;
     }
 
-    private Dictionary<string, string> GetTodaysTitleData(DateTime now)
+    private Dictionary<string, string> GetTodaysRemoteConfig(DateTime now)
     {
-        var day = Calendar.DayIndex(now);
-        if (_todaysTitleData is { } cachedData && cachedData.Day == day) return cachedData.Data;
+        var day = DateCalculator.DayIndex(now);
+        if (_todaysRemoteConfig is { } cachedData && cachedData.Day == day) return cachedData.Data;
         var data = _jsonByKey.ToDictionary(entry => GetVersionedKey(entry.Key), entry => entry.Value);
         foreach (var (key, value) in CreateDateDependentData(now))
-            if (!_publishedKeys.Contains(key)) data[GetVersionedKey(key)] = value is string text ? text : Json.Write(value);
+            if (!_overriddenConfigKeys.Contains(key)) data[GetVersionedKey(key)] = value is string text ? text : Json.Write(value);
         // For these keys, the files contain several events, season passes or ballots. Games get only the current one.
-        (data["EventData"], data["SeasonPassData"], data[BallotsKey]) = (Json.Write(Event(now)), Json.Write(GetSeasonPass(day)), GetRotatingList(BallotsKey, Calendar.WeekIndex(now)));
-        _todaysTitleData = new(day, data);
+        (data["EventData"], data["SeasonPassData"], data[BallotsKey]) = (Json.Write(Event(now)), Json.Write(GetSeasonPass(day)), GetContentScheduleForPeriod(BallotsKey, DateCalculator.WeekIndex(now)));
+        _todaysRemoteConfig = new(day, data);
         return data;
     }
 
-    public Dictionary<string, string> Get(ISession session, IReadOnlyList<string>? keys, DateTime now, string player)
+    public Dictionary<string, string> Get(IDatabaseSession session, IReadOnlyList<string>? keys, DateTime now, string player)
     {
         if (keys == null) return All(session, now, player);
-        var allTitleData = keys.Any(key => key is "GMAData" or "OnlinePlayerCount") ? All(session, now, player) : GetTodaysTitleData(now);
+        var allTitleData = keys.Any(key => key is "GMAData" or "OnlinePlayerCount") ? All(session, now, player) : GetTodaysRemoteConfig(now);
         return keys.Where(allTitleData.ContainsKey).Distinct().ToDictionary(key => key, key => allTitleData[key]);
     }
 
@@ -139,14 +139,14 @@ public sealed class TitleData : ICareerTableReader
     public T GetData<T>(string key) => Json.Read<T>(_jsonByKey[key]);
 
     /// <summary>The data of a key that only the operator can publish; null if he hasn't published any.</summary>
-    public T? FindPublishedData<T>(string key) where T : class => _jsonByKey.TryGetValue(key, out var text) ? Json.Read<T>(text) : null;
+    public T? FindOperatorConfig<T>(string key) where T : class => _jsonByKey.TryGetValue(key, out var text) ? Json.Read<T>(text) : null;
 
     /// <summary>
     /// The file of an asset bundle that a game wants to download; null if there is no such bundle. The requested
     /// name is only compared with those of the bundles, so that nobody can read other files of the server.
     /// </summary>
     public string? FindBundleFile(string key) => _bundleVersions.Where(bundle => key == $"V{bundle.Value}/{bundle.Key}")
-        .Select(bundle => Path.Combine(_bundlesFolder, bundle.Key)).FirstOrDefault(File.Exists);
+        .Select(bundle => Path.Combine(_assetBundlesFolder, bundle.Key)).FirstOrDefault(File.Exists);
 
     public string GetContentAddress(string key) => FindBundleFile(key) is { } file ? new Uri(file).AbsoluteUri
         : throw new BackendException(BackendErrorCode.ItemNotFound, $"There is no content \"{key}\".");
@@ -156,7 +156,7 @@ public sealed class TitleData : ICareerTableReader
     private Dictionary<string, object> CreateDateDependentData(DateTime now)
     {
         var content = _server.Content;
-        var (day, week) = (Calendar.DayIndex(now), Calendar.WeekIndex(now));
+        var (day, week) = (DateCalculator.DayIndex(now), DateCalculator.WeekIndex(now));
         return new()
         {
             ["DailyRewardIndex"] = $"{day}",
@@ -165,7 +165,7 @@ public sealed class TitleData : ICareerTableReader
                 [_clientVersion] = new()
                 {
                     UseLatestCloudScriptRevision = true, IsLive = true, PlayfabRetries = true,
-                    AzureVersionPostfix = FunctionCall.Version,
+                    AzureVersionPostfix = ServerRequestBuilder.Version,
                 },
             },
             ["BotPlayFabIds"] = content.Ladder.Series
@@ -214,7 +214,7 @@ public sealed class TitleData : ICareerTableReader
     private ChampionshipData.Tier7ChampionshipData[] CreateEndGameRaces(int week, int day)
     {
         var circuits = _server.Matches.LobbyCircuits;
-        var today = (Calendar.GetDayStart(day) - Calendar.GetWeekStart(week)).Days;
+        var today = (DateCalculator.GetDayStart(day) - DateCalculator.GetWeekStart(week)).Days;
         return [.. _server.Content.Ladder.Series.Find(s => s.EndGame)!.Championships.Select(id =>
         {
             var venues = circuits.Select(circuit => circuit.CircuitEnum).Distinct().ToList();
@@ -232,7 +232,7 @@ public sealed class TitleData : ICareerTableReader
 
     public static TournamentStoreData GetTournamentStores(DateTime now)
     {
-        var day = Calendar.DayIndex(now);
+        var day = DateCalculator.DayIndex(now);
         return new()
         {
             longStoreID = day / 14 % 4, longStoreDayIndex = day % 14, longStoreLength = 14,
@@ -247,10 +247,10 @@ public sealed class TitleData : ICareerTableReader
     public EventData Event(DateTime now)
     {
         var events = _server.Content.Events.EventsData;
-        var publishedEvent = _publishedKeys.Contains("EventData") && GetData<EventData>("EventData") is var own && EventSchedule.CanBeHeldThisWeek(own.data, now) ? own : null;
+        var publishedEvent = _overriddenConfigKeys.Contains("EventData") && GetData<EventData>("EventData") is var own && EventSchedule.CanBeHeldThisWeek(own.data, now) ? own : null;
         var eventData = publishedEvent ?? EventSchedule.GetEventOfWeek(events, now);
-        var currentEvent = EventSchedule.At(eventData, EventFunctions.FindChampionship(_server.Content, eventData.data.id)?.raceCount ?? 1, now);
-        currentEvent.isInstead = publishedEvent != null && EventSchedule.GetEventOfWeek(events, Calendar.FromMilliseconds(currentEvent.data.startDateUTCMS)).data.id != eventData.data.id;
+        var currentEvent = EventSchedule.At(eventData, WeeklyEventFunctions.FindChampionship(_server.Content, eventData.data.id)?.raceCount ?? 1, now);
+        currentEvent.isInstead = publishedEvent != null && EventSchedule.GetEventOfWeek(events, DateCalculator.FromMilliseconds(currentEvent.data.startDateUTCMS)).data.id != eventData.data.id;
         return currentEvent;
     }
 
@@ -260,8 +260,8 @@ public sealed class TitleData : ICareerTableReader
     {
         var number = day / SeasonPassDays;
         var seasonPass = new SeasonPassData { state = SeasonPassData.State.Running, data = GetSeasonPassByNumber(number) };
-        seasonPass.data.startDateUTCMS = seasonPass.data.announcementDateUTCMS = Calendar.ToMilliseconds(Calendar.GetDayStart(number * SeasonPassDays));
-        seasonPass.data.endDateUTCMS = Calendar.ToMilliseconds(Calendar.GetDayStart((number + 1) * SeasonPassDays));
+        seasonPass.data.startDateUTCMS = seasonPass.data.announcementDateUTCMS = DateCalculator.ToMilliseconds(DateCalculator.GetDayStart(number * SeasonPassDays));
+        seasonPass.data.endDateUTCMS = DateCalculator.ToMilliseconds(DateCalculator.GetDayStart((number + 1) * SeasonPassDays));
         seasonPass.daysUntilEnd = SeasonPassDays - day % SeasonPassDays;
         return seasonPass;
     }
@@ -272,7 +272,7 @@ public sealed class TitleData : ICareerTableReader
     /// </summary>
     public SeasonPassDataEntry GetSeasonPassByNumber(int number)
     {
-        var seasonPasses = GetRotatingList<SeasonPassDataEntry>(SeasonPassesKey, number);
+        var seasonPasses = GetContentScheduleForPeriod<SeasonPassDataEntry>(SeasonPassesKey, number);
         var seasonPass = seasonPasses[number % seasonPasses.Length];
         seasonPass.id = number;
         return seasonPass;
@@ -283,27 +283,27 @@ public sealed class TitleData : ICareerTableReader
     public const string SeasonPassesKey = "SeasonPassData", BallotsKey = "GMAVotesList";
 
     /// <summary>For each list, how many days an entry is current before the next one follows.</summary>
-    private static readonly Dictionary<string, int> DaysPerListEntry = new() { [SeasonPassesKey] = SeasonPassDays, [BallotsKey] = 7 };
+    private static readonly Dictionary<string, int> DaysPerSeasonPassOrBallot = new() { [SeasonPassesKey] = SeasonPassDays, [BallotsKey] = 7 };
 
-    private readonly Dictionary<string, List<RotatingListVersion>> _listVersions = [];
+    private readonly Dictionary<string, List<ContentScheduleVersion>> _contentScheduleVersions = [];
 
     /// <param name="From">The number of the first season pass, or of the first week, for which this list is used.</param>
-    private sealed record RotatingListVersion(int From, string List);
+    private sealed record ContentScheduleVersion(int From, string List);
 
-    private string GetRotatingList(string key, int number) => _listVersions.GetValueOrDefault(key)?.FindLast(listVersion => listVersion.From <= number)?.List ?? _jsonByKey[key];
+    private string GetContentScheduleForPeriod(string key, int number) => _contentScheduleVersions.GetValueOrDefault(key)?.FindLast(listVersion => listVersion.From <= number)?.List ?? _jsonByKey[key];
 
-    public T[] GetRotatingList<T>(string key, int number) => Json.Read<T[]>(GetRotatingList(key, number));
+    public T[] GetContentScheduleForPeriod<T>(string key, int number) => Json.Read<T[]>(GetContentScheduleForPeriod(key, number));
 
     /// <summary>
     /// Stores the current lists of season passes and ballots. If a list has changed, the new one is used only from the next season
     /// pass or week on, because players are already using the current one. Older lists are kept for players with unpaid rewards.
     /// </summary>
-    public void StoreRotatingLists(ISession session, DateTime now)
+    public void StoreContentSchedules(IDatabaseSession session, DateTime now)
     {
-        foreach (var (key, days) in DaysPerListEntry)
+        foreach (var (key, days) in DaysPerSeasonPassOrBallot)
         {
-            var (next, currentList) = (Calendar.DayIndex(now) / days + 1, _jsonByKey[key]);
-            var listVersions = _listVersions[key] = session.Query("SELECT value FROM meta WHERE key = $1", row => Json.Read<List<RotatingListVersion>>(row.GetString(0)), key).FirstOrDefault() ?? [];
+            var (next, currentList) = (DateCalculator.DayIndex(now) / days + 1, _jsonByKey[key]);
+            var listVersions = _contentScheduleVersions[key] = session.Query("SELECT value FROM meta WHERE key = $1", row => Json.Read<List<ContentScheduleVersion>>(row.GetString(0)), key).FirstOrDefault() ?? [];
             if (listVersions.LastOrDefault()?.List == currentList) continue;
             listVersions.RemoveAll(listVersion => listVersion.From >= next);
             if (listVersions.LastOrDefault() is { } last && GetEntryNames(last.List).SequenceEqual(GetEntryNames(currentList))) listVersions[^1] = last with { List = currentList };

@@ -17,7 +17,7 @@ public static class TournamentTeams
     public static string Name(int team) => TeamNameGenerator.Name(ComputerTeams.TournamentTeamNameGroup, team);
 
     /// <summary>Every fourth team races late in the day, so that a player always finds opponents.</summary>
-    private const int LateRacingTeamInterval = 4;
+    private const int EveryNthTeamRacesAtDayEnd = 4;
 
     /// <summary>The longest time that a match can take.</summary>
     private static readonly TimeSpan MaxRaceDuration = TimeSpan.FromMinutes(10);
@@ -27,9 +27,9 @@ public static class TournamentTeams
     /// <see cref="ComputerTeams.Build"/>. Most teams are stronger in tournaments, which is a negative number. Teams with a better
     /// place on the leaderboard are stronger, so a player who climbs the leaderboard meets better and better cars.
     /// </summary>
-    public static double GetHandicap(int team) => LastTeamHandicap - HandicapRange * (1 - (double)team / Count);
+    public static double GetHandicap(int team) => WeakestTeamHandicap - HandicapRange * (1 - (double)team / Count);
 
-    private const double HandicapRange = 5, LastTeamHandicap = 1;
+    private const double HandicapRange = 5, WeakestTeamHandicap = 1;
 
     /// <summary>How many of its races a team has finished on a day of the tournament, by its own schedule.</summary>
     private static int CountFinishedRaces(int team, int tournament, int day, DateTime now)
@@ -38,7 +38,7 @@ public static class TournamentTeams
         if (elapsedDays is <= 0 or >= 1) return elapsedDays <= 0 ? 0 : RacesPerDay;
         var hours = new Dice("hours", tournament, team, day);
         var first = 0.7 * hours.Next();
-        var second = (team + day) % LateRacingTeamInterval == 0 ? 1 : first + (1 - first) * hours.Next();
+        var second = (team + day) % EveryNthTeamRacesAtDayEnd == 0 ? 1 : first + (1 - first) * hours.Next();
         return (first <= elapsedDays ? 1 : 0) + (second <= elapsedDays ? 1 : 0);
     }
 

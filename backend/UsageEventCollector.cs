@@ -17,7 +17,7 @@ public static class UsageEventCollector
 {
     private const int MaxBodyLength = 200_000, MaxEventsPerPackage = 20, MaxTypeLength = 50, MaxInstallationsPerPlayer = 10;
 
-    public static UsageEventsKeyReply Start(ISession session, string player, StartEventsRequest request)
+    public static UsageEventSigningKeyReply Start(IDatabaseSession session, string player, StartEventsRequest request)
     {
         if (!Guid.TryParse(request.Source, out _)) throw CreateInvalidRequestError("The installation's ID isn't valid.");
         if (FindSigningKey(session, player, request.Source) is { } existingKey) return new() { Key = existingKey };
@@ -32,18 +32,18 @@ public static class UsageEventCollector
     /// Deletes the usage events of an installation in all careers that were played on it, because its player has withdrawn his
     /// consent. No further proof is needed that the request is his, because only his game knows the installation's secret ID.
     /// </summary>
-    public static EmptyReply DeleteEvents(ISession session, ForgetEventsRequest request)
+    public static EmptyReply DeleteEvents(IDatabaseSession session, ForgetEventsRequest request)
     {
         foreach (var player in session.Query("SELECT player FROM event_sources WHERE source = $1", row => row.GetString(0), request.Source))
         {
-            session.Lock(player);
+            session.LockPlayerRecord(player);
             session.Execute("DELETE FROM events WHERE player = $1 AND source = $2", player, request.Source);
         }
         session.Execute("DELETE FROM event_sources WHERE source = $1", request.Source);
         return new();
     }
 
-    public static UsageEventPackageReply StorePackage(ISession session, string player, EventPackageRequest package)
+    public static UsageEventPackageReply StorePackage(IDatabaseSession session, string player, EventPackageRequest package)
     {
         if (package.Body.Length > MaxBodyLength) throw CreateInvalidRequestError("The package is too large.");
         if (FindSigningKey(session, player, package.Source) is not { } key || !IsSigned(package, key)) throw CreateInvalidRequestError("The package isn't signed by a known installation.");
@@ -52,32 +52,32 @@ public static class UsageEventCollector
         return new() { Answer = $$"""{"content":[{"type":"user_property","name":"recorded_since","value":"{{GetFirstEventTime(session, player, package.Source):yyyy-MM-dd}}"}]}""" };
     }
 
-    private static DateTime GetFirstEventTime(ISession session, string player, string source) =>
-        Calendar.FromMilliseconds(session.Query("SELECT min(at) FROM events WHERE player = $1 AND source = $2", row => row.GetInt64(0), player, source)[0]);
+    private static DateTime GetFirstEventTime(IDatabaseSession session, string player, string source) =>
+        DateCalculator.FromMilliseconds(session.Query("SELECT min(at) FROM events WHERE player = $1 AND source = $2", row => row.GetInt64(0), player, source)[0]);
 
     /// <summary>
-    /// <see cref="MaxTotalCharacters"/> limits the total length of a player's stored events. <see cref="ExtraCharactersPerEvent"/>
+    /// <see cref="MaxTotalCharacters"/> limits the total length of a player's stored events. <see cref="OverheadCharactersPerEvent"/>
     /// is added to the length of each event's text, because its time and type take space, too.
     /// </summary>
-    private const int MaxTotalCharacters = 10_000_000, ExtraCharactersPerEvent = 100;
+    private const int MaxTotalCharacters = 10_000_000, OverheadCharactersPerEvent = 100;
 
     /// <param name="addedCharacterCount">
     /// How many characters were just added. Adding up the length of all events takes long, so it is
     /// done only after some calls, chosen at random. The more characters were added, the likelier it is.
     /// </param>
-    private static void DeleteOldEvents(ISession session, string player, int addedCharacterCount)
+    private static void DeleteOldEvents(IDatabaseSession session, string player, int addedCharacterCount)
     {
         if (RandomNumberGenerator.GetInt32(MaxBodyLength) < addedCharacterCount)
             session.Execute("DELETE FROM events WHERE player = $1 AND at <= (SELECT max(at) FROM (SELECT at, sum(length(body) + $3) OVER (ORDER BY at DESC) AS size "
-                + "FROM events WHERE player = $1) AS kept WHERE size > $2)", player, MaxTotalCharacters, ExtraCharactersPerEvent);
+                + "FROM events WHERE player = $1) AS kept WHERE size > $2)", player, MaxTotalCharacters, OverheadCharactersPerEvent);
     }
 
-    private const int MaxCounterLength = 2_000;
+    private const int MaxCounterReportCharacters = 2_000;
 
     /// <summary>Stores a game's report on how well the sending of events works.</summary>
-    public static EmptyReply Count(ISession session, string player, EventCounterRequest counter, DateTime now)
+    public static EmptyReply Count(IDatabaseSession session, string player, EventCounterRequest counter, DateTime now)
     {
-        if (counter.Body.Length > MaxCounterLength || FindSigningKey(session, player, counter.Source) == null) throw CreateInvalidRequestError("The counter doesn't come from a known installation.");
+        if (counter.Body.Length > MaxCounterReportCharacters || FindSigningKey(session, player, counter.Source) == null) throw CreateInvalidRequestError("The counter doesn't come from a known installation.");
         string name;
         try
         {
@@ -92,9 +92,9 @@ public static class UsageEventCollector
         return new();
     }
 
-    private static void Store(ISession session, string player, string source, StoredUsageEvent entry) =>
+    private static void Store(IDatabaseSession session, string player, string source, StoredUsageEvent entry) =>
         session.Execute("INSERT INTO events VALUES ($1, $2, $3, $4, $5, $6) ON CONFLICT DO NOTHING", player, source,
-            Calendar.ToMilliseconds(entry.At), entry.Type, entry.Session, entry.Body);
+            DateCalculator.ToMilliseconds(entry.At), entry.Type, entry.Session, entry.Body);
 
     private const int MaxLogsPerCall = 101;
 
@@ -106,35 +106,35 @@ public static class UsageEventCollector
         var (timeMs, addedCharacterCount) = (call.NowMs, 0);
         foreach (var log in logs.Take(MaxLogsPerCall).Where(log => log.category is { Length: > 0 and < MaxTypeLength } && log.json is { Length: < 10_000 }))
         {
-            Store(session, player, source, new(Calendar.FromMilliseconds(timeMs++), $"log {log.category}"[..Math.Min(MaxTypeLength, log.category.Length + 4)], "", log.json));
+            Store(session, player, source, new(DateCalculator.FromMilliseconds(timeMs++), $"log {log.category}"[..Math.Min(MaxTypeLength, log.category.Length + 4)], "", log.json));
             addedCharacterCount += log.json.Length;
         }
         DeleteOldEvents(session, player, addedCharacterCount);
     }
 
-    public static List<StoredUsageEvent> All(ISession session, string player) =>
+    public static List<StoredUsageEvent> All(IDatabaseSession session, string player) =>
         session.Query("SELECT at, type, session, body FROM events WHERE player = $1 ORDER BY at", Read, player);
 
     /// <summary>The tutorial steps that each installation has finished, in order.</summary>
-    public static List<int[]> GetTutorialSteps(ISession session) =>
+    public static List<int[]> GetFinishedTutorialStepsByInstallation(IDatabaseSession session) =>
     [
         .. session.Query("SELECT player, source, body FROM events WHERE type = 'tutorial_step' ORDER BY at",
                 row => (Player: row.GetString(0), Source: row.GetString(1), Step: (int?)JsonNode.Parse(row.GetString(2))!["step_id"]))
             .GroupBy(entry => (entry.Player, entry.Source), entry => entry.Step ?? 0).Select(steps => steps.Distinct().ToArray()),
     ];
 
-    public static List<StoredUsageEvent> All(ISession session) => session.Query("SELECT at, type, session, body FROM events ORDER BY at", Read);
+    public static List<StoredUsageEvent> All(IDatabaseSession session) => session.Query("SELECT at, type, session, body FROM events ORDER BY at", Read);
 
     private static StoredUsageEvent Read(System.Data.Common.DbDataReader row) =>
-        new(Calendar.FromMilliseconds(row.GetInt64(0)), row.GetString(1), row.GetString(2), row.GetString(3));
+        new(DateCalculator.FromMilliseconds(row.GetInt64(0)), row.GetString(1), row.GetString(2), row.GetString(3));
 
     /// <summary>
     /// The key with which an installation signs its usage events; null if the installation is unknown. Also locks the
     /// player until the transaction ends, so that his events can't be deleted while new ones are being stored.
     /// </summary>
-    private static string? FindSigningKey(ISession session, string player, string source)
+    private static string? FindSigningKey(IDatabaseSession session, string player, string source)
     {
-        session.Lock(player);
+        session.LockPlayerRecord(player);
         return session.Query("SELECT key FROM event_sources WHERE player = $1 AND source = $2", row => row.GetString(0), player, source).FirstOrDefault();
     }
 

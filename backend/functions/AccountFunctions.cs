@@ -9,7 +9,7 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
     {
         Language_SetPlayerLanguage(request);
         // The note about a restored career is deleted only now, because the answer to a login can get lost before the game has read it.
-        call.Player.Remove(PlayerRepair.RestorationNoteKey);
+        call.Player.Remove(PlayerRecordRepair.RestoredBackupAgeKey);
         var dilemma = call.Dilemmas;
         return new()
         {
@@ -17,7 +17,7 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
             Fee = RaceEntryFunctions.FindPaidFee(call.Player),
             HasLostRace = call.Player.Has(MatchBackend.InterruptedRaceKey),
             State = (int)RaceSettlement.GetResultState(call.Player),
-            HasImprovedParts = call.Player.GetFlag(PartsFunctions.PartImprovedKey),
+            HasImprovedParts = call.Player.GetFlag(CarPartFunctions.PartImprovedKey),
             UnreadResult = call.Player.Has(RaceSettlement.UnreadResultKey) ? call.Player.Get<PostRaceProcessingResult>(RaceSettlement.SettledResultKey) : null,
             StoreDeals = call.Server.Shop.Deals(call),
         };
@@ -26,7 +26,7 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
     /// <summary>Corrects data that an older version of the game has stored.</summary>
     public void Validate_TitleDataPart1()
     {
-        if (!call.Player.Has("Parts")) new PartsFunctions(call).Parts_AddBasicParts();
+        if (!call.Player.Has("Parts")) new CarPartFunctions(call).Parts_AddBasicParts();
         if (call.Player.GetNumber("RankPoints") > call.Number("MaxRankPoints"))
             call.Player.Set("RankPoints", call.Number("MaxRankPoints"));
     }
@@ -47,7 +47,7 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
         if (call.CurrentTeam.Strategies.Concat(call.CurrentTeam.Engines).All(item => call.Content.Card(item.ItemId) is { } card && call.CareerProgress.IsUnlocked(call.Content, card)))
             call.Player.Set(CardsVersionKey, call.Content.CardsVersion);
         var neededCards = NewAccount.Drivers.Concat(NewAccount.Strategies).Append("EC0");
-        result.Items.AddRange(neededCards.Select(call.GiveCard).OfType<ItemInstance>());
+        result.Items.AddRange(neededCards.Select(call.GiveInventoryItem).OfType<ItemInstance>());
         result.Items.AddRange(call.GiveUnlockedCards());
         return result;
     }
@@ -66,28 +66,28 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
     public void Version_UpdateUserVersionData(RequestUserVersionDataUpdate request)
     {
         call.Player.Set("UserVersionData", new UserVersionData { userClientVersion = Short(request.userVersionData.userClientVersion, 20) });
-        call.Player.Set(PlayedVersionKey, GetServerVersion(call));
+        call.Player.Set(PlayedVersionKey, GetServerGameVersion(call));
     }
 
-    private static string GetServerVersion(ServerCall call) => TitleData.GetShortVersion(call.Server.ClientVersion);
+    private static string GetServerGameVersion(ServerCall call) => TitleData.GetShortVersion(call.Server.DisplayedGameVersion);
 
-    public static bool IsFromNewerVersion(ServerCall call) => IsNewer(call.Player.Get(PlayedVersionKey, () => GetServerVersion(call)), GetServerVersion(call));
+    public static bool IsCareerFromNewerVersion(ServerCall call) => IsNewer(call.Player.Get(PlayedVersionKey, () => GetServerGameVersion(call)), GetServerGameVersion(call));
 
-    public static bool IsFromNewerVersion(ISession session, string player, string otherVersion) =>
+    public static bool IsCareerFromNewerVersion(IDatabaseSession session, string player, string otherVersion) =>
         session.Query("SELECT value FROM data WHERE player = $1 AND key = $2", row => row.GetString(0), player, PlayedVersionKey) is [var playedVersion] && IsNewer(playedVersion.Trim('"'), otherVersion);
 
     private const int TokenRewardForGameUpdate = 10;
-    private const string NewestVersionKey = "$newestVersion";
+    private const string NewestPlayedGameVersionKey = "$newestVersion";
 
     public void Version_UpdateUserVersionDataAndCheckForReward(RequestUserVersionDataUpdate request)
     {
         Version_UpdateUserVersionData(request);
         // The reward for an update is paid once for each version, and only if it is newer
         // than all before. The server's own version counts, because a game could claim any.
-        if (call.Player.GetTime("SoftUpdateRewardDate") > call.NowMs && IsNewer(call.Server.ClientVersion, GetNewestPlayedVersion()))
+        if (call.Player.GetUnixTimeMs("SoftUpdateRewardDate") > call.NowMs && IsNewer(call.Server.DisplayedGameVersion, GetNewestPlayedVersion()))
         {
             call.Player.Earn(CurrencyType.Tokens, TokenRewardForGameUpdate);
-            call.Player.Set(NewestVersionKey, call.Server.ClientVersion);
+            call.Player.Set(NewestPlayedGameVersionKey, call.Server.DisplayedGameVersion);
         }
         call.Player.Remove("SoftUpdateRewardDate");
     }
@@ -95,10 +95,10 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
     /// <summary>Stores the current version for a new player, so that he isn't rewarded for an update.</summary>
     public static void InitializeNewestPlayedVersion(ServerCall call)
     {
-        if (!call.Player.Has(NewestVersionKey)) call.Player.Set(NewestVersionKey, call.Server.ClientVersion);
+        if (!call.Player.Has(NewestPlayedGameVersionKey)) call.Player.Set(NewestPlayedGameVersionKey, call.Server.DisplayedGameVersion);
     }
 
-    private string GetNewestPlayedVersion() => call.Player.Get(NewestVersionKey, () => call.Server.ClientVersion);
+    private string GetNewestPlayedVersion() => call.Player.Get(NewestPlayedGameVersionKey, () => call.Server.DisplayedGameVersion);
 
     private static bool IsNewer(string version, string otherVersion) =>
         Version.TryParse(version, out var one) && Version.TryParse(otherVersion, out var other) && one > other;
@@ -113,14 +113,14 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
         call.Player.Set("NewUserFlag", request.NewUser);
 
     private const string ReportedNamesKey = "$reported";
-    public const string PaidNameKey = "$paidName";
+    public const string NameChangeRecordKey = "$paidName";
 
     /// <summary>
     /// Whether the data under a key is kept when the player starts a new
     /// career: data of the account, and data that concerns other players.
     /// </summary>
-    private static bool IsAccountData(string key) => key is GameServer.RecoveryKeyHashKey or DeletionTimeKey or MatchBackend.FriendsKey or FriendFunctions.ReferrerKey or ReportedNamesKey or PaidNameKey
-        or ProfilePictureStore.ProfileLinkedKey or "FBLinked" or "ShowFacebookPicture" or "HideTeamInfo" || GroupFunctions.IsGroupKey(key);
+    private static bool IsAccountData(string key) => key is GameServer.RecoveryKeyHashKey or DeletionTimeKey or MatchBackend.FriendsKey or FriendFunctions.ReferrerKey or ReportedNamesKey or NameChangeRecordKey
+        or ProfilePictureStore.ProfileShownToOthersKey or "FBLinked" or "ShowFacebookPicture" or "HideTeamInfo" || FriendGroupFunctions.IsGroupKey(key);
 
     /// <summary>
     /// Starts a new career on the same account, from the tutorial on. Paid memberships
@@ -134,7 +134,7 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
         call.Player.Clear(IsAccountData);
         NewAccount.Fill(call, isNewcomer: true);
         // Forget that the player has paid for his old name, so that the new one, which the tutorial asks for, is free.
-        call.Player.Get<PaidName>(PaidNameKey).Name = "";
+        call.Player.Get<NameChangeRecord>(NameChangeRecordKey).Name = "";
         if (call.Player.Name != name) DeleteNameReports();
     }
 
@@ -143,7 +143,7 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
     /// </summary>
     private void DeleteNameReports()
     {
-        call.Player.Get<PaidName>(PaidNameKey).Changes++;
+        call.Player.Get<NameChangeRecord>(NameChangeRecordKey).Changes++;
         call.Player.Statistics.Set(PlayerStatistics.NameReports, 0);
         call.Player.Tag("SANITISE_NAME", false);
     }
@@ -151,8 +151,8 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
     /// <summary>Charges the player for his new name. The name itself has already been changed. Repeated calls charge nothing.</summary>
     public PlayerRewardResult Player_CompleteNameChangePurchase()
     {
-        var paid = call.Player.Get<PaidName>(PaidNameKey);
-        if (paid.Name != "" && !TeamNameGenerator.IsInitialName(paid.Name, call.Player.Id) && paid.Name != call.Player.Name) call.Player.Pay(CurrencyType.Tokens, call.Number("NameChangeCost"));
+        var paid = call.Player.Get<NameChangeRecord>(NameChangeRecordKey);
+        if (paid.Name != "" && !TeamNameGenerator.IsDefaultTeamName(paid.Name, call.Player.Id) && paid.Name != call.Player.Name) call.Player.Pay(CurrencyType.Tokens, call.Number("NameChangeCost"));
         if (paid.Name != call.Player.Name) DeleteNameReports();
         paid.Name = call.Player.Name;
         return new() { PT = call.Player.Tokens };
@@ -162,16 +162,16 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
     /// Gives a player his old name back if he closed the game before he had paid for the new name. If somebody
     /// else has taken the old name meanwhile, he keeps the new one for free.
     /// </summary>
-    public static void RestorePaidName(ServerCall call)
+    public static void RevertUnpaidNameChange(ServerCall call)
     {
-        if (!call.Player.Has(PaidNameKey)) return;
-        var paid = call.Player.Get<PaidName>(PaidNameKey);
+        if (!call.Player.Has(NameChangeRecordKey)) return;
+        var paid = call.Player.Get<NameChangeRecord>(NameChangeRecordKey);
         if (paid.Name == "" || paid.Name == call.Player.Name) return;
         if (NameRules.IsNameAvailable(call.Session, paid.Name, call.Player.Id)) call.Player.Rename(paid.Name);
         else paid.Name = call.Player.Name;
     }
 
-    public sealed class PaidName { public string Name = ""; public int Changes; }
+    public sealed class NameChangeRecord { public string Name = ""; public int Changes; }
 
     private const int ReportsUntilNameIsHidden = 3;
 
@@ -179,10 +179,10 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
     {
         // Reports from players in the first series don't count, because somebody could create accounts just to report a name.
         if (call.CareerProgress.Series == 0 || request.ReportedPlayfabID == call.Player.Id) return;
-        call.Session.Lock(request.ReportedPlayfabID);
+        call.Session.LockPlayerRecord(request.ReportedPlayfabID);
         if (PlayerRecord.Find(call.Session, request.ReportedPlayfabID, call.Now) is not { } other) return;
         // After each change of name, the player can be reported again, even if he goes back to a name that was hidden.
-        var (reportedNames, change) = (call.Player.Get<List<string>>(ReportedNamesKey), other.Get<PaidName>(PaidNameKey).Changes);
+        var (reportedNames, change) = (call.Player.Get<List<string>>(ReportedNamesKey), other.Get<NameChangeRecord>(NameChangeRecordKey).Changes);
         var name = change == 0 ? other.Id : $"{other.Id} {change}";
         if (reportedNames.Contains(name)) return;
         reportedNames.Add(name);
@@ -197,10 +197,10 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
     public object GDPR_ExportAccount() => new
     {
         profile = GameServer.Profile(call.Player, own: true), balances = call.Player.GetBalances(),
-        data = call.Player.GetData(key => key is not (GameServer.RecoveryKeyHashKey or GameServer.LastGameProcessKey or RaceEntryFunctions.TicketKey or MatchBackend.MatchKey or MatchBackend.OpponentTeamsKey)),
+        data = call.Player.GetData(key => key is not (GameServer.RecoveryKeyHashKey or GameServer.LastClientIdKey or RaceEntryFunctions.TicketKey or MatchBackend.CurrentMatchStorageKey or MatchBackend.OpponentTeamsKey)),
         items = call.Player.Items, statistics = call.Player.Statistics.All(),
         events = UsageEventCollector.All(call.Session, call.Player.Id), picture = ProfilePictureStore.Get(call.Session, call.Player.Id).Picture,
-        unreadable = PlayerRepair.GetDamagedData(call.Session, call.Player.Id),
+        unreadable = PlayerRecordRepair.GetDamagedRecordRows(call.Session, call.Player.Id),
     };
 
     public void GDPR_DeleteAccount() => ScheduleDeletion(DeletionDelay);
@@ -223,12 +223,12 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
 
     /// <summary>Whether the account is due for deletion: the time in which the player could still keep it is over.</summary>
     public static bool IsDueForDeletion(PlayerRecord player, DateTime now) =>
-        player.GetTime(DeletionTimeKey) is > 0 and var dueTime && dueTime <= Calendar.ToMilliseconds(now);
+        player.GetUnixTimeMs(DeletionTimeKey) is > 0 and var dueTime && dueTime <= DateCalculator.ToMilliseconds(now);
 
-    public static List<string> FindAccountsToDelete(ISession session, DateTime now) =>
+    public static List<string> FindAccountsToDelete(IDatabaseSession session, DateTime now) =>
     [
         .. session.Query($"SELECT player, value FROM data WHERE key = '{DeletionTimeKey}'", row => (Player: row.GetString(0), Due: row.GetString(1)))
-            .Where(entry => long.TryParse(entry.Due, out var dueTime) && dueTime > 0 && dueTime <= Calendar.ToMilliseconds(now)).Select(entry => entry.Player).Order(StringComparer.Ordinal),
+            .Where(entry => long.TryParse(entry.Due, out var dueTime) && dueTime > 0 && dueTime <= DateCalculator.ToMilliseconds(now)).Select(entry => entry.Player).Order(StringComparer.Ordinal),
     ];
 
     // ---- settings ----

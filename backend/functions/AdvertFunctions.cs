@@ -8,10 +8,10 @@ namespace Backend;
 /// </summary>
 public sealed class AdvertFunctions(ServerCall call) : IAdvertFunctions
 {
-    private const string OpenSponsorCardKey = "$advert";
-    private const int SponsorCardSeconds = 15, SponsorCount = 12;
+    private const string AdvertViewingStateKey = "$advert";
+    private const int AdvertDurationSeconds = 15, SponsorCount = 12;
 
-    public sealed class CurrentSponsorCard { public int Count; public long EndsAt = -1; }
+    public sealed class AdvertViewingState { public int Count; public long EndsAt = -1; }
 
     private RetentionRewardData GetRewardTable() => call.Server.TitleData.GetData<RetentionRewardData>("RetentionRewards");
 
@@ -19,22 +19,22 @@ public sealed class AdvertFunctions(ServerCall call) : IAdvertFunctions
     public static List<DailyLoginRewardsData.RewardEntry> Days(ServerCall call) =>
         call.Server.TitleData.GetData<DailyLoginRewardsData>("DailyLoginRewards").data.GetValueOrDefault($"{call.CareerProgress.Series}") ?? [];
 
-    public AdvertCard Advert_NextCard()
+    public SponsorAdvert Advert_NextCard()
     {
         if (!GetRewardTable().advertRewards.ContainsKey($"{call.CareerProgress.Series}") && !Days(call).Exists(day => day.path == DailyLoginPathType.Ad)) return new();
-        var sponsorCard = call.Player.Get<CurrentSponsorCard>(OpenSponsorCardKey);
+        var sponsorCard = call.Player.Get<AdvertViewingState>(AdvertViewingStateKey);
         // For the server, the advert ends one second earlier than in the game, because their clocks differ a little.
-        sponsorCard.EndsAt = call.In(TimeSpan.FromSeconds(SponsorCardSeconds - 1));
-        return new() { sponsor = sponsorCard.Count++ % SponsorCount, seconds = SponsorCardSeconds };
+        sponsorCard.EndsAt = call.In(TimeSpan.FromSeconds(AdvertDurationSeconds - 1));
+        return new() { sponsor = sponsorCard.Count++ % SponsorCount, seconds = AdvertDurationSeconds };
     }
 
     /// <summary>
     /// Uses up the advert (a sponsor's card) that the player has watched to its end, so that each advert
     /// counts only once. Returns false if there is none.
     /// </summary>
-    public static bool TryUseSponsorCard(ServerCall call)
+    public static bool TryUseWatchedAdvert(ServerCall call)
     {
-        var sponsorCard = call.Player.Get<CurrentSponsorCard>(OpenSponsorCardKey);
+        var sponsorCard = call.Player.Get<AdvertViewingState>(AdvertViewingStateKey);
         if (sponsorCard.EndsAt < 0 || sponsorCard.EndsAt > call.NowMs) return false;
         sponsorCard.EndsAt = -1;
         return true;
@@ -47,7 +47,7 @@ public sealed class AdvertFunctions(ServerCall call) : IAdvertFunctions
         var state = call.Player.Get<PlayerAdvertRewardsData>("AdRewardData");
         if (state.nextResetTimeUTCMS > 0 && call.IsDue(state.nextResetTimeUTCMS)) (state.adIndex, state.nextResetTimeUTCMS) = (0, -1);
         var reply = new RetentionAdvertWatchResponse();
-        if (request.adIndex == state.adIndex && seriesRewards.Find(entry => entry.index == state.adIndex) is { } next && TryUseSponsorCard(call))
+        if (request.adIndex == state.adIndex && seriesRewards.Find(entry => entry.index == state.adIndex) is { } next && TryUseWatchedAdvert(call))
         {
             reply.claimed = true;
             reply.rewards = call.GiveRewardOrTokens(next.rewards);
@@ -60,9 +60,9 @@ public sealed class AdvertFunctions(ServerCall call) : IAdvertFunctions
 }
 
 /// <summary>Refuses requests that offer a watched advert instead of tokens, because the game has no adverts for that.</summary>
-public static class AdvertPaymentRefusal
+public static class PlayerPaymentRules
 {
-    public static void RefuseIfAdvertWatched(bool isAdvertWatched)
+    public static void RefuseAdvertAsPayment(bool isAdvertWatched)
     {
         if (isAdvertWatched) throw new RefusedException("This game has no adverts.");
     }

@@ -30,7 +30,7 @@ public sealed class CarFunctions(ServerCall call) : ICarFunctions
     {
         var livery = Livery(request.liveryID);
         if (call.Garage.IsLiveryOwned(livery.ID)) return CreatePurchaseReply(livery.ID);
-        if (!TournamentFunctions.GetOpenTournamentStores(call).Any(store => store.liveryID == livery.ID))
+        if (!TournamentFunctions.GetOpenShops(call).Any(store => store.liveryID == livery.ID))
             throw new RefusedException("This isn't in the tournament shop at the moment.");
         call.Player.Pay(CurrencyType.TournamentTokens, livery.TournamentTokens);
         call.GiveLivery(livery.ID);
@@ -44,7 +44,7 @@ public sealed class CarFunctions(ServerCall call) : ICarFunctions
         if (!call.Garage.IsVehicleOwned(vehicle.id))
         {
             if (vehicle.inStore || vehicle.removed || vehicle.exclude) throw new RefusedException("This car isn't a reward: buy it in the shop.");
-            call.Player.Pay(CurrencyType.Tokens, VehicleRules.Price(vehicle, call.Player.Statistics["Points"]));
+            call.Player.Pay(CurrencyType.Tokens, VehiclePricing.Price(vehicle, call.Player.Statistics["Points"]));
             call.GiveVehicle(vehicle.id);
         }
         return new() { VehicleId = vehicle.id, PT = call.Player.Tokens };

@@ -50,11 +50,11 @@ public sealed class ChampionshipFunctions(ServerCall call) : IChampionshipFuncti
     private void GiveSeriesRewards(PlayfabPlayerChampionshipResult reply)
     {
         if (call.Content.Ladder.SeriesAwards.Find(awards => awards.Id == call.CareerProgress.Series) is { } awards)
-            reply.Items.AddRange(awards.Items.Select(call.GiveCard).OfType<ItemInstance>());
+            reply.Items.AddRange(awards.Items.Select(call.GiveInventoryItem).OfType<ItemInstance>());
         if (!call.Series.EndGame) return;
 
-        if (!call.Player.HasItem("viptoken_infinite")) reply.Items.Add(RewardFunctions.GiveMembership(call, "viptoken_infinite", "ZC", null));
-        reply.CustomEngine = CustomEngineFunctions.GetCurrentEngine(call);
+        if (!call.Player.HasItem("viptoken_infinite")) reply.Items.Add(RewardFunctions.GiveVipMembership(call, "viptoken_infinite", "ZC", null));
+        reply.CustomEngine = CustomBuiltEngineFunctions.GetCurrentEngine(call);
         reply.IR = call.Player[CurrencyType.InstantResearchTokens];
         reply.RankPoints = call.Player.GetNumber("RankPoints");
     }

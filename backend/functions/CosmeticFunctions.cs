@@ -7,10 +7,10 @@ public sealed class CosmeticFunctions(ServerCall call) : ICosmeticFunctions
 {
     public Dictionary<string, List<string>> Cosmetics_SetupDefaultCosmetics()
     {
-        foreach (var (type, key) in PlayerRewards.CosmeticKeys)
+        foreach (var (type, key) in PlayerRewards.CosmeticStorageKeys)
             if (!call.Player.Has(key)) call.Player.Set(key, StarterCosmetics.All[type]);
         if (!call.Player.Has("CosmeticSelection")) call.Player.Set("CosmeticSelection", StarterCosmetics.InitialSelection);
-        return PlayerRewards.CosmeticKeys.ToDictionary(entry => entry.Key, entry => call.Cosmetics(entry.Type));
+        return PlayerRewards.CosmeticStorageKeys.ToDictionary(entry => entry.Key, entry => call.Cosmetics(entry.Type));
     }
 
     public void Cosmetics_SelectMultipleCosmetic(RequestSelectMultipleCosmetic request)
@@ -35,7 +35,7 @@ public sealed class CosmeticFunctions(ServerCall call) : ICosmeticFunctions
             CosmeticType.motto => "Motto",
             _ => throw new RefusedException("That isn't for sale.")
         };
-        var offer = TournamentFunctions.FindOffer(call, entry => entry.type == name && $"{entry.cosmeticID}" == request.cosmeticID);
+        var offer = TournamentFunctions.FindOfferInOpenShops(call, entry => entry.type == name && $"{entry.cosmeticID}" == request.cosmeticID);
         if (!call.Cosmetics(type).Contains(request.cosmeticID))
         {
             call.Player.Pay(CurrencyType.TournamentTokens, offer.cosmeticCost);

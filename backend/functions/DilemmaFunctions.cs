@@ -48,14 +48,14 @@ public sealed class DilemmaFunctions(ServerCall call) : IDilemmaFunctions
     }
 
     /// <summary>The lowest ID of the dilemmas that are press interviews.</summary>
-    private const int FirstInterviewId = 1000;
+    private const int LowestInterviewDilemmaId = 1000;
 
     /// <summary>The press interview about the championship that the player has reached; null if there is none, or if it took place before.</summary>
     public static DilemmaToRun? Interview(ServerCall call)
     {
         var (state, place) = (call.Dilemmas, call.CareerProgress.Championship);
         var championships = call.Content.Ladder.Championships.FindAll(championship => !championship.IsTutorialChampionship());
-        var interview = FirstInterviewId + championships.FindIndex(championship => championship.ID == place);
+        var interview = LowestInterviewDilemmaId + championships.FindIndex(championship => championship.ID == place);
         // If the player hasn't answered this interview yet, return the same one again. In the top
         // tier, his rank points can take him out of a championship and back into it before he answers.
         if (state.Interview?.Dilemma.ID == interview) return state.Interview;
@@ -67,7 +67,7 @@ public sealed class DilemmaFunctions(ServerCall call) : IDilemmaFunctions
     /// <summary>The next dilemma that fits the team. None is repeated before all that fit have been asked.</summary>
     private Dilemma Next(DilemmaState state)
     {
-        var suitableDilemmas = call.Content.Dilemmas.Where(dilemma => dilemma.ID < FirstInterviewId && IsSuitableDilemma(state, dilemma)).ToList();
+        var suitableDilemmas = call.Content.Dilemmas.Where(dilemma => dilemma.ID < LowestInterviewDilemmaId && IsSuitableDilemma(state, dilemma)).ToList();
         var unaskedDilemmas = suitableDilemmas.Where(dilemma => !state.Asked.Contains(dilemma.ID)).ToArray();
         if (unaskedDilemmas.Length == 0)
         {
@@ -85,7 +85,7 @@ public sealed class DilemmaFunctions(ServerCall call) : IDilemmaFunctions
         && dilemma.criteria.TrueForAll(criteria => IsCriterionMet(criteria, criteria.criteria switch
         {
             "Stops" => state.Stops,
-            "StopTenths" => (int)(10 * call.Content.Engineers.GetPitStopTime(call.Headquarters.Engineer, call.Bonuses)),
+            "StopTenths" => (int)(10 * call.Content.Engineers.GetPitStopTime(call.Headquarters.Engineer, call.HeadquartersBonuses)),
             "ContractRaces" => Drivers().Min(driver => driver.State.ContractRaceCount ?? 0),
             _ => throw new InvalidDataException($"Nobody knows {criteria.criteria}."),
         }))

@@ -5,7 +5,7 @@ namespace Backend;
 /// <summary>The server functions for drivers: contracts, experience and levels.</summary>
 public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
 {
-    private const int CooldownRaceCount = 5;
+    private const int NegotiationCooldownRaceCount = 5;
 
     /// <summary>The key under which a player's record stores the level that each driver had when he signed his contract.</summary>
     public const string DriverLevelsAtSigningKey = "$signedLevels";
@@ -14,7 +14,7 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
     {
         driverContract = new()
         {
-            Success = success, WillRenew = driver.State.Renew, Patience = driver.State.Patience,
+            Success = success, WillRenew = driver.State.IsWillingToRenewContract, Patience = driver.State.Patience,
             DealPoint = driver.State.DealPoint,
             ContractRaceCount = driver.State.ContractRaceCount, DealOffer = driver.State.DealOffer,
             Contract = driver.State.Contract,
@@ -79,7 +79,7 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
         if (!call.CareerProgress.IsUnlocked(call.Content, call.Content.Driver(id)!)) throw new RefusedException("This driver isn't available to your team yet.");
         if (request is not { Option0: >= 0 and <= 2, Option1: >= 0 and <= 4, Option2: >= 0 and <= 3, Option3: >= 0 and <= 4 })
             throw new RefusedException("This isn't a valid contract offer.");
-        if (request.Option0 != 1 && call.Bonuses.GetBonus(FrontendBonuses.Type.Negotiate_Car_Quality) == 0)
+        if (request.Option0 != 1 && call.HeadquartersBonuses.GetBonus(FrontendBonuses.Type.Negotiate_Car_Quality) == 0)
             throw new RefusedException("You can't offer a better car yet.");
 
         var row = GetContractTerms(driver);
@@ -90,8 +90,8 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
         driver.State.DealOffer = [rating, request.Option0, request.Option1, request.Option2, request.Option3];
         var accepted = isAlwaysAccepted || rating >= driver.State.DealPoint;
         // Store whether a new driver has accepted an offer, so that he can still be signed after a restart of the game.
-        driver.State.InHire = accepted && call.CurrentTeam.Drivers.All(entry => entry.ItemId != id);
-        if (!accepted && --driver.State.Patience + call.Bonuses.GetBonus(FrontendBonuses.Type.Extra_Patience) <= 0)
+        driver.State.IsHiringPending = accepted && call.CurrentTeam.Drivers.All(entry => entry.ItemId != id);
+        if (!accepted && --driver.State.Patience + call.HeadquartersBonuses.GetBonus(FrontendBonuses.Type.Extra_Patience) <= 0)
         {
             // The negotiations have failed and are deleted, but the reply still contains how far apart offer and demand were.
             var (dealPoint, offer) = (driver.State.DealPoint, driver.State.DealOffer);
@@ -105,11 +105,11 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
 
     private void OffendDriver(Owned<DriverCardState> driver)
     {
-        (driver.State.DealOffer, driver.State.DealPoint, driver.State.InHire) = ([], 0, false);
+        (driver.State.DealOffer, driver.State.DealPoint, driver.State.IsHiringPending) = ([], 0, false);
         driver.State.Patience = GetContractTerms(driver).BasePatience;
         if (!HasContractCooldown(driver.Item.ItemId))
-            call.DriverCooldowns.Add(new() { DriverID = driver.Item.ItemId, RacesRemaining = CooldownRaceCount });
-        CareerUpkeep.KeepDriversAvailable(call);
+            call.DriverCooldowns.Add(new() { DriverID = driver.Item.ItemId, RacesRemaining = NegotiationCooldownRaceCount });
+        CareerMaintenance.ReopenDriverNegotiations(call);
     }
 
     /// <summary>Signs the contract that a driver has accepted. If he already drives the chosen car, his contract is renewed.</summary>
@@ -121,15 +121,15 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
             || rating < driver.State.DealPoint && !TutorialFunctions.IsFirstSigning(call))
         {
             // If the driver already has this contract, the request was sent twice, and the first one has succeeded. So report success again.
-            if (TeamFunctions.IsAssignedToCar(call.CurrentTeam, driver.Item.ItemId) && DriverRules.IsUnderContract(driver.State) && !driver.State.InHire) return CreateReply(driver);
+            if (TeamFunctions.IsCardAssignedToCar(call.CurrentTeam, driver.Item.ItemId) && DriverRules.IsUnderContract(driver.State) && !driver.State.IsHiringPending) return CreateReply(driver);
             throw new RefusedException("This driver hasn't accepted your offer.");
         }
         if (Array.Find(call.CurrentTeam.Drivers, entry => entry.ItemId == replacedDriver.Item.ItemId) is not { } driverInCar) throw new RefusedException("The driver to replace isn't in one of your cars.");
-        if (replacedDriver != driver && TeamFunctions.IsAssignedToCar(call.CurrentTeam, driver.Item.ItemId)) throw new RefusedException("This driver already drives your other car.");
+        if (replacedDriver != driver && TeamFunctions.IsCardAssignedToCar(call.CurrentTeam, driver.Item.ItemId)) throw new RefusedException("This driver already drives your other car.");
 
         var row = GetContractTerms(driver);
         var crewSize = row.Staff[staff];
-        if (crewSize > FactoryFunctions.GetFreeStaffCount(call) + (replacedDriver.State.Contract?.Staff ?? 0))
+        if (crewSize > FactoryFunctions.GetUnassignedStaffCount(call) + (replacedDriver.State.Contract?.Staff ?? 0))
             throw new RefusedException("You don't have enough free staff for this driver's crew.");
         call.Player.Pay(CurrencyType.Money, DriverRules.GetSigningCost(call.Content, driver.Item.ItemId, driver.State,
             row.Costs[pay], call.Now));
@@ -140,7 +140,7 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
             Length = Length(length)
         };
         driver.State.ContractRaceCount = driver.State.Contract.Length;
-        (driver.State.DealOffer, driver.State.DealPoint, driver.State.InHire, driver.State.Renew) = ([], 0, false, true);
+        (driver.State.DealOffer, driver.State.DealPoint, driver.State.IsHiringPending, driver.State.IsWillingToRenewContract) = ([], 0, false, true);
         driver.State.Patience = row.BasePatience;
         call.Player.Get<Dictionary<string, int>>(DriverLevelsAtSigningKey)[driver.Item.ItemId] = driver.State.Level;
         call.Player.Get<List<string>>("$brokenPromises").Remove(driver.Item.ItemId);
@@ -149,7 +149,7 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
         if (replacedDriver != driver)
             (driverInCar.ItemId, driverInCar.Level, driverInCar.Upgrades) = (driver.Item.ItemId, driver.State.Level, [.. driver.State.Stats]);
 
-        CareerUpkeep.KeepDriversAvailable(call);
+        CareerMaintenance.ReopenDriverNegotiations(call);
         var reply = CreateReply(driver);
         (reply.MN, reply.replaced_driver_traits) = (call.Player.Money, replacedDriver.State.TemporaryTraits);
         return reply;
@@ -163,7 +163,7 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
     public PlayfabContractResult Driver_PissOffDriver(RequestDriverContract request)
     {
         var driver = call.Driver(request.DriverID);
-        if (driver.State.InHire) OffendDriver(driver);
+        if (driver.State.IsHiringPending) OffendDriver(driver);
         return CreateReply(driver);
     }
 
@@ -176,7 +176,7 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
         {
             var cost = DriverRules.GetRenewalCost(call.Content, driver.Item.ItemId, driver.State);
             var price = driver.State.ContractRaceCount > 0 ? cost : EntryFees.GetAffordableFee(cost, call.Player.Money, call.Player.Tokens);
-            if (!driver.State.Renew && price == cost) throw new RefusedException("This driver wants to negotiate a new contract.");
+            if (!driver.State.IsWillingToRenewContract && price == cost) throw new RefusedException("This driver wants to negotiate a new contract.");
             call.Player.Pay(CurrencyType.Money, price);
             driver.State.ContractRaceCount = contract.Length;
         }
@@ -213,16 +213,16 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
 
     /// <summary>
     /// A driver's level-up costs nothing in the tutorial steps just before the one with <see cref="LevelUpTutorialStepId"/>.
-    /// <see cref="FreeLevelUpStepCount"/> is the number of these steps.
+    /// <see cref="TutorialStepCountWithFreeLevelUp"/> is the number of these steps.
     /// </summary>
-    private const int LevelUpTutorialStepId = 320200485, FreeLevelUpStepCount = 10;
+    private const int LevelUpTutorialStepId = 320200485, TutorialStepCountWithFreeLevelUp = 10;
 
     private bool IsLevelUpFree()
     {
         if (!TutorialFunctions.IsInTutorial(call) || !call.Player.Has("CurrentTutorialStep")) return false;
         var steps = call.Server.TitleData.GetData<VersionedTutorialData>("TutorialData").Data;
         var (last, now) = (steps.FindIndex(step => step.Id == LevelUpTutorialStepId), steps.FindIndex(step => step.Id == call.Player.GetNumber("CurrentTutorialStep")));
-        return now < last && last - now <= FreeLevelUpStepCount;
+        return now < last && last - now <= TutorialStepCountWithFreeLevelUp;
     }
 
     public UpgradeResponse Driver_UpgradeDriver(RequestUpgradeDriver request)
@@ -238,13 +238,13 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
         CheckSkillLimits(driver, stats);
 
         if (!IsLevelUpFree())
-            call.Player.Pay(CurrencyType.Money, call.Bonuses.ModifyDriverUpgradeCost(row.Price[level]));
+            call.Player.Pay(CurrencyType.Money, call.HeadquartersBonuses.ModifyDriverUpgradeCost(row.Price[level]));
         driver.State.XP -= row.XP[level];
         driver.State.Stats = stats;
         driver.State.Level++;
-        driver.State.Renew = false;    // an improved driver wants to negotiate a new contract
+        driver.State.IsWillingToRenewContract = false;    // an improved driver wants to negotiate a new contract
         if (driver.State.TraitLevel < DriverBalanceData.TRAIT_LEVELS - 1
-            && call.Random.Chance(DriverRules.GetTraitUpgradeChance(call.Content, driver.State.TraitLevel, driver.State.Level, call.Bonuses))) driver.State.TraitLevel++;
+            && call.Random.Chance(DriverRules.GetTraitUpgradeChance(call.Content, driver.State.TraitLevel, driver.State.Level, call.HeadquartersBonuses))) driver.State.TraitLevel++;
         UpdateDriverInTeam(driver);
         return new()
         {
@@ -309,7 +309,7 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
                 var row = call.Content.BalancingValues.GetDriverLevelRow(overall + level)!;
                 if (experience < row.XP[level]) (boostCount, experience) = (boostCount + 1, experience + row.XPBoost);
                 experience -= row.XP[level];
-                money += call.Bonuses.ModifyDriverUpgradeCost(row.Price[level]);
+                money += call.HeadquartersBonuses.ModifyDriverUpgradeCost(row.Price[level]);
             }
         }
         call.Player.Earn(CurrencyType.Tokens, (int)MathF.Floor(money / call.Number("CashToTokens") + boostCount * call.Number("DriverXPPurchaseTokensCost")));

@@ -12,7 +12,7 @@ public sealed class FactoryFunctions(ServerCall call) : IFactoryFunctions
             ProjectBuiltData = builtProject,
         };
 
-    public static int GetFreeStaffCount(ServerCall call) => StaffRules.GetFreeStaffCount(call.Content, call.Headquarters, call.Parts,
+    public static int GetUnassignedStaffCount(ServerCall call) => StaffRules.GetUnassignedStaffCount(call.Content, call.Headquarters, call.Parts,
         call.CurrentTeam.Drivers.Select(driver => call.Player.Driver(driver.ItemId)?.State), call.Player.OwnEngine);
 
     public static void CheckFactoryUnlocked(ServerCall call)
@@ -24,13 +24,13 @@ public sealed class FactoryFunctions(ServerCall call) : IFactoryFunctions
     public HeadquartersResponse HQ_InitializeHQ(RequestInitializeHQ request)
     {
         if (call.Headquarters.Engineer is { IsUnnamed: true } engineer)
-            engineer.profileData = StaffFunctions.Profile(RequestReader.Read<EngineerCreationData>(request.EngineerCreationData));
+            engineer.profileData = RaceEngineerFunctions.Profile(RequestReader.Read<EngineerCreationData>(request.EngineerCreationData));
         return CreateReply(call, money: false);
     }
 
     public HeadquartersResponse HQ_UpgradeHQLevel()
     {
-        var builtProject = CareerUpkeep.CompleteDueHeadquartersWork(call);
+        var builtProject = CareerMaintenance.CompleteDueHeadquartersWork(call);
         var headquarters = call.Headquarters;
         if (headquarters.IsUpgrading) return CreateReply(call, builtProject: builtProject);
         var rows = call.Content.Headquarters.levelData;
@@ -46,14 +46,14 @@ public sealed class FactoryFunctions(ServerCall call) : IFactoryFunctions
 
     public HeadquartersResponse HQ_RushHQ(RequestRushProject request)
     {
-        AdvertPaymentRefusal.RefuseIfAdvertWatched(request.WatchAd);
+        PlayerPaymentRules.RefuseAdvertAsPayment(request.WatchAd);
         var headquarters = call.Headquarters;
         if (headquarters.IsUpgrading && headquarters.UpgradeTime > call.NowMs)
         {
             call.Player.Pay(CurrencyType.Tokens, RushRules.GetHeadquartersRushPrice(call.Content, headquarters.UpgradeTime, call.NowMs));
             headquarters.UpgradeTime = RushRules.GetShortenedEndTime(headquarters.UpgradeTime, call.NowMs);
         }
-        return CreateReply(call, tokens: true, builtProject: CareerUpkeep.CompleteDueHeadquartersWork(call));
+        return CreateReply(call, tokens: true, builtProject: CareerMaintenance.CompleteDueHeadquartersWork(call));
     }
 
     public HeadquartersResponse HQ_UpgradeStaffLevel(RequestUpgradeStaff request)
@@ -65,7 +65,7 @@ public sealed class FactoryFunctions(ServerCall call) : IFactoryFunctions
             throw new RefusedException("The factory has no room for more staff.");
         var cost = call.Content.Headquarters.staffData.Skip(headquarters.StaffLevel - 1).Take(request.staffMultiplier)
             .Sum(row => row.UpgradeCost);
-        call.Player.Pay(CurrencyType.Money, call.Bonuses.ModifyHireStaffCost(cost));
+        call.Player.Pay(CurrencyType.Money, call.HeadquartersBonuses.ModifyHireStaffCost(cost));
         headquarters.StaffLevel = (int)target;
         return CreateReply(call);
     }
@@ -76,13 +76,13 @@ public sealed class FactoryFunctions(ServerCall call) : IFactoryFunctions
     /// </summary>
     public HeadquartersResponse HQ_CheckForHQUpdate(RequestCheckForHQUpdate request)
     {
-        var builtProject = CareerUpkeep.CompleteDueHeadquartersWork(call);
+        var builtProject = CareerMaintenance.CompleteDueHeadquartersWork(call);
         var headquarters = call.Headquarters;
         if (!string.IsNullOrEmpty(request.EngineerCreationData) && headquarters.ApplicantRefreshTime <= call.NowMs)
         {
             var engineerProfiles = RequestReader.Read<EngineerCreationData[]>(request.EngineerCreationData);
-            headquarters.Applicants = [.. engineerProfiles.Take(call.Content.Engineers.GetApplicantSlotCount(call.Bonuses)).Select(profile => StaffFunctions.CreateApplicant(call, StaffFunctions.Profile(profile)))];
-            headquarters.ApplicantRefreshTime = call.MinutesFromNow(StaffFunctions.ApplicantRefreshMinutes - 10 * call.Bonuses.GetBonus(FrontendBonuses.Type.Refresh_Engineers));
+            headquarters.Applicants = [.. engineerProfiles.Take(call.Content.Engineers.GetApplicantSlotCount(call.HeadquartersBonuses)).Select(profile => RaceEngineerFunctions.CreateApplicant(call, RaceEngineerFunctions.Profile(profile)))];
+            headquarters.ApplicantRefreshTime = call.MinutesFromNow(RaceEngineerFunctions.ApplicantRefreshMinutes - 10 * call.HeadquartersBonuses.GetBonus(FrontendBonuses.Type.Refresh_Engineers));
         }
         return CreateReply(call, money: false, builtProject: builtProject);
     }
@@ -91,7 +91,7 @@ public sealed class FactoryFunctions(ServerCall call) : IFactoryFunctions
 
     public HeadquartersResponse Projects_StartProject(RequestStartProject request)
     {
-        var builtProject = CareerUpkeep.CompleteDueHeadquartersWork(call);
+        var builtProject = CareerMaintenance.CompleteDueHeadquartersWork(call);
         var headquarters = call.Headquarters;
         if (headquarters.ProjectInProgress?.ProjectID == request.ProjectID
             || headquarters.CompletedProjects.Contains(request.ProjectID)) return CreateReply(call, builtProject: builtProject);
@@ -102,8 +102,8 @@ public sealed class FactoryFunctions(ServerCall call) : IFactoryFunctions
         if (project.hqLvl > headquarters.HQLevel) throw new RefusedException("The factory's level is too low for this project.");
         if (project.parent >= 0 && !headquarters.CompletedProjects.Contains(project.parent))
             throw new RefusedException("Finish the project that leads to this one first.");
-        var staff = call.Bonuses.GetProjectStaffCost(project.staff);
-        if (staff > GetFreeStaffCount(call)) throw new RefusedException("You don't have enough free staff.");
+        var staff = call.HeadquartersBonuses.GetProjectStaffCost(project.staff);
+        if (staff > GetUnassignedStaffCount(call)) throw new RefusedException("You don't have enough free staff.");
 
         call.Player.Pay(CurrencyType.Money, project.cost);
         headquarters.ProjectInProgress = new()
@@ -116,13 +116,13 @@ public sealed class FactoryFunctions(ServerCall call) : IFactoryFunctions
 
     public HeadquartersResponse Projects_RushProject(RequestRushProject request)
     {
-        AdvertPaymentRefusal.RefuseIfAdvertWatched(request.WatchAd);
+        PlayerPaymentRules.RefuseAdvertAsPayment(request.WatchAd);
         if (call.Headquarters.ProjectInProgress is { } project && project.EndTime > call.NowMs)
         {
             call.Player.Pay(CurrencyType.Tokens, RushRules.GetProjectRushPrice(call.Content, project.EndTime, call.NowMs));
             project.EndTime = RushRules.GetShortenedEndTime(project.EndTime, call.NowMs);
         }
-        return CreateReply(call, tokens: true, builtProject: CareerUpkeep.CompleteDueHeadquartersWork(call));
+        return CreateReply(call, tokens: true, builtProject: CareerMaintenance.CompleteDueHeadquartersWork(call));
     }
 
     // ---- materials ----

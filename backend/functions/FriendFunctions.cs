@@ -27,7 +27,7 @@ public sealed class FriendFunctions(ServerCall call) : IFriendFunctions
     {
         var lastSessionUse = player.Session.Query("SELECT used FROM sessions WHERE player = $1 ORDER BY used DESC LIMIT 1", row => row.GetInt64(0), player.Id).FirstOrDefault();
         var lastLogin = player.LastLogin ?? player.CreationTime;
-        return lastSessionUse > Calendar.ToMilliseconds(lastLogin) ? Calendar.FromMilliseconds(lastSessionUse) : lastLogin;
+        return lastSessionUse > DateCalculator.ToMilliseconds(lastLogin) ? DateCalculator.FromMilliseconds(lastSessionUse) : lastLogin;
     }
 
     /// <summary>Invites a friend into the room that the player is in.</summary>
@@ -35,7 +35,7 @@ public sealed class FriendFunctions(ServerCall call) : IFriendFunctions
     {
         if (request.groupUniqueCode.Length == 0 || MatchBackend.GetRoomCode(call.Player) != request.groupUniqueCode) throw new RefusedException("You aren't in a room with that code.");
         if (!MatchBackend.GetFriends(call.Player).Exists(entry => entry.Id == request.targetPlayfabID)) throw new RefusedException("Only friends can be invited.");
-        call.Session.Lock(request.targetPlayfabID);
+        call.Session.LockPlayerRecord(request.targetPlayfabID);
         if (PlayerRecord.Find(call.Session, request.targetPlayfabID, call.Now) is not { } friend) return;
         var invitations = friend.Get<List<Invitation>>(RoomInvitationsKey);
         invitations.RemoveAll(entry => entry.Sender == call.Player.Id);
@@ -82,7 +82,7 @@ public sealed class FriendFunctions(ServerCall call) : IFriendFunctions
         var id = call.Player.Get(ReferrerKey, () => "");
         if (id == "") return;
         call.Player.Set(ReferrerKey, "");
-        call.Session.Lock(id);
+        call.Session.LockPlayerRecord(id);
         if (PlayerRecord.Find(call.Session, id, call.Now) is not { } friend || friend.GetNumber(ReferralCountKey) is var referralCount && referralCount >= MaxReferrals) return;
         friend.Set(ReferralCountKey, referralCount + 1);
         friend.Get<List<string>>(ReferralPay.Key).Add(call.Player.Name);

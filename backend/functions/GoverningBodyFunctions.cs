@@ -8,9 +8,9 @@ public sealed class GoverningBodyFunctions(ServerCall call) : IGoverningBodyFunc
     public void GMA_CAST_PUBLIC_VOTE(RequestCastPublicVote request)
     {
         if (request.ChoiceIndex is not (0 or 1)) throw new RefusedException("Choose one of the two options.");
-        if (call.Now < Calendar.GetWeekStart(call.Week).AddDays(1)) throw new RefusedException("Voting hasn't opened yet.");
-        if (call.Player.Statistics[PlayerStatistics.VoteForA] + call.Player.Statistics[PlayerStatistics.VoteForB] > 0) return;
-        var option = request.ChoiceIndex == 0 ? PlayerStatistics.VoteForA : PlayerStatistics.VoteForB;
+        if (call.Now < DateCalculator.GetWeekStart(call.Week).AddDays(1)) throw new RefusedException("Voting hasn't opened yet.");
+        if (call.Player.Statistics[PlayerStatistics.VoteToBanStrategyA] + call.Player.Statistics[PlayerStatistics.VoteToBanStrategyB] > 0) return;
+        var option = request.ChoiceIndex == 0 ? PlayerStatistics.VoteToBanStrategyA : PlayerStatistics.VoteToBanStrategyB;
         call.Player.Statistics.Set(option, 1);
         call.Session.Execute("INSERT INTO tallies VALUES ($1, $2, 1) ON CONFLICT (name, version) DO UPDATE SET value = tallies.value + 1", option, call.Week);
     }
@@ -25,12 +25,12 @@ public sealed class GoverningBodyFunctions(ServerCall call) : IGoverningBodyFunc
         {
             if (call.Content.Strategy(id) == null) throw new RefusedException("There is no such strategy.");
             if (call.Player.OwnEngine == null) throw new RefusedException("Only the top tier bans strategies.");
-            var submittedBans = GoverningBody.GetPlayerBans(call.Session, call.Week + 1);
-            if (submittedBans.Count >= GoverningBody.MaxPlayerBans && !submittedBans.Exists(playerBan => playerBan.PlayerId == call.Player.Id)) throw new RefusedException("No more strategies can be banned for next week.");
-            call.Player.Statistics.Set(PlayerStatistics.StrategyBans, 1, call.Week + 1);
+            var submittedBans = GoverningBody.GetStrategiesBannedByPlayers(call.Session, call.Week + 1);
+            if (submittedBans.Count >= GoverningBody.MaxStrategiesBannedByPlayers && !submittedBans.Exists(playerBan => playerBan.PlayerId == call.Player.Id)) throw new RefusedException("No more strategies can be banned for next week.");
+            call.Player.Statistics.Set(PlayerStatistics.StrategiesBannedByPlayer, 1, call.Week + 1);
         }
         var record = call.Player.Get<GMAPlayerData>("GMAData");
-        var end = Calendar.ToMilliseconds(Calendar.GetWeekStart(call.Week + 2));
+        var end = DateCalculator.ToMilliseconds(DateCalculator.GetWeekStart(call.Week + 2));
         if (end != record.LastSubmittedT7BanEnd) (record.EarlierT7BanEnd, record.EarlierT7Strat) = (record.LastSubmittedT7BanEnd, record.LastSubmittedT7Strat);
         (record.LastSubmittedT7BanEnd, record.LastSubmittedT7Strat) = (end, request.StratId ?? "");
     }

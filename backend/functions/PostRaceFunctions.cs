@@ -29,7 +29,7 @@ public sealed class PostRaceFunctions(ServerCall call) : IPostRaceFunctions
         var own = Array.Find(results, team => team.ID == call.Player.Id) ?? throw new RefusedException("Your team isn't in this race result.");
         StoreOutcome(call, ticket, CreateOutcome(own, results));
         RaceEntryFunctions.StoreEarliestRaceEnd(call, ticket);
-        RemoveTicketAndFee();
+        DeleteRaceTicketAndFeeRecord();
     }
 
     /// <summary>The outcome of a race for one team.</summary>
@@ -44,7 +44,7 @@ public sealed class PostRaceFunctions(ServerCall call) : IPostRaceFunctions
         };
     }
 
-    private void RemoveTicketAndFee()
+    private void DeleteRaceTicketAndFeeRecord()
     {
         call.Player.Remove(RaceEntryFunctions.TicketKey);
         call.Player.Remove(RaceEntryFunctions.FeeKey);
@@ -67,7 +67,7 @@ public sealed class PostRaceFunctions(ServerCall call) : IPostRaceFunctions
             Pits = Math.Clamp(request.Pits, 0, 40),
         });
         RaceEntryFunctions.StoreEarliestRaceEnd(call, ticket);
-        RemoveTicketAndFee();
+        DeleteRaceTicketAndFeeRecord();
     }
 
     /// <summary>Stores a race's outcome, to be settled when the player looks at it.</summary>
@@ -75,18 +75,18 @@ public sealed class PostRaceFunctions(ServerCall call) : IPostRaceFunctions
     {
         // If the previous result hasn't been settled yet, it is settled first, because the new one takes its place.
         if (RaceSettlement.Waiting(call) != null) RaceSettlement.SettleLastRace(call);
-        (outcome.Event, outcome.EventNumber, outcome.Day) = (ticket.Event, ticket.EventNumber, Calendar.DayIndex(Calendar.FromMilliseconds(ticket.Started)));
+        (outcome.Event, outcome.EventNumber, outcome.Day) = (ticket.Event, ticket.EventNumber, DateCalculator.DayIndex(DateCalculator.FromMilliseconds(ticket.Started)));
         (outcome.Lent, outcome.Drivers) = (ticket.Lent, ticket.Drivers);
         (outcome.Mode, outcome.Championship, outcome.Series, outcome.RaceIndex, outcome.Objective) =
             (ticket.Mode, ticket.Championship, ticket.Series, ticket.RaceIndex, ticket.Objective);
-        if (ticket.Mode == GameModes.Event) EventFunctions.Count(call, outcome);
+        if (ticket.Mode == GameModes.Event) WeeklyEventFunctions.Count(call, outcome);
         call.Player.Set(RaceSettlement.RaceOutcomeKey, outcome);
     }
 
     public PostRaceResultState PostRace_GetResultState() => new()
     {
         State = (int)GetResultState(call.Player),
-        HasImprovedParts = call.Player.GetFlag(PartsFunctions.PartImprovedKey),
+        HasImprovedParts = call.Player.GetFlag(CarPartFunctions.PartImprovedKey),
     };
 
     /// <summary>
@@ -96,7 +96,7 @@ public sealed class PostRaceFunctions(ServerCall call) : IPostRaceFunctions
     private static RaceResultState GetResultState(PlayerRecord player)
     {
         var state = RaceSettlement.GetResultState(player);
-        var isRacing = player.Has(MatchBackend.MatchKey) || player.Get<RaceTicket>(RaceEntryFunctions.TicketKey).Seed != 0;
+        var isRacing = player.Has(MatchBackend.CurrentMatchStorageKey) || player.Get<RaceTicket>(RaceEntryFunctions.TicketKey).Seed != 0;
         return isRacing && state == RaceResultState.ProcessedResult ? RaceResultState.Waiting : state;
     }
 
@@ -109,7 +109,7 @@ public sealed class PostRaceFunctions(ServerCall call) : IPostRaceFunctions
 
     public List<PostRaceDriverResult> PostRace_ProcessDrivers() => RaceSettlement.SettleLastRace(call).DriverResults;
 
-    public PostRaceTicksReply PostRace_DoPostRaceTicks()
+    public PostRaceCareerUpdateReply PostRace_DoPostRaceTicks()
     {
         var ticksResult = RaceSettlement.SettleLastRace(call).TicksResult;
         return new()
@@ -142,8 +142,8 @@ public sealed class PostRaceFunctions(ServerCall call) : IPostRaceFunctions
         else
         {
             (fee, ticket) = (call.Player.Get<PaidFee>(RaceEntryFunctions.FeeKey), call.Player.Get<RaceTicket>(RaceEntryFunctions.TicketKey));
-            if (ticket.Seed != 0) RemoveTicketAndFee();
+            if (ticket.Seed != 0) DeleteRaceTicketAndFeeRecord();
         }
-        return RaceEntryFunctions.ShouldCountForfeitedRace(call, fee, ticket) ? RaceSettlement.CountRaceForContracts(call, ticket.Lent != null, ticket.Drivers) : null;
+        return RaceEntryFunctions.ShouldCountForfeitForContracts(call, fee, ticket) ? RaceSettlement.CountRaceForContracts(call, ticket.Lent != null, ticket.Drivers) : null;
     }
 }

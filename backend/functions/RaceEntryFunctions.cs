@@ -38,7 +38,7 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
         if (result.IsInMatch) return result;
         var mode = (GameModes)request.GameMode;
         if (!HasContractedDrivers(call, mode)) throw new RefusedException("One of your drivers has no contract.");
-        result.UsingBannedStrats = !EventFunctions.IsTeamLent(call, mode) && TeamFunctions.HasBannedStrategy(call);
+        result.UsingBannedStrats = !WeeklyEventFunctions.IsTeamLent(call, mode) && TeamFunctions.IsUsingBannedStrategy(call);
         if (result.UsingBannedStrats) return result;
 
         if (GetSecondsUntilNextRace() is > 0 and var left)
@@ -49,7 +49,7 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
 
         result.HadRefund = RefundFee();
         var fee = CreateFee(mode);
-        (fee.Number, fee.Mode, fee.Championship, fee.Event) = ((long)call.Random.NextUInt64(), mode, call.CareerProgress.Championship, mode == GameModes.Event ? EventFunctions.GetCurrentEventAndNumber(call.Server).Number : null);
+        (fee.Number, fee.Mode, fee.Championship, fee.Event) = ((long)call.Random.NextUInt64(), mode, call.CareerProgress.Championship, mode == GameModes.Event ? WeeklyEventFunctions.GetCurrentEventOccurrence(call.Server).Number : null);
         if (mode == GameModes.Exhibition) (result.ExhibitionIndex = call.Player.Get<ExhbitionData>("ExhibitionIndex")).Index = call.Day;
         call.Player.Pay(CurrencyType.Money, fee.MN);
         call.Player.Pay(CurrencyType.Tokens, fee.PT);
@@ -73,17 +73,17 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
             case GameModes.Tournament: return TournamentFunctions.FindEntryObstacle(call) is { } obstacle ? throw new RefusedException(obstacle) : new();
             case GameModes.Event when call.CareerProgress.Series < EventSchedule.FirstSeriesWithEvents: throw new RefusedException("You haven't unlocked events yet.");
             case GameModes.Event:
-                var eventData = EventFunctions.Running(call.Server) ?? throw new RefusedException("There is no event at the moment.");
+                var eventData = WeeklyEventFunctions.Running(call.Server) ?? throw new RefusedException("There is no event at the moment.");
                 if (!EventSchedule.HasRaceLeft(call.Server.TitleData.Event(call.Now), eventData.waitTime, call.Number("EnterRaceButtonDisableSeconds"), call.Number("TournamentCrossoverBeforeTime"), call.Now))
                     throw new RefusedException("Today's last race of the event has already begun.");
-                EventFunctions.PrepareTeam(call, eventData);
-                return new() { MN = eventData.feeMoney, PT = eventData.isEventCurrencyPayment ? 0 : eventData.feeTokens, EC = eventData.GetFeeInStars(EventFunctions.HasRacedToday(call)) };
+                WeeklyEventFunctions.UpdateTeamLentByEvent(call, eventData);
+                return new() { MN = eventData.feeMoney, PT = eventData.isEventCurrencyPayment ? 0 : eventData.feeTokens, EC = eventData.GetEntryFeeInEventCurrency(WeeklyEventFunctions.HasRacedToday(call)) };
             default: throw new RefusedException("This kind of race has no entry fee.");
         }
     }
 
     /// <summary>The fee for the race that the player waits for or is in; null if there is none.</summary>
-    public static PaidFee? FindPaidFee(PlayerRecord player) => player.Has(FeeKey) ? player.Get<PaidFee>(FeeKey) : player.Has(MatchBackend.MatchKey) ? player.Get<PlayerMatch>(MatchBackend.MatchKey).Fee : null;
+    public static PaidFee? FindPaidFee(PlayerRecord player) => player.Has(FeeKey) ? player.Get<PaidFee>(FeeKey) : player.Has(MatchBackend.CurrentMatchStorageKey) ? player.Get<MatchParticipation>(MatchBackend.CurrentMatchStorageKey).Fee : null;
 
     /// <summary>
     /// Whether the call belongs to an earlier race. On a bad connection,
@@ -105,7 +105,7 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
     /// after another event has begun, because the new event may cost more, or may not lend the player the same team.
     /// </summary>
     public static bool CanRace(ServerCall call, GameModes mode) =>
-        HasPaidFee(call, mode) && (call.Player.Get<PaidFee>(FeeKey).Event is not { } paid || paid == EventFunctions.GetCurrentEventAndNumber(call.Server).Number)
+        HasPaidFee(call, mode) && (call.Player.Get<PaidFee>(FeeKey).Event is not { } paid || paid == WeeklyEventFunctions.GetCurrentEventOccurrence(call.Server).Number)
         && call.Player.Get<RaceTicket>(TicketKey) is { Seed: not 0 } ticket && ticket.Mode == mode;
 
     public static void CheckFeePaid(ServerCall call, GameModes mode)
@@ -117,7 +117,7 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
     /// Whether both of the player's drivers have a contract. Always true
     /// if an event lends him a team, because its drivers need none.
     /// </summary>
-    public static bool HasContractedDrivers(ServerCall call, GameModes mode) => EventFunctions.IsTeamLent(call, mode)
+    public static bool HasContractedDrivers(ServerCall call, GameModes mode) => WeeklyEventFunctions.IsTeamLent(call, mode)
         || call.CurrentTeam.Drivers.All(driverInCar => call.Player.Driver(driverInCar.ItemId) is { } driver && DriverRules.IsUnderContract(driver.State));
 
     /// <summary>
@@ -133,7 +133,7 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
     /// two races in the future. The clock must then have been set back, and the player would have to wait for too long.
     /// </summary>
     private static long GetEarliestRaceEnd(ServerCall call) =>
-        call.Player.GetTime(EarliestRaceEndKey) is var endTime && endTime <= call.NowMs + 2000L * MinRaceSeconds[^1] ? endTime : 0;
+        call.Player.GetUnixTimeMs(EarliestRaceEndKey) is var endTime && endTime <= call.NowMs + 2000L * MinRaceSeconds[^1] ? endTime : 0;
 
     private static long GetMinRaceMilliseconds(ServerCall call, int championship) =>
         1000L * MinRaceSeconds[Math.Clamp(call.Content.Championship(championship)?.RaceLength ?? 0, 0, MinRaceSeconds.Length - 1)];
@@ -143,7 +143,7 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
     /// begun, and the shortest time for such a race must have passed. Otherwise players
     /// would start races and leave them at once, just to shorten their cool-downs.
     /// </summary>
-    public static bool ShouldCountForfeitedRace(ServerCall call, PaidFee fee, RaceTicket ticket) => !fee.IsFree() && ticket.Seed != 0 && call.NowMs >= ticket.Started + GetMinRaceMilliseconds(call, ticket.Championship);
+    public static bool ShouldCountForfeitForContracts(ServerCall call, PaidFee fee, RaceTicket ticket) => !fee.IsFree() && ticket.Seed != 0 && call.NowMs >= ticket.Started + GetMinRaceMilliseconds(call, ticket.Championship);
 
     private int GetSecondsUntilNextRace() => (int)Math.Max(0, (GetEarliestRaceEnd(call) - GetMinRaceMilliseconds(call, call.CareerProgress.Championship) - call.NowMs + 999) / 1000);
 
@@ -198,7 +198,7 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
         var race = Math.Max(0, request.RaceIndex);
         if (mode == GameModes.Championship && !isTrialRace && !progress.IsOpen(call.Content.Championship(progress.Championship)!, race)) throw new RefusedException("You haven't reached this race yet.");
 
-        call.Player.Set("ChampionshipRaceData", new ChampionshipRaceData
+        call.Player.Set("ChampionshipRaceData", new LastEnteredRace
         {
             Championship = (short)Math.Max(progress.Championship, short.MinValue), RaceIndex = (short)race,
             GameMode = (short)request.GameMode,

@@ -22,10 +22,10 @@ public sealed class RaceFunctions(ServerCall call) : IRaceFunctions
         CheckTeamCount(request.players.Count);
         var teams = request.players.Distinct().Select(id =>
         {
-            var team = TeamBuilder.BuildTeam(call, id);
+            var team = RaceTeamBuilder.BuildTeam(call, id);
             return new PrepareTeamData
             {
-                PlayFabId = id, SkillLevel = (short)TeamBuilder.GetSkillLevel(id), Car1QPower = team.GetQualifyingPower(0, call.CareerProgress.Series),
+                PlayFabId = id, SkillLevel = (short)RaceTeamBuilder.GetComputerTeamSkillLevel(id), Car1QPower = team.GetQualifyingPower(0, call.CareerProgress.Series),
                 Car2QPower = team.GetQualifyingPower(1, call.CareerProgress.Series),
             };
         }).ToList();
@@ -47,14 +47,14 @@ public sealed class RaceFunctions(ServerCall call) : IRaceFunctions
     {
         CheckTeamCount(request.players.Count);
         var race = call.Player.Get<RaceTicket>(RaceEntryFunctions.TicketKey).Seed;
-        return [.. request.players.DistinctBy(entry => entry.id).Select(entry => TeamBuilder.RaceDeck(entry.id, TeamBuilder.BuildTeam(call, entry.id), call.CareerProgress.Series, race))];
+        return [.. request.players.DistinctBy(entry => entry.id).Select(entry => RaceTeamBuilder.RaceDeck(entry.id, RaceTeamBuilder.BuildTeam(call, entry.id), call.CareerProgress.Series, race))];
     }
 
     /// <summary>
     /// How much a tyre adds to the qualifying power, as the tyre selection screen promises: in
     /// the dry, softer tyres add more; in the wet, only the tyre that suits the track does.
     /// </summary>
-    private static int GetTyreBonus(int option, TyreSet.Tread tread, bool hasTwoCompounds) => (tread, option) switch
+    private static int GetTyreQualifyingPowerBonus(int option, TyreSet.Tread tread, bool hasTwoCompounds) => (tread, option) switch
     {
         (TyreSet.Tread.LightTread, 10) or (TyreSet.Tread.HeavyTread, 11) or (TyreSet.Tread.Slick, 1) => 12,
         (TyreSet.Tread.Slick, 2) => 6,
@@ -62,7 +62,7 @@ public sealed class RaceFunctions(ServerCall call) : IRaceFunctions
         _ => 0,
     };
 
-    private const int QualifyingPowerDeviation = 6;
+    private const int QualifyingPowerRandomSpread = 6;
 
     /// <summary>
     /// The qualifying results. Their random numbers depend only on the race's ticket,
@@ -75,7 +75,7 @@ public sealed class RaceFunctions(ServerCall call) : IRaceFunctions
         var rules = call.Content.Ruleset(call.Content.Championship(call.CareerProgress.Championship)?.Ruleset ?? 1);
         return Qualify(ticket.Seed, rules, request.tread, request.players.DistinctBy(player => player.playfabID).Select(entry =>
         {
-            var team = TeamBuilder.BuildTeam(call, entry.playfabID);
+            var team = RaceTeamBuilder.BuildTeam(call, entry.playfabID);
             return (entry, new[] { team.GetQualifyingPower(0, call.CareerProgress.Series), team.GetQualifyingPower(1, call.CareerProgress.Series) });
         }));
     }
@@ -95,9 +95,9 @@ public sealed class RaceFunctions(ServerCall call) : IRaceFunctions
                 var tyre = rules is { pitting: false } ? (short)1 : car == 0 ? entry.tyreA : entry.tyreB;
                 if (tyre == 0)
                     tyre = (short)(tread switch { TyreSet.Tread.HeavyTread => 11, TyreSet.Tread.LightTread => 10, _ => random.Chance(60) ? 1 : random.Chance(50) ? 2 : 3 });
-                var power = qualifyingPowers[car] + GetTyreBonus(tyre, tread, rules?.GetDryCompoundCount() == 2);
+                var power = qualifyingPowers[car] + GetTyreQualifyingPowerBonus(tyre, tread, rules?.GetDryCompoundCount() == 2);
                 carResults.Add((new() { playfabID = entry.playfabID, carID = (short)(car + 1), QPower = (short)power },
-                    power + random.NextDeviation(QualifyingPowerDeviation)));
+                    power + random.NextDeviation(QualifyingPowerRandomSpread)));
             }
         }
 
@@ -122,6 +122,6 @@ public sealed class RaceFunctions(ServerCall call) : IRaceFunctions
         CheckTeamCount(request.PlayFabIds.Count);
         var matchTeams = call.Player.Get<List<OpponentData>>(MatchBackend.OpponentTeamsKey);
         return request.PlayFabIds.ConvertAll(id => matchTeams.Find(team => team.PlayFabId == id)
-            ?? TeamBuilder.CreateOpponentData(call.Content, id, TeamBuilder.BuildTeam(call, id), call.Series, ComputerTeams.TryParseTeamID(id, out _, out _) ? null : call.FindPlayer(id)));
+            ?? RaceTeamBuilder.CreateOpponentData(call.Content, id, RaceTeamBuilder.BuildTeam(call, id), call.Series, ComputerTeams.TryParseTeamID(id, out _, out _) ? null : call.FindPlayer(id)));
     }
 }

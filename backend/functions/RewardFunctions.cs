@@ -12,11 +12,11 @@ public sealed class RewardFunctions(ServerCall call) : IRewardFunctions
         var record = call.Player.Get<PlayerFreeRewardsData>("HourlyReward");
         if (!call.IsDue(record.nextCollectTimeUTCMS)) return new() { nextCollectTimeUTCMS = record.nextCollectTimeUTCMS };
 
-        CareerUpkeep.GiveEmergencyMoney(call);
+        CareerMaintenance.GiveEmergencyMoney(call);
         var reply = new RetentionFreeClaimResponse
         {
             claimed = true, rewards = call.GiveRewardOrTokens(table.freeRewards[series].rewards), DriverCooldown = call.DriverCooldowns,
-            WillRenew = [.. call.CurrentTeam.Drivers.Select(driverInCar => driverInCar.ItemId).Where(id => call.Player.Driver(id)?.State.Renew == true)],
+            WillRenew = [.. call.CurrentTeam.Drivers.Select(driverInCar => driverInCar.ItemId).Where(id => call.Player.Driver(id)?.State.IsWillingToRenewContract == true)],
         };
         (record.lastCollectSeries, record.lastCollectTimeUTCMS, record.nextCollectTimeUTCMS) =
             (call.CareerProgress.Series, call.NowMs, call.NowMs + table.freeCooldowns[series].durationMS);
@@ -31,7 +31,7 @@ public sealed class RewardFunctions(ServerCall call) : IRewardFunctions
     public FacebookLinkClaimResult Retention_ClaimFacebookLinkReward()
     {
         var offered = call.Server.TitleData.GetData<RetentionRewardData>("RetentionRewards").facebookRewards.Find(entry => entry.type == RetentionRewardType.FacebookAccountLink);
-        if (offered == null || call.Player.GetFlag("FBLinked") || !ProfilePictureStore.IsProfileLinked(call.Player)) return new();
+        if (offered == null || call.Player.GetFlag("FBLinked") || !ProfilePictureStore.IsProfileShownToOthers(call.Player)) return new();
         call.Player.Set("FBLinked", true);
         return new() { claimed = true, rewards = call.GiveRewardOrTokens(offered.rewards) };
     }
@@ -91,7 +91,7 @@ public sealed class RewardFunctions(ServerCall call) : IRewardFunctions
         }
         // The second reward of a day, which the player gets for watching an advert.
         else if (request.path == DailyLoginPathType.Ad && request.dayIndex == calendar.AdIndex && calendar.AdIndex <= DailyLogin_CheckStatus().currentDailyIndex
-            && FindDailyReward(calendar.AdIndex, request.path) is { } adReward && AdvertFunctions.TryUseSponsorCard(call))
+            && FindDailyReward(calendar.AdIndex, request.path) is { } adReward && AdvertFunctions.TryUseWatchedAdvert(call))
         {
             reply.reward = call.GiveRewardOrTokens(adReward);
             reply.claimed = true;
@@ -110,50 +110,50 @@ public sealed class RewardFunctions(ServerCall call) : IRewardFunctions
 
     // ---- membership ----
 
-    private const string LastRewardedDayKey = "VIP";
-    private const int MaxStoredRewardedDays = 60;
+    private const string LastVipRewardDayKey = "VIP";
+    private const int MaxStoredVipRewardDays = 60;
 
     /// <summary>The player's membership; null if he has none. If he has several, the one that lasts longest counts.</summary>
-    public static ItemInstance? FindMembership(ServerCall call) =>
+    public static ItemInstance? FindVipMembership(ServerCall call) =>
         call.Player.Valid(call.Now).Where(MembershipRules.IsMembership).MaxBy(item => MembershipRules.End(item.Expiration));
 
-    private static VIPData GetMembershipType(ServerCall call, ItemInstance token) =>
+    private static VIPData GetVipMembershipType(ServerCall call, ItemInstance token) =>
         call.Server.TitleData.GetData<Dictionary<string, VIPData>>("VIP").Values.First(kind => kind.ID == token.ItemId);
 
     /// <summary>How many times faster the drivers of a player with a membership gain experience; 1 without one.</summary>
     public static float GetExperienceFactor(ServerCall call) => call.Player.Valid(call.Now).Where(MembershipRules.IsMembership)
-        .Select(token => GetMembershipType(call, token)).Where(kind => kind.HasXP).Select(kind => kind.XP).DefaultIfEmpty(1).Max();
+        .Select(token => GetVipMembershipType(call, token)).Where(kind => kind.HasXP).Select(kind => kind.XP).DefaultIfEmpty(1).Max();
 
     /// <summary>
     /// The days for which the membership has paid its daily reward. Each day is stored
     /// as the number of days that the membership had left, which is different for each
     /// of its days. So each day pays once, even if the clock was wrong for a while.
     /// </summary>
-    private static List<int> GetRewardedDays(ServerCall call) =>
-        call.Player.Get("$membershipPaid", () => call.Player.Has(LastRewardedDayKey) ? new List<int> { call.Player.GetNumber(LastRewardedDayKey) } : []);
+    private static List<int> GetCollectedVipRewardDays(ServerCall call) =>
+        call.Player.Get("$membershipPaid", () => call.Player.Has(LastVipRewardDayKey) ? new List<int> { call.Player.GetNumber(LastVipRewardDayKey) } : []);
 
     /// <summary>Pays the daily reward of a membership, once for each day.</summary>
     public MembershipReward VIP_CollectReward()
     {
-        if (FindMembership(call) is not { } token) return new();
+        if (FindVipMembership(call) is not { } token) return new();
         var daysLeft = MembershipRules.GetDaysLeft(token.Expiration, call.Now);
-        var isRewardDue = !GetRewardedDays(call).Contains(daysLeft);
+        var isRewardDue = !GetCollectedVipRewardDays(call).Contains(daysLeft);
         if (isRewardDue)
         {
-            var kind = GetMembershipType(call, token);
+            var kind = GetVipMembershipType(call, token);
             call.Player.Earn(CurrencyType.Money, kind.Money);
             call.Player.Earn(CurrencyType.Tokens, kind.Tokens);
-            RecordRewardedDay(call, daysLeft);
+            RecordVipRewardDay(call, daysLeft);
         }
         return new() { Success = isRewardDue, Day = daysLeft, Rewards = new() { MN = call.Player.Money, PT = call.Player.Tokens } };
     }
 
-    private static void RecordRewardedDay(ServerCall call, int daysLeft)
+    private static void RecordVipRewardDay(ServerCall call, int daysLeft)
     {
-        var paid = GetRewardedDays(call);
+        var paid = GetCollectedVipRewardDays(call);
         paid.Add(daysLeft);
-        if (paid.Count > MaxStoredRewardedDays) paid.RemoveAt(0);
-        call.Player.Set(LastRewardedDayKey, daysLeft);
+        if (paid.Count > MaxStoredVipRewardDays) paid.RemoveAt(0);
+        call.Player.Set(LastVipRewardDayKey, daysLeft);
     }
 
     /// <summary>
@@ -164,16 +164,16 @@ public sealed class RewardFunctions(ServerCall call) : IRewardFunctions
     /// include their remaining days. Null for the membership without an end that players get in the top tier. It removes
     /// no other membership, because the player loses it when he starts a new career, but keeps those that he has paid for.
     /// </param>
-    public static ItemInstance GiveMembership(ServerCall call, string id, string itemClass, DateTime? expiryTime)
+    public static ItemInstance GiveVipMembership(ServerCall call, string id, string itemClass, DateTime? expiryTime)
     {
-        var isTodaysRewardPaid = FindMembership(call) is { } own && GetRewardedDays(call).Contains(MembershipRules.GetDaysLeft(own.Expiration, call.Now));
+        var isTodaysRewardPaid = FindVipMembership(call) is { } own && GetCollectedVipRewardDays(call).Contains(MembershipRules.GetDaysLeft(own.Expiration, call.Now));
         foreach (var oldMembership in call.Player.Items.Where(item => expiryTime != null && MembershipRules.IsMembership(item) && item.Expiration != null).ToArray())
             call.Player.Revoke(oldMembership);
         var token = call.Player.Grant(id, itemClass, call.Now, expiryTime: expiryTime);
-        GetRewardedDays(call).Clear();
-        call.Player.Remove(LastRewardedDayKey);
-        if (isTodaysRewardPaid) RecordRewardedDay(call, MembershipRules.GetDaysLeft(FindMembership(call)!.Expiration, call.Now));
-        call.RefreshMembershipTags();
+        GetCollectedVipRewardDays(call).Clear();
+        call.Player.Remove(LastVipRewardDayKey);
+        if (isTodaysRewardPaid) RecordVipRewardDay(call, MembershipRules.GetDaysLeft(FindVipMembership(call)!.Expiration, call.Now));
+        call.UpdatePublicVipTags();
         return token;
     }
 }

@@ -5,7 +5,7 @@ namespace Backend;
 /// <summary>The server functions for the season pass: four weeks with thirty levels, which the player climbs by racing.</summary>
 public sealed class SeasonPassFunctions(ServerCall call) : ISeasonPassFunctions
 {
-    public const string SettledSeasonPassKey = "$settledPass";
+    public const string SeasonPassPayoutKey = "$settledPass";
 
     /// <summary>
     /// The player's progress on the current season pass. If the previous one has
@@ -18,7 +18,7 @@ public sealed class SeasonPassFunctions(ServerCall call) : ISeasonPassFunctions
         var seasonPassId = call.Day / TitleData.SeasonPassDays;
         if (progress.seasonPassID == seasonPassId) return progress;
         if (progress.seasonPassID < seasonPassId) PayUnclaimedRewards(call, progress);
-        call.Player.Set(key, SavedPeriodProgress.SaveAndRestoreProgress(call.Player, key, progress.seasonPassID, progress, seasonPassId) ?? new() { seasonPassID = seasonPassId });
+        call.Player.Set(key, SeasonPassAndTournamentArchive.SwitchSeasonPassOrTournament(call.Player, key, progress.seasonPassID, progress, seasonPassId) ?? new() { seasonPassID = seasonPassId });
         return call.Player.Get<PlayerSeasonPassData>(key);
     }
 
@@ -26,15 +26,15 @@ public sealed class SeasonPassFunctions(ServerCall call) : ISeasonPassFunctions
     {
         if (progress.totalValue == 0) return;
         var seasonPass = call.Server.TitleData.GetSeasonPassByNumber(progress.seasonPassID);
-        var end = Calendar.GetDayStart((progress.seasonPassID + 1) * TitleData.SeasonPassDays);
-        var isMember = HasMembershipAt(call, end) || HasMembershipAt(call, call.Now);
-        var settledSeasonPass = new SettledSeasonPass { Pass = progress.seasonPassID, Time = call.Now };
+        var end = DateCalculator.GetDayStart((progress.seasonPassID + 1) * TitleData.SeasonPassDays);
+        var isMember = HasVipMembershipAt(call, end) || HasVipMembershipAt(call, call.Now);
+        var settledSeasonPass = new SeasonPassPayout { Pass = progress.seasonPassID, Time = call.Now };
         for (var level = 0; SeasonPassRules.IsLevelReached(seasonPass, progress.totalValue, level); level++)
         {
             ClaimReward(progress.freeClaims, seasonPass.freeRewards, level);
             if (isMember) ClaimReward(progress.premiumClaims, seasonPass.premiumRewards, level);
         }
-        if (settledSeasonPass.Rewards > 0) call.Player.Set(SettledSeasonPassKey, settledSeasonPass);
+        if (settledSeasonPass.Rewards > 0) call.Player.Set(SeasonPassPayoutKey, settledSeasonPass);
 
         void ClaimReward(List<PlayerSeasonPassClaim> claims, List<SeasonPassReward[]> rewards, int level)
         {
@@ -50,22 +50,22 @@ public sealed class SeasonPassFunctions(ServerCall call) : ISeasonPassFunctions
     /// The rewards that the previous season pass has paid during this call. They are sent with the reply,
     /// because the player's game doesn't know yet that he has received them.
     /// </summary>
-    public static List<GlobalPlayerResult> GetJustPaidRewards(ServerCall call)
+    public static List<GlobalPlayerResult> GetRewardsPaidDuringCall(ServerCall call)
     {
-        if (!call.Player.Has(SettledSeasonPassKey) || call.Player.Get<SettledSeasonPass>(SettledSeasonPassKey) is not { } settledSeasonPass || settledSeasonPass.Time != call.Now) return [];
+        if (!call.Player.Has(SeasonPassPayoutKey) || call.Player.Get<SeasonPassPayout>(SeasonPassPayoutKey) is not { } settledSeasonPass || settledSeasonPass.Time != call.Now) return [];
         foreach (var givenReward in settledSeasonPass.Given) givenReward.rewardTotalValue = call.GetOwnedAmount(givenReward.rewardType);
         return settledSeasonPass.Given;
     }
 
     /// <summary>The rewards that a season pass paid automatically after its end. A news item tells the player about them.</summary>
-    public sealed class SettledSeasonPass
+    public sealed class SeasonPassPayout
     {
         public int Pass, Rewards;
         public DateTime Time;
         public List<GlobalPlayerResult> Given = [];
     }
 
-    private static bool HasMembershipAt(ServerCall call, DateTime time) => call.Player.Valid(time).Exists(MembershipRules.IsMembership);
+    private static bool HasVipMembershipAt(ServerCall call, DateTime time) => call.Player.Valid(time).Exists(MembershipRules.IsMembership);
 
     private static GlobalPlayerResult? Pay(ServerCall call, SeasonPassReward[] rewards)
     {
@@ -78,7 +78,7 @@ public sealed class SeasonPassFunctions(ServerCall call) : ISeasonPassFunctions
         var reply = new SeasonPassClaimResult { seasonPassID = request.seasonPassID, level = request.level, path = request.path };
         var seasonPass = call.Server.TitleData.GetSeasonPass(call.Day).data;
         var progress = GetCurrentProgress(call);
-        reply.lastPass = GetJustPaidRewards(call);
+        reply.lastPass = GetRewardsPaidDuringCall(call);
         var isPremium = request.path != 0;
         var claims = isPremium ? progress.premiumClaims : progress.freeClaims;
         reply.response = CheckClaim();
@@ -93,7 +93,7 @@ public sealed class SeasonPassFunctions(ServerCall call) : ISeasonPassFunctions
             if (request.seasonPassID != seasonPass.id) return SeasonPassClaimResult.ClaimResponse.Failed_SeasonPassInvalid;
             if (request.path is not (0 or 1)) return SeasonPassClaimResult.ClaimResponse.Failed_NotUnlocked;
             if (claims.Exists(claim => claim.level == request.level)) return SeasonPassClaimResult.ClaimResponse.Failed_RewardAlreadyClaimed;
-            if (isPremium && !HasMembershipAt(call, call.Now)) return SeasonPassClaimResult.ClaimResponse.Failed_VIPSubscriptionRequired;
+            if (isPremium && !HasVipMembershipAt(call, call.Now)) return SeasonPassClaimResult.ClaimResponse.Failed_VIPSubscriptionRequired;
             return SeasonPassRules.IsLevelReached(seasonPass, progress.totalValue, request.level)
                 ? SeasonPassClaimResult.ClaimResponse.Success : SeasonPassClaimResult.ClaimResponse.Failed_NotUnlocked;
         }

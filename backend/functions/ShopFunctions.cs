@@ -20,10 +20,10 @@ public sealed class ShopFunctions(ServerCall call) : IShopFunctions
     public GiftResult DeveloperGift_Collect()
     {
         var gifts = call.Player.Get<List<string>>("DeveloperGifts");
-        if (!gifts.Contains(DeveloperGift.CurrentVersion))
+        if (!gifts.Contains(DeveloperGift.CurrentGiftId))
         {
             call.Player.Earn(CurrencyType.Money, call.Number("GlobalRefund"));
-            gifts.Add(DeveloperGift.CurrentVersion);
+            gifts.Add(DeveloperGift.CurrentGiftId);
         }
         return new() { MN = call.Player.Money, gifts = gifts };
     }

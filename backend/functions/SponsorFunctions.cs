@@ -46,15 +46,15 @@ public sealed class SponsorFunctions(ServerCall call) : ISponsorFunctions
 
     public SponsorCollectionResponse Sponsor_Collect(RequestRushProject request)
     {
-        AdvertPaymentRefusal.RefuseIfAdvertWatched(request.WatchAd);
+        PlayerPaymentRules.RefuseAdvertAsPayment(request.WatchAd);
         var sponsor = call.Sponsor;
         if (sponsor.state == SponsorState.InProgress)
         {
             if (!sponsor.raceComplete || !call.IsDue(sponsor.endTime)) throw new RefusedException("The sponsor's contract is still running.");
             var reward = FindObjective(sponsor.sponsorID).GetSeriesReward(call.CareerProgress.Series);
-            call.Player.Earn(CurrencyType.Money, reward.GetMoney(call.Bonuses));
-            call.Player.Earn(CurrencyType.Tokens, reward.GetTokens(call.Bonuses));
-            if (sponsor.tier + 1 < call.Bonuses.GetSponsorTierCount()) Open(sponsor, sponsor.tier + 1);
+            call.Player.Earn(CurrencyType.Money, reward.GetMoney(call.HeadquartersBonuses));
+            call.Player.Earn(CurrencyType.Tokens, reward.GetTokens(call.HeadquartersBonuses));
+            if (sponsor.tier + 1 < call.HeadquartersBonuses.GetSponsorSlotCount()) Open(sponsor, sponsor.tier + 1);
             else
             {
                 Open(sponsor, sponsor.tier);

@@ -19,7 +19,7 @@ public sealed class TeamFunctions(ServerCall call) : ITeamFunctions
         {
             if (call.Content.Card(id) is not { } card || !call.Player.HasItem(id)) throw new RefusedException("That card isn't yours.");
             // Cards that are already assigned may stay, even if they couldn't be chosen now. They are checked again before a race.
-            if (IsAssignedToCar(call.CurrentTeam, id)) continue;
+            if (IsCardAssignedToCar(call.CurrentTeam, id)) continue;
             // A new driver gets a car only by signing a contract.
             if (card is DriverBalanceData) throw new RefusedException("This driver has no contract with you.");
             if (!call.CareerProgress.IsUnlocked(call.Content, card)) throw new RefusedException("You haven't unlocked this card yet.");
@@ -32,13 +32,13 @@ public sealed class TeamFunctions(ServerCall call) : ITeamFunctions
         Store(call, request.Drivers, request.Strategies, request.Engines);
     }
 
-    public static bool HasBannedStrategy(ServerCall call)
+    public static bool IsUsingBannedStrategy(ServerCall call)
     {
         var bannedStrategies = GoverningBody.GetBannedStrategies(call, call.CareerProgress.Series);
         return call.CurrentTeam.Strategies.Any(card => bannedStrategies.Contains(card.ItemId));
     }
 
-    public static bool IsAssignedToCar(TeamSerialized deck, string id) =>
+    public static bool IsCardAssignedToCar(TeamSerialized deck, string id) =>
         deck.Drivers.Concat(deck.Strategies).Concat(deck.Engines).Any(card => card.ItemId == id);
 
     private static void Store(ServerCall call, List<string> drivers, List<string> strategies, List<string> engines)
@@ -68,7 +68,7 @@ public sealed class TeamFunctions(ServerCall call) : ITeamFunctions
     /// </summary>
     private static List<int> GetCustomEngineModes(ServerCall call, int car)
     {
-        var engine = CustomEngineFunctions.GetCurrentEngine(call).Data;
+        var engine = CustomBuiltEngineFunctions.GetCurrentEngine(call).Data;
         return [.. (car == 0 ? engine.Modes1 : engine.Modes2) ?? engine.Modes.Take(engine.MaxModes)];
     }
 
@@ -87,8 +87,8 @@ public sealed class TeamFunctions(ServerCall call) : ITeamFunctions
     public RaceStatsSerialized Team_SetRaceTeam()
     {
         // If the next race belongs to an event that lends teams, use the lent team instead of the player's own.
-        var lentTeam = call.Player.Has(RaceEntryFunctions.TicketKey) && call.Player.Get<RaceTicket>(RaceEntryFunctions.TicketKey).Mode == GameModes.Event ? EventFunctions.FindLentTeam(call.Player) : null;
-        var team = TeamBuilder.BuildPlayerTeam(call, call.Player, lentTeam);
+        var lentTeam = call.Player.Has(RaceEntryFunctions.TicketKey) && call.Player.Get<RaceTicket>(RaceEntryFunctions.TicketKey).Mode == GameModes.Event ? WeeklyEventFunctions.FindLentTeam(call.Player) : null;
+        var team = RaceTeamBuilder.BuildPlayerTeam(call, call.Player, lentTeam);
         return new()
         {
             RaceStats = new()

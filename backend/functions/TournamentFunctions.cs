@@ -4,7 +4,7 @@ using VLTShared;
 namespace Backend;
 
 /// <summary>A player's race in a tournament, stored until it is settled.</summary>
-public sealed class TournamentRace { public int Tournament = -1, Day, Points; }
+public sealed class TournamentRaceScore { public int Tournament = -1, Day, Points; }
 
 /// <summary>The tournaments: who can enter, their points and prizes, and their shop.</summary>
 public sealed class TournamentFunctions(ServerCall call) : ITournamentFunctions
@@ -15,15 +15,15 @@ public sealed class TournamentFunctions(ServerCall call) : ITournamentFunctions
 
     /// <summary>
     /// A player's results in a tournament, by day. His record holds those of the latest
-    /// tournament that he raced in; older ones are in the <see cref="SavedPeriodProgress"/>.
+    /// tournament that he raced in; older ones are in the <see cref="SeasonPassAndTournamentArchive"/>.
     /// </summary>
     public static Dictionary<string, List<TournamentRaceResult>> GetResults(PlayerRecord player, int tournament) =>
-        GetTournamentData(player) is var record && record.LastPlayedTournamentID == tournament ? record.RacesResults : GetOtherTournamentResults(player).GetValueOrDefault(tournament) ?? [];
+        GetTournamentData(player) is var record && record.LastPlayedTournamentID == tournament ? record.RacesResults : GetPastResultsByTournamentAndDay(player).GetValueOrDefault(tournament) ?? [];
 
     private const string TournamentDataKey = "TournamentData";
     private static TournamentPlayerData GetTournamentData(PlayerRecord player) => player.Get<TournamentPlayerData>(TournamentDataKey);
-    private static Dictionary<int, Dictionary<string, List<TournamentRaceResult>>> GetOtherTournamentResults(PlayerRecord player) =>
-        SavedPeriodProgress.On<Dictionary<string, List<TournamentRaceResult>>>(player, TournamentDataKey);
+    private static Dictionary<int, Dictionary<string, List<TournamentRaceResult>>> GetPastResultsByTournamentAndDay(PlayerRecord player) =>
+        SeasonPassAndTournamentArchive.On<Dictionary<string, List<TournamentRaceResult>>>(player, TournamentDataKey);
 
     public static TournamentRosterData Roster(GameServer server, int id) => server.TitleData.GetData<TournamentRosterData[]>("TournamentRoster")[id];
 
@@ -44,11 +44,11 @@ public sealed class TournamentFunctions(ServerCall call) : ITournamentFunctions
     /// Adds the points of a race to the tournament's leaderboard as soon as the
     /// race is over, for the player and for the computer teams that he raced.
     /// </summary>
-    public static TournamentRace ScoreRace(ServerCall call, RaceTicket ticket, RaceOutcome outcome, PlayfabPlayerResults.TeamResults[] results)
+    public static TournamentRaceScore ScoreRace(ServerCall call, RaceTicket ticket, RaceOutcome outcome, PlayfabPlayerResults.TeamResults[] results)
     {
-        var day = TournamentSchedule.At(Calendar.FromMilliseconds(ticket.Started));
+        var day = TournamentSchedule.At(DateCalculator.FromMilliseconds(ticket.Started));
         var table = call.Content.Points((GameEnums.PointsDistribution)Roster(call.Server, day.RosterID).pointsDistribution)!;
-        var race = new TournamentRace { Tournament = day.ID, Day = day.DayIndex, Points = table.GetPoints(outcome.D1Pos) + table.GetPoints(outcome.D2Pos) };
+        var race = new TournamentRaceScore { Tournament = day.ID, Day = day.DayIndex, Points = table.GetPoints(outcome.D1Pos) + table.GetPoints(outcome.D2Pos) };
         call.Player.Statistics.Set(LeaderboardName, call.Player.Statistics.Get(LeaderboardName, day.ID) + race.Points, day.ID);
 
         var opponentResults = call.Player.Get<List<TournamentOpponentResult>>(OpponentResultsKey);
@@ -67,36 +67,36 @@ public sealed class TournamentFunctions(ServerCall call) : ITournamentFunctions
     /// </summary>
     public static void RecordForfeitedRace(ServerCall call, RaceTicket ticket)
     {
-        var day = TournamentSchedule.At(Calendar.FromMilliseconds(ticket.Started));
+        var day = TournamentSchedule.At(DateCalculator.FromMilliseconds(ticket.Started));
         AddResult(call, new() { Tournament = day.ID, Day = day.DayIndex }, LastPlace);
     }
 
     /// <summary>Adds a race to the player's tournament results.</summary>
-    public static void AddResult(ServerCall call, TournamentRace race, int position)
+    public static void AddResult(ServerCall call, TournamentRaceScore race, int position)
     {
         var record = GetTournamentData(call.Player);
         if (record.LastPlayedTournamentID < race.Tournament)
         {
-            record.RacesResults = SavedPeriodProgress.SaveAndRestoreProgress(call.Player, TournamentDataKey, record.LastPlayedTournamentID, record.RacesResults, race.Tournament) ?? [];
+            record.RacesResults = SeasonPassAndTournamentArchive.SwitchSeasonPassOrTournament(call.Player, TournamentDataKey, record.LastPlayedTournamentID, record.RacesResults, race.Tournament) ?? [];
             record.LastPlayedTournamentID = race.Tournament;
         }
         var days = GetResults(call.Player, race.Tournament);
         if (!days.TryGetValue($"{race.Day}", out var races)) days[$"{race.Day}"] = races = [];
         races.Add(new() { points = race.Points, position = position });
-        if (record.LastPlayedTournamentID != race.Tournament) GetOtherTournamentResults(call.Player)[race.Tournament] = days;
-        StoreRaceCount(call, race, races.Count);
+        if (record.LastPlayedTournamentID != race.Tournament) GetPastResultsByTournamentAndDay(call.Player)[race.Tournament] = days;
+        StorePlayersDailyRaceCount(call, race, races.Count);
     }
 
     /// <summary>Stores how often the player has raced today, for other players to see on the leaderboard.</summary>
-    private static void StoreRaceCount(ServerCall call, TournamentRace race, int races)
+    private static void StorePlayersDailyRaceCount(ServerCall call, TournamentRaceScore race, int races)
     {
         var today = TournamentSchedule.At(call.Now);
         if ((race.Tournament, race.Day) != (today.ID, today.DayIndex)) return;
-        foreach (var oldTag in call.Player.Tags.FindAll(IsRaceCountTag)) call.Player.Tag(oldTag, false);
-        call.Player.Tag(CreateRaceCountTag(call.Now, races), true);
+        foreach (var oldTag in call.Player.Tags.FindAll(IsTournamentTag)) call.Player.Tag(oldTag, false);
+        call.Player.Tag(CreateTournamentTag(call.Now, races), true);
     }
 
-    public static bool IsRaceCountTag(string tag) => tag.StartsWith("T_", StringComparison.Ordinal);
+    public static bool IsTournamentTag(string tag) => tag.StartsWith("T_", StringComparison.Ordinal);
 
     /// <summary>The points that computer teams have scored in tournament races against this player.</summary>
     public static List<TournamentOpponentResult> GetOpponentResults(PlayerRecord player) => player.Get<List<TournamentOpponentResult>>(OpponentResultsKey);
@@ -118,7 +118,7 @@ public sealed class TournamentFunctions(ServerCall call) : ITournamentFunctions
         return [.. field.Zip(teamNumbersByStrength, (team, teamNumber) => ComputerTeams.CreateTournamentTeamID(championship.ID, teamNumber, team))];
     }
 
-    public static string CreateRaceCountTag(DateTime now, int races)
+    public static string CreateTournamentTag(DateTime now, int races)
     {
         var today = TournamentSchedule.At(now);
         return $"T_{today.ID}_{today.DayIndex}_{races}";
@@ -151,7 +151,7 @@ public sealed class TournamentFunctions(ServerCall call) : ITournamentFunctions
         var results = Tournament_GetResults();
         if (results.RewardsToCollect != EndSeasonRewardsStatus.Available) return new();
         var (tournament, position) = (FindTournamentWithUnpaidPrize(), results.PlayerTournamentPosition);
-        var rewards = LeaderboardBrackets.GetBracket(call.Content.Tournament.LeaderboardRewards, position, results.TournamentPlayerCount).rewards;
+        var rewards = LeaderboardPrizeBrackets.GetBracket(call.Content.Tournament.LeaderboardRewards, position, results.TournamentPlayerCount).rewards;
 
         for (var i = 0; i < rewards.types.Length; i++)
         {
@@ -188,7 +188,7 @@ public sealed class TournamentFunctions(ServerCall call) : ITournamentFunctions
 
     // ---- tournament shop ----
 
-    public static TournamentStoreEntry[] GetOpenTournamentStores(ServerCall call)
+    public static TournamentStoreEntry[] GetOpenShops(ServerCall call)
     {
         var title = call.Server.TitleData;
         var current = TitleData.GetTournamentStores(call.Now);
@@ -197,9 +197,9 @@ public sealed class TournamentFunctions(ServerCall call) : ITournamentFunctions
     }
 
     /// <summary>An item that one of the two tournament shops sells now. Its price comes from the server, never from the request.</summary>
-    public static TournamentStoreEntryCosts FindOffer(ServerCall call, Predicate<TournamentStoreEntryCosts> isWanted)
+    public static TournamentStoreEntryCosts FindOfferInOpenShops(ServerCall call, Predicate<TournamentStoreEntryCosts> isWanted)
     {
-        var offeredIds = GetOpenTournamentStores(call).SelectMany(store => store.cosmeticIDs).ToHashSet();
+        var offeredIds = GetOpenShops(call).SelectMany(store => store.cosmeticIDs).ToHashSet();
         return Array.Find(call.Server.TitleData.GetData<TournamentStoreEntryCosts[]>("CosmeticCosts"),
             entry => isWanted(entry) && offeredIds.Contains(entry.id))
             ?? throw new RefusedException("This isn't in the tournament shop at the moment.");

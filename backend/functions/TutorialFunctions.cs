@@ -35,7 +35,7 @@ public sealed class TutorialFunctions(ServerCall call) : ITutorialFunctions
         if (steps.FindLastIndex(step => step.isActive) <= index) call.Player.Set("TutorialsFinished", true);
         var chosenItemIds = steps[index].optionData.Find(option => option.optionId == request.itemChoiceId)?.itemIds ?? [];
         result.UserItemResponse.AddRange((steps[index].itemIds ?? []).Concat(chosenItemIds)
-            .Select(call.GiveCard).OfType<ItemInstance>());
+            .Select(call.GiveInventoryItem).OfType<ItemInstance>());
         foreach (var reward in steps[index].rewardData)
         {
             if (reward.RewardID is "D1XP" or "D2XP")

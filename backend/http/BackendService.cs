@@ -67,7 +67,7 @@ public sealed record ServiceOptions
 public sealed class BackendService : IDisposable
 {
     private const int MaxRequestBytes = 1 << 20, MaxConnections = 20_000;
-    private const string BundlesPath = "/bundles/";
+    private const string AssetBundleUrlPath = "/bundles/";
     private static readonly TimeSpan Timeout = TimeSpan.FromSeconds(10);
 
     /// <summary>JSON options for reading requests. A request that lacks a required value is refused.</summary>
@@ -82,7 +82,7 @@ public sealed class BackendService : IDisposable
     private readonly WebApplication _webApplication;
     private readonly AddressRateLimiter _playerRateLimiter, _anonymousRateLimiter;
     private readonly CallQuota[] _newAccountQuotas;
-    private readonly CallQuota _wrongKeyCounts = new(TimeSpan.FromMinutes(10), int.MaxValue), _usageEventQuota, _exportQuota = new(TimeSpan.FromMinutes(1), 5);
+    private readonly CallQuota _wrongRecoveryKeyCounter = new(TimeSpan.FromMinutes(10), int.MaxValue), _usageEventQuota, _exportQuota = new(TimeSpan.FromMinutes(1), 5);
 
     /// <summary>
     /// The limits for calls that are processed at the same time: for each player, for each address, and in total. Processing more
@@ -161,7 +161,7 @@ public sealed class BackendService : IDisposable
     {
         try
         {
-            var from = $"{HouseholdAddress.GetPrefix(context.Connection.RemoteIpAddress)}";
+            var from = $"{HouseholdIPAddress.GetPrefix(context.Connection.RemoteIpAddress)}";
             if (context.Request.Method == "GET")
             {
                 await Show(context, from);
@@ -192,7 +192,7 @@ public sealed class BackendService : IDisposable
         var path = context.Request.Path.Value!;
         if (!_anonymousRateLimiter.TryAcceptCall(from, context.Connection.Id)) context.Response.StatusCode = 429;
         else if (path == "/health") context.Response.StatusCode = await IsHealthy() ? 200 : 503;
-        else if (path.StartsWith(BundlesPath, StringComparison.Ordinal) && _server.TitleData.FindBundleFile(path[BundlesPath.Length..]) is { } file)
+        else if (path.StartsWith(AssetBundleUrlPath, StringComparison.Ordinal) && _server.TitleData.FindBundleFile(path[AssetBundleUrlPath.Length..]) is { } file)
             await context.Response.SendFileAsync(file, context.RequestAborted);
         else context.Response.StatusCode = 404;
     }
@@ -213,7 +213,7 @@ public sealed class BackendService : IDisposable
         // Limit calls by player only if the server already knows the caller's ticket. Otherwise limit
         // them by connection, because anybody can make up a new ticket for each call.
         string? ticket = request.Headers["Session"];
-        var player = _server.FindTicketHolder(ticket);
+        var player = _server.FindLoginTicketOwner(ticket);
         var caller = player ?? request.HttpContext.Connection.Id;
         if (!(player != null ? _playerRateLimiter : _anonymousRateLimiter).TryAcceptCall(from, caller))
         {
@@ -252,7 +252,7 @@ public sealed class BackendService : IDisposable
             Task.FromResult(body is LoginRequest login ? LogIn(login, from) : ExecuteRequest(body, ticket)), cancellationToken), cancellationToken), cancellationToken);
         Interlocked.Increment(ref _answeredCallCount);
         if (reply.Status != 200 && (body is FindCareerRequest || (body is LoginRequest one && RecoveryKeys.IsRecoveryKeyIdentity(one.DeviceId))))
-            await Task.Delay(Math.Min(MaxWrongKeyDelayMs, 125 << Math.Min(10, _wrongKeyCounts.Count(from))), cancellationToken);
+            await Task.Delay(Math.Min(MaxWrongKeyDelayMs, 125 << Math.Min(10, _wrongRecoveryKeyCounter.Count(from))), cancellationToken);
         return reply;
 
         bool IsCallOf(string function) => body is ExecuteFunctionRequest functionRequest && functionRequest.Function.StartsWith(function, StringComparison.Ordinal);
@@ -267,7 +267,7 @@ public sealed class BackendService : IDisposable
     private (int Status, string Text, string? Ticket) ExecuteRequest(object request, string? ticket)
     {
         var (reply, error) = _server.HandleRequest(request, ref ticket);
-        if (request is GetContentAddressRequest addressRequest && reply is ContentAddressReply file) file.Url = BundlesPath[1..] + addressRequest.Key;
+        if (request is GetContentAddressRequest addressRequest && reply is ContentAddressReply file) file.Url = AssetBundleUrlPath[1..] + addressRequest.Key;
         return error != null ? (422, Json.Write(error), null) : (200, Json.Write(reply), request is LoginRequest ? ticket : null);
     }
 

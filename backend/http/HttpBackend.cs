@@ -50,7 +50,7 @@ public sealed class HttpBackend(string address, bool shouldWaitForReplies = fals
                 onError(result.Error!);
                 return;
             }
-            if (request is LoginRequest) _sessionTicket = result.Ticket;
+            if (request is LoginRequest) _sessionTicket = result.LoginTicket;
             onReply(reply);
         });
         Interlocked.Decrement(ref _pendingCallCount);
@@ -68,7 +68,7 @@ public sealed class HttpBackend(string address, bool shouldWaitForReplies = fals
         for (var count = _pendingReplies.Count; count > 0 && _pendingReplies.TryDequeue(out var handleReply); count--) handleReply();
     }
 
-    public void ForgetSession()
+    public void EndLoginSession()
     {
         _sessionNumber++;
         _sessionTicket = null;

@@ -13,7 +13,7 @@ namespace Backend;
 /// </summary>
 public sealed class ServiceCertificate
 {
-    private readonly string _certificateFile, _storedCertificateFile, _host;
+    private readonly string _latestCertificateFile, _pinnedCertificateFile, _host;
     private readonly Action<string> _log;
     private readonly Lock _renewalLock = new();
     private byte[] _lastFileContent;
@@ -30,17 +30,17 @@ public sealed class ServiceCertificate
     /// <exception cref="CryptographicException">The file holds no certificate, or no key for it.</exception>
     public ServiceCertificate(string folder, string host, DateTimeOffset now, string? file = null, Action<string>? log = null)
     {
-        (_storedCertificateFile, _host, _log) = (Path.Combine(folder, file == null ? "service.pfx" : "certificate.pfx"), host, log ?? (_ => { }));
-        if (file == null && !File.Exists(_storedCertificateFile)) CreateOwnCertificate(now);
-        _certificateFile = file ?? _storedCertificateFile;
-        _lastFileContent = File.ReadAllBytes(_certificateFile);
+        (_pinnedCertificateFile, _host, _log) = (Path.Combine(folder, file == null ? "service.pfx" : "certificate.pfx"), host, log ?? (_ => { }));
+        if (file == null && !File.Exists(_pinnedCertificateFile)) CreateOwnCertificate(now);
+        _latestCertificateFile = file ?? _pinnedCertificateFile;
+        _lastFileContent = File.ReadAllBytes(_latestCertificateFile);
         // If players' computers don't trust the certificate, the service's address contains a fingerprint of its key. Treat
         // an expired certificate as trusted, so that the address stays the same: the certificate will usually be renewed.
-        _currentCertificate = Read(_certificateFile, out var isTrusted, X509VerificationFlags.IgnoreNotTimeValid);
+        _currentCertificate = Read(_latestCertificateFile, out var isTrusted, X509VerificationFlags.IgnoreNotTimeValid);
         if (isTrusted) return;
 
-        if (!File.Exists(_storedCertificateFile)) KeyFile.Write(_storedCertificateFile, _currentCertificate.TargetCertificate.Export(X509ContentType.Pfx));
-        else if (Read(_storedCertificateFile, out _) is var knownCertificate && Key(knownCertificate) != Key(_currentCertificate))
+        if (!File.Exists(_pinnedCertificateFile)) KeyFile.Write(_pinnedCertificateFile, _currentCertificate.TargetCertificate.Export(X509ContentType.Pfx));
+        else if (Read(_pinnedCertificateFile, out _) is var knownCertificate && Key(knownCertificate) != Key(_currentCertificate))
         {
             _currentCertificate = knownCertificate;
             WarnAboutDifferentKey();
@@ -50,8 +50,8 @@ public sealed class ServiceCertificate
 
     private static string Key(SslStreamCertificateContext certificate) => ServiceAddress.GetFingerprint(certificate.TargetCertificate);
 
-    private void WarnAboutDifferentKey() => _log($"{_certificateFile} has a different key than the one in the address that players use, so the server keeps the old certificate. "
-        + $"To use the new one, delete {_storedCertificateFile}, restart the server, and give all players the new address.");
+    private void WarnAboutDifferentKey() => _log($"{_latestCertificateFile} has a different key than the one in the address that players use, so the server keeps the old certificate. "
+        + $"To use the new one, delete {_pinnedCertificateFile}, restart the server, and give all players the new address.");
 
     /// <summary>The fingerprint of the key by which players know the service; null if every machine trusts the certificate anyway.</summary>
     public string? KeyFingerprint { get; }
@@ -73,27 +73,27 @@ public sealed class ServiceCertificate
 
     private void LoadRenewedCertificate()
     {
-        if (_certificateFile == _storedCertificateFile) return;
+        if (_latestCertificateFile == _pinnedCertificateFile) return;
         var isTrusted = false;
         try
         {
-            var bytes = File.ReadAllBytes(_certificateFile);
-            var renewedCertificate = bytes.AsSpan().SequenceEqual(_lastFileContent) ? null : Read(_certificateFile, out isTrusted);
+            var bytes = File.ReadAllBytes(_latestCertificateFile);
+            var renewedCertificate = bytes.AsSpan().SequenceEqual(_lastFileContent) ? null : Read(_latestCertificateFile, out isTrusted);
             (_lastFileContent, ReadError) = (bytes, null);
             if (renewedCertificate == null) return;
             if (KeyFingerprint == null ? isTrusted : KeyFingerprint == Key(renewedCertificate))
             {
                 _currentCertificate = renewedCertificate;
-                _log($"The server now uses the renewed certificate in {_certificateFile}, valid until {renewedCertificate.TargetCertificate.NotAfter:yyyy-MM-dd}.");
+                _log($"The server now uses the renewed certificate in {_latestCertificateFile}, valid until {renewedCertificate.TargetCertificate.NotAfter:yyyy-MM-dd}.");
             }
             else if (KeyFingerprint != null) WarnAboutDifferentKey();
-            else _log($"Other machines wouldn't trust the new certificate in {_certificateFile} for {_host}, so the server keeps the old one, valid until {_currentCertificate.TargetCertificate.NotAfter:yyyy-MM-dd}. "
+            else _log($"Other machines wouldn't trust the new certificate in {_latestCertificateFile} for {_host}, so the server keeps the old one, valid until {_currentCertificate.TargetCertificate.NotAfter:yyyy-MM-dd}. "
                 + "Install a trusted one before that date and before you restart the server; otherwise all players need a new address.");
         }
         catch (Exception error) when (error is IOException or UnauthorizedAccessException or CryptographicException)
         {
             // The file is probably just being written. The next connection tries to read it again.
-            var obstacle = $"The new certificate in {_certificateFile} can't be used yet, so the server keeps the old one: {error.Message}";
+            var obstacle = $"The new certificate in {_latestCertificateFile} can't be used yet, so the server keeps the old one: {error.Message}";
             if (obstacle != ReadError) _log(ReadError = obstacle);
         }
     }
@@ -149,6 +149,6 @@ public sealed class ServiceCertificate
         else hostNameBuilder.AddDnsName(_host);
         request.CertificateExtensions.Add(hostNameBuilder.Build());
         using var ownCertificate = request.CreateSelfSigned(now.AddDays(-1), now.AddYears(20));
-        KeyFile.Write(_storedCertificateFile, ownCertificate.Export(X509ContentType.Pfx));
+        KeyFile.Write(_pinnedCertificateFile, ownCertificate.Export(X509ContentType.Pfx));
     }
 }

@@ -6,7 +6,7 @@ using VLTShared;
 namespace Backend;
 
 /// <summary>The result of a request: the reply, or the error if it failed.</summary>
-public readonly record struct RequestResult<TReply>(TReply? Reply, BackendError? Error, string? Ticket = null) where TReply : class;
+public readonly record struct RequestResult<TReply>(TReply? Reply, BackendError? Error, string? LoginTicket = null) where TReply : class;
 
 /// <summary>Sends requests to a <see cref="BackendService"/>. Any thread may use it.</summary>
 public sealed class ServiceClient : IDisposable
@@ -39,7 +39,7 @@ public sealed class ServiceClient : IDisposable
             var text = await response.Content.ReadAsStringAsync().ConfigureAwait(false);
             return response.StatusCode switch
             {
-                HttpStatusCode.OK => new(CompleteDownloadAddress(Json.Read<TReply>(text)), null, response.Headers.TryGetValues("Session", out var values) ? values.First() : null),
+                HttpStatusCode.OK => new(AddHostToDownloadAddress(Json.Read<TReply>(text)), null, response.Headers.TryGetValues("Session", out var values) ? values.First() : null),
                 HttpStatusCode.UnprocessableEntity => new(null, Json.Read<BackendError>(text)),
                 var status => Failed(BackendErrorCode.InvalidAPIEndpoint, $"The server answered {(int)status}."),
             };
@@ -60,7 +60,7 @@ public sealed class ServiceClient : IDisposable
     /// Completes the download address in a reply. The service sends only a
     /// path, because it doesn't know under which host name the game reaches it.
     /// </summary>
-    private TReply CompleteDownloadAddress<TReply>(TReply reply)
+    private TReply AddHostToDownloadAddress<TReply>(TReply reply)
     {
         if (reply is ContentAddressReply file) file.Url = ServiceAddress.GetFileAddress(_address, file.Url);
         return reply;

@@ -73,17 +73,17 @@ public sealed class AddressRateLimiter(TimeProvider clock, int max, int maxCalls
 /// </summary>
 public sealed class ConcurrencyLimiter(int maxConcurrentCalls)
 {
-    private sealed class CallerQueue(int maxConcurrentCalls)
+    private sealed class CallQueue(int maxConcurrentCalls)
     {
         public readonly SemaphoreSlim Free = new(maxConcurrentCalls);
         public int CallCount;
     }
 
-    private readonly Dictionary<string, CallerQueue> _queues = [];
+    private readonly Dictionary<string, CallQueue> _queues = [];
 
     public async Task<T> RunWithinLimit<T>(string who, Func<Task<T>> work, CancellationToken cancellationToken)
     {
-        CallerQueue? queue;
+        CallQueue? queue;
         lock (_queues)
         {
             if (!_queues.TryGetValue(who, out queue)) _queues[who] = queue = new(maxConcurrentCalls);
@@ -113,16 +113,16 @@ public sealed class ConcurrencyLimiter(int maxConcurrentCalls)
 /// The part of an IP address that identifies a household. With IPv6, a
 /// household has countless addresses, which all begin with the same bytes.
 /// </summary>
-public static class HouseholdAddress
+public static class HouseholdIPAddress
 {
-    private const int HouseholdPrefixBytes = 8;
+    private const int IPv6HouseholdPrefixBytes = 8;
 
     public static IPAddress GetPrefix(IPAddress? address)
     {
         if (address == null) return IPAddress.None;
         if (address.IsIPv4MappedToIPv6) return address.MapToIPv4();
         var bytes = address.GetAddressBytes();
-        if (bytes.Length > HouseholdPrefixBytes) bytes.AsSpan(HouseholdPrefixBytes).Clear();
+        if (bytes.Length > IPv6HouseholdPrefixBytes) bytes.AsSpan(IPv6HouseholdPrefixBytes).Clear();
         return new(bytes);
     }
 }
@@ -134,7 +134,7 @@ public sealed class ConnectionLimiter(int max)
 
     public ConnectionDelegate CreateMiddleware(ConnectionDelegate next) => async connection =>
     {
-        var from = HouseholdAddress.GetPrefix((connection.RemoteEndPoint as IPEndPoint)?.Address);
+        var from = HouseholdIPAddress.GetPrefix((connection.RemoteEndPoint as IPEndPoint)?.Address);
         try
         {
             if (_openConnectionCounts.AddOrUpdate(from, 1, (_, count) => count + 1) <= max) await next(connection);

@@ -94,7 +94,7 @@ public sealed class CareerBackups : IDisposable
 
     /// <summary>Repairs the career file in the background. Call when the file turns out to be damaged.</summary>
     /// <returns>Whether the file is being repaired. False if the last repair was less than an hour ago: then another one wouldn't help.</returns>
-    public bool ScheduleRepair()
+    public bool StartCareerFileRepair()
     {
         lock (_repairLock)
         {
@@ -131,7 +131,7 @@ public sealed class CareerBackups : IDisposable
                     if (unreadablePlayers.Count > 0)
                     {
                         // A new backup is kept only if all its data can be read. So first restore unreadable careers from an older backup.
-                        foreach (var player in unreadablePlayers) _storage.Transaction(session => PlayerRepair.Run(_storage, session, player, _log));
+                        foreach (var player in unreadablePlayers) _storage.Transaction(session => PlayerRecordRepair.Run(_storage, session, player, _log));
                         if (Copy(newBackup)?.TrueForAll(HasPlayedNewerVersion) != true) return;
                     }
                     using (var file = new FileStream(newBackup, FileMode.Open, FileAccess.ReadWrite)) file.Flush(flushToDisk: true);
@@ -163,7 +163,7 @@ public sealed class CareerBackups : IDisposable
     /// Whether a newer version of the game has played this career. Data that this version
     /// can't read may then be in order, so it isn't treated as damaged.
     /// </summary>
-    private bool HasPlayedNewerVersion(string player) => _storage.Transaction(session => AccountFunctions.IsFromNewerVersion(session, player, _storage.Version));
+    private bool HasPlayedNewerVersion(string player) => _storage.Transaction(session => AccountFunctions.IsCareerFromNewerVersion(session, player, _storage.Version));
 
     /// <returns>The players whose records can't be read; null if there are no players to copy.</returns>
     private List<string>? Copy(string copyPath)
@@ -242,7 +242,7 @@ public sealed class CareerBackups : IDisposable
 
     // ---- restoring a backup ----
 
-    public TimeSpan? RestorePlayer(ISession session, string player)
+    public TimeSpan? RestorePlayerAndGetBackupAge(IDatabaseSession session, string player)
     {
         foreach (var file in All(_storage.Folder))
         {

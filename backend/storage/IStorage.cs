@@ -17,28 +17,28 @@ public sealed record StorageNotice(string Message, string? KeptDamagedFile, int?
 public interface IStorage : IDisposable
 {
     /// <summary>A problem that was found when the storage was opened; null if there was none.</summary>
-    StorageNotice? Notice { get; }
+    StorageNotice? StorageProblemNotice { get; }
 
     /// <summary>
     /// Runs work in a transaction, completely or not at all. If it conflicts with another
     /// transaction, it is run again, so it must change nothing outside the storage.
     /// </summary>
     /// <exception cref="StorageException">Nothing can be stored now; the message says why.</exception>
-    T Transaction<T>(Func<ISession, T> work);
+    T Transaction<T>(Func<IDatabaseSession, T> work);
 
     /// <summary>Whether the storage can be read and written now.</summary>
     bool IsAvailable();
 
     /// <summary>Restores a player's records from the newest backup in which all of them can be read.</summary>
     /// <returns>The age of that backup; null if there is none.</returns>
-    TimeSpan? RestorePlayer(ISession session, string player);
+    TimeSpan? RestorePlayerAndGetBackupAge(IDatabaseSession session, string player);
 }
 
 /// <summary>
 /// Runs the SQL statements of one transaction. The parameters
 /// $1, $2 and so on stand for the given values, in their order.
 /// </summary>
-public interface ISession
+public interface IDatabaseSession
 {
     /// <summary>Runs a statement that changes data. The storage may delay it until the end of the transaction.</summary>
     void Execute(string sql, params ReadOnlySpan<object?> values);
@@ -61,7 +61,7 @@ public interface ISession
     Func<DateTime> Time();
 
     /// <summary>Locks a player until the transaction ends, so that no other transaction can change him.</summary>
-    void Lock(string player);
+    void LockPlayerRecord(string player);
 
     /// <summary>Stores a value that belongs to no single player.</summary>
     void SetSharedValue(string key, string value) => Execute("INSERT INTO meta VALUES ($1, $2) ON CONFLICT (key) DO UPDATE SET value = excluded.value", key, value);

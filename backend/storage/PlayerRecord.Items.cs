@@ -14,17 +14,17 @@ public sealed partial class PlayerRecord
     private readonly Dictionary<string, string> _savedStateJsonByItem = [];
 
     /// <summary>All items that the player owns, in the order in which he got them.</summary>
-    public IReadOnlyList<ItemInstance> Items => _items ??= (_deferredItems ?? ReadItems(_database, Id))().ConvertAll(row => new ItemInstance
+    public IReadOnlyList<ItemInstance> Items => _items ??= (_loadItems ?? PreparePlayerItemQuery(_database, Id))().ConvertAll(row => new ItemInstance
     {
         ItemInstanceId = row.Instance, ItemId = row.Item, ItemClass = row.Class,
-        PurchaseDate = row.PurchaseTime is { } purchaseTime ? Calendar.FromMilliseconds(purchaseTime) : null,
-        Expiration = row.ExpiryTime is { } expiryTime ? Calendar.FromMilliseconds(expiryTime) : null,
+        PurchaseDate = row.PurchaseTime is { } purchaseTime ? DateCalculator.FromMilliseconds(purchaseTime) : null,
+        Expiration = row.ExpiryTime is { } expiryTime ? DateCalculator.FromMilliseconds(expiryTime) : null,
         CustomData = row.Custom is { } custom ? Read<Dictionary<string, string>>(row.Item, custom) : null,
     });
 
     private readonly record struct ItemRow(string Instance, string Item, string Class, long? PurchaseTime, long? ExpiryTime, string? Custom);
 
-    private static Func<List<ItemRow>> ReadItems(ISession database, string id) => database.QueryDeferred(
+    private static Func<List<ItemRow>> PreparePlayerItemQuery(IDatabaseSession database, string id) => database.QueryDeferred(
         "SELECT instance, item, class, bought, expires, custom FROM items WHERE player = $1 ORDER BY id", row => new ItemRow(row.GetString(0), row.GetString(1),
             row.GetString(2), row.IsDBNull(3) ? null : row.GetInt64(3), row.IsDBNull(4) ? null : row.GetInt64(4), row.IsDBNull(5) ? null : row.GetString(5)), id);
 
@@ -49,7 +49,7 @@ public sealed partial class PlayerRecord
         Func<Dictionary<string, string>?, T> readState)
     {
         var item = Items.FirstOrDefault(item => (item.ItemInstanceId == id || item.ItemId == id)
-            && ItemClassCodes.GetInventoryItemType(item.ItemClass) == type);
+            && ItemTypeAndRarityCodes.GetInventoryItemType(item.ItemClass) == type);
         if (item == null) return null;
         if (!cards.TryGetValue(item.ItemInstanceId, out var card))
             cards[item.ItemInstanceId] = card = new(item, readState(item.CustomData));
@@ -67,8 +67,8 @@ public sealed partial class PlayerRecord
         _ = Items;
         _items!.Add(item);
         _database.Execute("INSERT INTO items (player, instance, item, class, bought, expires, custom) VALUES ($1, $2, $3, $4, $5, $6, $7)",
-            Id, item.ItemInstanceId, itemId, itemClass, Calendar.ToMilliseconds(now), expiryTime is { } end
-                ? Calendar.ToMilliseconds(end) : null,
+            Id, item.ItemInstanceId, itemId, itemClass, DateCalculator.ToMilliseconds(now), expiryTime is { } end
+                ? DateCalculator.ToMilliseconds(end) : null,
             customData == null ? null : Json.Write(customData));
         return item;
     }
@@ -84,8 +84,8 @@ public sealed partial class PlayerRecord
 
     private void SaveItems()
     {
-        foreach (var (item, state) in _drivers.Values) SaveState(item, state.ToCustomData());
-        foreach (var (item, state) in _engines.Values) SaveState(item, state.ToCustomData());
+        foreach (var (item, state) in _drivers.Values) SaveState(item, state.ToItemCustomData());
+        foreach (var (item, state) in _engines.Values) SaveState(item, state.ToItemCustomData());
     }
 
     private void SaveState(ItemInstance item, Dictionary<string, string> state)

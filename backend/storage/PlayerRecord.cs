@@ -9,13 +9,13 @@ namespace Backend;
 /// </summary>
 public sealed partial class PlayerRecord
 {
-    private readonly ISession _database;
+    private readonly IDatabaseSession _database;
     private readonly Dictionary<string, (object Value, string Written)> _cachedValues = [];
     private Dictionary<string, string>? _data;
     private bool _isRowChanged;
 
     /// <summary>The transaction that this record was read in and is saved with.</summary>
-    public ISession Session => _database;
+    public IDatabaseSession Session => _database;
 
     public string Id { get; }
     public DateTime CreationTime { get; }
@@ -29,7 +29,7 @@ public sealed partial class PlayerRecord
     public string Email { get; private set; }
     public List<string> Tags { get; }
 
-    public VIPStatus Membership => MembershipTags.Read(Tags, Calendar.ToMilliseconds(_now));
+    public VIPStatus Membership => VipAccountTags.Read(Tags, DateCalculator.ToMilliseconds(_now));
 
     public int DataVersion { get; private set; }
 
@@ -43,47 +43,47 @@ public sealed partial class PlayerRecord
 
     /// <summary>Adds a column for each currency that is new in this version. Existing players start with a balance of 0.</summary>
     /// <param name="columnQuery">A query for the names of the columns that exist.</param>
-    public static bool AddMissingBalanceColumns(ISession database, string columnQuery)
+    public static bool AddMissingBalanceColumns(IDatabaseSession database, string columnQuery)
     {
         foreach (var column in BalanceColumns.Except(database.Query(columnQuery, row => row.GetString(0)))) database.Execute($"ALTER TABLE players ADD COLUMN {column} INTEGER NOT NULL DEFAULT 0");
         return true;
     }
 
     private readonly DateTime _now;
-    private Func<List<(string Key, string Value)>>? _deferredData;
-    private Func<List<ItemRow>>? _deferredItems;
+    private Func<List<(string Key, string Value)>>? _loadKeyValueData;
+    private Func<List<ItemRow>>? _loadItems;
 
-    private PlayerRecord(ISession database, DateTime now, string id, DateTime creationTime, DateTime? lastLogin, string name,
+    private PlayerRecord(IDatabaseSession database, DateTime now, string id, DateTime creationTime, DateTime? lastLogin, string name,
         string avatar, string email, List<string> tags, int dataVersion, int[] balances) =>
         (_database, _now, Id, CreationTime, LastLogin, Name, AvatarUrl, Email, Tags, DataVersion, _balances) =
         (database, now, id, creationTime, lastLogin, name, avatar, email, tags, dataVersion, balances);
 
     /// <summary>Finds a player together with his data and items, because nearly every call needs all of that.</summary>
-    public static PlayerRecord? FindWithData(ISession database, string id, DateTime now)
+    public static PlayerRecord? FindAndPreloadData(IDatabaseSession database, string id, DateTime now)
     {
-        var (data, items) = (ReadData(database, id), ReadItems(database, id));
+        var (data, items) = (PreparePlayerDataQuery(database, id), PreparePlayerItemQuery(database, id));
         var player = Find(database, id, now);
-        if (player != null) (player._deferredData, player._deferredItems) = (data, items);
+        if (player != null) (player._loadKeyValueData, player._loadItems) = (data, items);
         return player;
     }
 
-    private static Func<List<(string Key, string Value)>> ReadData(ISession database, string id) =>
+    private static Func<List<(string Key, string Value)>> PreparePlayerDataQuery(IDatabaseSession database, string id) =>
         database.QueryDeferred("SELECT key, value FROM data WHERE player = $1", row => (row.GetString(0), row.GetString(1)), id);
 
-    public static PlayerRecord? Find(ISession database, string id, DateTime now) => database.Query(SelectPlayerSql,
-        row => new PlayerRecord(database, now, id, Calendar.FromMilliseconds(row.GetInt64(0)),
-            row.IsDBNull(1) ? null : Calendar.FromMilliseconds(row.GetInt64(1)), row.GetString(2), row.GetString(3),
+    public static PlayerRecord? Find(IDatabaseSession database, string id, DateTime now) => database.Query(SelectPlayerSql,
+        row => new PlayerRecord(database, now, id, DateCalculator.FromMilliseconds(row.GetInt64(0)),
+            row.IsDBNull(1) ? null : DateCalculator.FromMilliseconds(row.GetInt64(1)), row.GetString(2), row.GetString(3),
             row.GetString(4), Json.Read<List<string>>(row.GetString(5)), row.GetInt32(6), [.. Enumerable.Range(7, BalanceColumns.Length).Select(row.GetInt32)]), id).FirstOrDefault();
 
-    public static PlayerRecord Create(ISession database, string id, DateTime now)
+    public static PlayerRecord Create(IDatabaseSession database, string id, DateTime now)
     {
-        database.Execute("INSERT INTO players (id, created) VALUES ($1, $2)", id, Calendar.ToMilliseconds(now));
+        database.Execute("INSERT INTO players (id, created) VALUES ($1, $2)", id, DateCalculator.ToMilliseconds(now));
         return new(database, now, id, now, null, "", "", "", [], 0, new int[BalanceColumns.Length]);
     }
 
     // ---- data by key ----
 
-    private Dictionary<string, string> Data => _data ??= (_deferredData ?? ReadData(_database, Id))().ToDictionary(row => row.Key, row => row.Value);
+    private Dictionary<string, string> Data => _data ??= (_loadKeyValueData ?? PreparePlayerDataQuery(_database, Id))().ToDictionary(row => row.Key, row => row.Value);
 
     /// <summary>
     /// The first character of the keys of private data. Such data stays on the server, unless the player exports his account.
@@ -120,7 +120,7 @@ public sealed partial class PlayerRecord
     public T Get<T>(string key) where T : class, new() => Get(key, () => new T());
 
     public int GetNumber(string key, int defaultValue = 0) => Data.TryGetValue(key, out var text) ? Read<int>(key, text) : defaultValue;
-    public long GetTime(string key) => Data.TryGetValue(key, out var text) ? Read<long>(key, text) : -1;
+    public long GetUnixTimeMs(string key) => Data.TryGetValue(key, out var text) ? Read<long>(key, text) : -1;
     public bool GetFlag(string key) => Data.TryGetValue(key, out var text) && Read<bool>(key, text);
 
     private T Read<T>(string key, string text)
@@ -216,7 +216,7 @@ public sealed partial class PlayerRecord
     {
         WriteChanges();
         if (!_isRowChanged) return;
-        _database.Execute(UpdatePlayerSql, [Id, LastLogin is { } lastLogin ? Calendar.ToMilliseconds(lastLogin) : null, AvatarUrl, Email, Json.Write(Tags), DataVersion, .. _balances]);
+        _database.Execute(UpdatePlayerSql, [Id, LastLogin is { } lastLogin ? DateCalculator.ToMilliseconds(lastLogin) : null, AvatarUrl, Email, Json.Write(Tags), DataVersion, .. _balances]);
         _isRowChanged = false;
     }
 
@@ -235,10 +235,10 @@ public sealed partial class PlayerRecord
     /// <summary>Deletes everything that is stored about the player.</summary>
     public void Delete() => Delete(_database, Id);
 
-    public static void Delete(ISession session, string player)
+    public static void Delete(IDatabaseSession session, string player)
     {
-        session.Lock(player);
-        var damagedIds = PlayerRepair.GetDamagedIdRange(player);
+        session.LockPlayerRecord(player);
+        var damagedIds = PlayerRecordRepair.GetDamagedRecordIdRange(player);
         foreach (var table in (string[])["data", "statistics", "items", "replies", "devices", "sessions", "events", "event_sources", "pictures"])
             session.Execute($"DELETE FROM {table} WHERE player = $1 OR player BETWEEN $2 AND $3", player, damagedIds.From, damagedIds.To);
         session.Execute("DELETE FROM players WHERE id = $1", player);

@@ -6,21 +6,21 @@ namespace Backend;
 /// A player's statistics: counters for his career, and scores on leaderboards. Weekly
 /// statistics start again from 0 each week, and those of the last week can still be read.
 /// </summary>
-public sealed class PlayerStatistics(ISession session, string player, DateTime now)
+public sealed class PlayerStatistics(IDatabaseSession session, string player, DateTime now)
 {
-    public const string NameReports = "NameReports", MoneySpent = "Money Spent", VoteForA = "GMAOptionA", VoteForB = "GMAOptionB", TutorialRaces = "GuidedRaces", StrategyBans = "GMABans";
+    public const string NameReports = "NameReports", MoneySpent = "Money Spent", VoteToBanStrategyA = "GMAOptionA", VoteToBanStrategyB = "GMAOptionB", TutorialRaces = "GuidedRaces", StrategiesBannedByPlayer = "GMABans";
 
     private static readonly HashSet<string> Weekly =
         ["WeeklyRaces", "PrizeMoney", "PrizeMoneyBronze", "PrizeMoneySilver", "PrizeMoneyGold", "PrizeMoneyPlatinum",
-            VoteForA, VoteForB];
+            VoteToBanStrategyA, VoteToBanStrategyB];
 
     public int GetVersion(string name) => GetVersion(name, now);
 
     public static int GetVersion(string name, DateTime now) => name == "Masters" ? TournamentSchedule.At(now).ID
-        : !Weekly.Contains(name) ? 0 : name is VoteForA or VoteForB ? Calendar.WeekIndex(now) : Calendar.GetLeaderboardWeekIndex(now);
+        : !Weekly.Contains(name) ? 0 : name is VoteToBanStrategyA or VoteToBanStrategyB ? DateCalculator.WeekIndex(now) : DateCalculator.GetLeaderboardWeekIndex(now);
 
     /// <summary>The weeks or tournaments in which the player has scored, the oldest first.</summary>
-    public IEnumerable<int> GetScoredPeriods(string name) => Values.Where(entry => entry.Key.Name == name && entry.Value > 0).Select(entry => entry.Key.Version).Order();
+    public IEnumerable<int> GetLeaderboardPeriodsWithScore(string name) => Values.Where(entry => entry.Key.Name == name && entry.Value > 0).Select(entry => entry.Key.Version).Order();
 
     public int this[string name] => Get(name, GetVersion(name));
 
@@ -53,7 +53,7 @@ public sealed class PlayerStatistics(ISession session, string player, DateTime n
     /// </summary>
     public void Clear()
     {
-        session.Execute("DELETE FROM statistics WHERE player = $1 AND name NOT IN ($2, $3, $4)", player, NameReports, VoteForA, VoteForB);
+        session.Execute("DELETE FROM statistics WHERE player = $1 AND name NOT IN ($2, $3, $4)", player, NameReports, VoteToBanStrategyA, VoteToBanStrategyB);
         _values = null;
     }
 

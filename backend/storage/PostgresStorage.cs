@@ -42,7 +42,7 @@ public sealed class PostgresStorage : IStorage
     private readonly NpgsqlDataSource _dataSource;
     private readonly TimeProvider? _clock;
 
-    public StorageNotice? Notice => null;
+    public StorageNotice? StorageProblemNotice => null;
 
     /// <param name="address">A connection string without a password: that comes from PGPASSWORD or ~/.pgpass.</param>
     /// <param name="clock">A clock that replaces the database's own, for tests; null to use the database's.</param>
@@ -86,7 +86,7 @@ public sealed class PostgresStorage : IStorage
         }
     }
 
-    public T Transaction<T>(Func<ISession, T> work)
+    public T Transaction<T>(Func<IDatabaseSession, T> work)
     {
         SortedSet<string> players = new(StringComparer.Ordinal);
         for (var attempt = 1; ; attempt++)
@@ -97,7 +97,7 @@ public sealed class PostgresStorage : IStorage
                 var session = new Session(connection, _clock);
                 try
                 {
-                    foreach (var player in players) session.Lock(player);
+                    foreach (var player in players) session.LockPlayerRecord(player);
                     var result = work(session);
                     session.Commit();
                     return result;
@@ -149,7 +149,7 @@ public sealed class PostgresStorage : IStorage
         }
     }
 
-    public TimeSpan? RestorePlayer(ISession session, string player) =>
+    public TimeSpan? RestorePlayerAndGetBackupAge(IDatabaseSession session, string player) =>
         throw new StorageException("Part of this career is damaged. The server's owner has to restore it from a backup of the database.",
             BackendErrorCode.StorageDamaged);
 
@@ -168,7 +168,7 @@ public sealed class PostgresStorage : IStorage
     /// <summary>
     /// A transaction's session. To save round trips to the database, changes are collected and sent with the next query or at the end.
     /// </summary>
-    private sealed class Session(NpgsqlConnection connection, TimeProvider? clock) : ISession
+    private sealed class Session(NpgsqlConnection connection, TimeProvider? clock) : IDatabaseSession
     {
         private const string LockPlayerSql = "SELECT 1 FROM players WHERE id = $1 FOR UPDATE";
 
@@ -188,11 +188,11 @@ public sealed class PostgresStorage : IStorage
         public Func<DateTime> Time()
         {
             if (clock != null) return () => clock.GetUtcNow().UtcDateTime;
-            var getTimeRows = QueryDeferred("SELECT (extract(epoch FROM clock_timestamp()) * 1000)::bigint", row => Calendar.FromMilliseconds(row.GetInt64(0)));
+            var getTimeRows = QueryDeferred("SELECT (extract(epoch FROM clock_timestamp()) * 1000)::bigint", row => DateCalculator.FromMilliseconds(row.GetInt64(0)));
             return () => getTimeRows()[0];
         }
 
-        public void Lock(string player)
+        public void LockPlayerRecord(string player)
         {
             if (_lockedPlayers.Max is { } last && string.CompareOrdinal(player, last) < 0 && !_lockedPlayers.Contains(player))
                 throw new LockOrderException(new(_lockedPlayers, StringComparer.Ordinal) { player });

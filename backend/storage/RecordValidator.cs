@@ -16,13 +16,13 @@ public static class RecordValidator
     /// <summary>The type of the data under each key. Data under keys that aren't listed must at least be valid JSON.</summary>
     private static readonly Dictionary<string, Type> TypesByKey = new()
     {
-        ["ChampionshipData"] = typeof(PlayerChampionshipData), ["ChampionshipRaceData"] = typeof(ChampionshipRaceData),
+        ["ChampionshipData"] = typeof(PlayerChampionshipData), ["ChampionshipRaceData"] = typeof(LastEnteredRace),
         ["CosmeticSelection"] = typeof(Dictionary<string, string>), ["CosmeticLogos"] = typeof(List<string>),
         ["CosmeticLogoBackgrounds"] = typeof(List<string>), ["CosmeticBanners"] = typeof(List<string>),
         ["CosmeticMottos"] = typeof(List<string>), ["CurrentTutorialStep"] = typeof(int), ["CustomEngine"] = typeof(CustomEngine),
         ["DeveloperGifts"] = typeof(List<string>), ["DevelopmentCurrency"] = typeof(DevelopmentCurency),
         ["DriverContractCooldown"] = typeof(List<DriverCooldownData>), ["ExhibitionIndex"] = typeof(ExhbitionData),
-        [EventFunctions.PlayerEventDataKey] = typeof(PlayerEventData),
+        [WeeklyEventFunctions.PlayerEventDataKey] = typeof(PlayerEventData),
         [ReferralPay.Key] = typeof(List<string>),
         ["GMAData"] = typeof(GMAPlayerData), ["Headquarters"] = typeof(HeadquartersData), ["HideTeamInfo"] = typeof(bool),
         ["HourlyReward"] = typeof(PlayerFreeRewardsData), ["LiveriesOwned"] = typeof(VehicleOwnership),

@@ -21,7 +21,7 @@ public sealed partial class SqliteStorage
 
     /// <summary>Repairs a damaged career file while the storage is in use. Calls of players wait until the repair is finished.</summary>
     /// <remarks>If the repair fails, an exception is thrown, and the storage goes on using the damaged file.</remarks>
-    internal void RepairNow() => RunWithoutTransactions(() =>
+    internal void RepairNow() => RunBetweenTransactions(() =>
     {
         if (_isDisposed) return;
         Close();
@@ -114,7 +114,7 @@ public sealed partial class SqliteStorage
     /// How many damaged files are kept: the first one, which may hold data that no backup
     /// has, and the latest ones. If all were kept, a failing disk would fill up with them.
     /// </summary>
-    private const int MaxDamagedFiles = 3;
+    private const int MaxKeptDamagedFiles = 3;
 
     /// <returns>The name under which the damaged file is kept; null if there was no file.</returns>
     private string? MoveDamagedFile(DateTime now)
@@ -136,7 +136,7 @@ public sealed partial class SqliteStorage
         {
             File.Delete(CareerBackups.GetDamageMarkerPath(_careerFile));
             string[] damagedFiles = [.. Directory.GetFiles(Folder, $"{FileName}.damaged-*").Where(file => !Parts[1..].Any(file.EndsWith)).Order(StringComparer.Ordinal)];
-            foreach (var file in damagedFiles.Skip(1).SkipLast(MaxDamagedFiles - 1)) DeleteDatabase(file);
+            foreach (var file in damagedFiles.Skip(1).SkipLast(MaxKeptDamagedFiles - 1)) DeleteDatabase(file);
         }
         catch (Exception error) when (error is IOException or UnauthorizedAccessException)
         {
@@ -187,7 +187,7 @@ public sealed partial class SqliteStorage
             previousCount = left.Count;
             left.RemoveAll(player => CopyFromDamagedFile(damagedDatabase, player));
         }
-        if (hours is { } hoursLost) left.ForEach(player => PlayerRepair.StoreRestorationNote(this, player, hoursLost));
+        if (hours is { } hoursLost) left.ForEach(player => PlayerRecordRepair.StoreRestoredBackupAge(this, player, hoursLost));
         return (players.Count - left.Count, left.Count);
 
         bool Read(string sql)
@@ -232,7 +232,7 @@ public sealed partial class SqliteStorage
             }
             // Players log in by their devices. Only keep the copied career if one of its devices could be copied, because
             // nobody could open it otherwise. If the damaged file has lost them all, the backup usually still has one.
-            if (PlayerRepair.IsFullyReadable(this, player, Version) && Query("SELECT 1 FROM devices WHERE player = $1 LIMIT 1", row => true, player).Count > 0)
+            if (PlayerRecordRepair.IsFullyReadable(this, player, Version) && Query("SELECT 1 FROM devices WHERE player = $1 LIMIT 1", row => true, player).Count > 0)
             {
                 Execute("RELEASE career");
                 return true;

@@ -7,7 +7,7 @@ namespace Backend;
 /// A storage that keeps all accounts of a profile in one SQLite file. Only one process can open the file. The file is
 /// checked and backed up regularly. If it is damaged, it is kept under another name. Transactions run one at a time.
 /// </summary>
-public sealed partial class SqliteStorage : IStorage, ISession
+public sealed partial class SqliteStorage : IStorage, IDatabaseSession
 {
     public const string FileName = "career.db", LockFileName = "career.lock";
 
@@ -51,7 +51,7 @@ public sealed partial class SqliteStorage : IStorage, ISession
     private SqliteConnection? _connection;
     private bool _isDisposed;
 
-    public StorageNotice? Notice { get; }
+    public StorageNotice? StorageProblemNotice { get; }
 
     public string Folder { get; }
 
@@ -70,7 +70,7 @@ public sealed partial class SqliteStorage : IStorage, ISession
             // First open the file for writing without SQLite, to get an error that names the reason if that fails.
             // For example, the file may belong to another user who has restored it from a backup.
             if (File.Exists(_careerFile)) File.OpenHandle(_careerFile, access: FileAccess.ReadWrite, share: FileShare.ReadWrite).Dispose();
-            if (IsCareerFileLost() || !TryOpen(_careerFile)) Notice = Repair();
+            if (IsCareerFileLost() || !TryOpen(_careerFile)) StorageProblemNotice = Repair();
             _backups.Start();
         }
         catch (Exception error)
@@ -209,7 +209,7 @@ public sealed partial class SqliteStorage : IStorage, ISession
 
     public static int GetAgeInHours(TimeSpan age) => Math.Max(1, (int)age.TotalHours);
 
-    public T Transaction<T>(Func<ISession, T> work)
+    public T Transaction<T>(Func<IDatabaseSession, T> work)
     {
         T result;
         long change;
@@ -222,7 +222,7 @@ public sealed partial class SqliteStorage : IStorage, ISession
             }
             catch (SqliteException error)
             {
-                if (IsDamageError(error) && _backups.ScheduleRepair())
+                if (IsDamageError(error) && _backups.StartCareerFileRepair())
                     throw new StorageException("The career file is damaged and being repaired. Trying again.", Career.BackendErrorCode.ServiceUnavailable, error);
                 throw CreateException(error);
             }
@@ -232,7 +232,7 @@ public sealed partial class SqliteStorage : IStorage, ISession
         return result;
     }
 
-    private T RunTransaction<T>(Func<ISession, T> work)
+    private T RunTransaction<T>(Func<IDatabaseSession, T> work)
     {
         ChangeCount = 0;
         PrepareCommand("BEGIN IMMEDIATE", []).ExecuteNonQuery();
@@ -300,7 +300,7 @@ public sealed partial class SqliteStorage : IStorage, ISession
         }
     }
 
-    public TimeSpan? RestorePlayer(ISession session, string player) => _backups.RestorePlayer(session, player);
+    public TimeSpan? RestorePlayerAndGetBackupAge(IDatabaseSession session, string player) => _backups.RestorePlayerAndGetBackupAge(session, player);
 
     private const int DiskFullCode = 13;
 
@@ -339,7 +339,7 @@ public sealed partial class SqliteStorage : IStorage, ISession
     public Func<DateTime> Time() => () => _clock.GetUtcNow().UtcDateTime;
 
     /// <summary>Does nothing, because transactions run one at a time.</summary>
-    public void Lock(string player) { }
+    public void LockPlayerRecord(string player) { }
 
     private SqliteCommand PrepareCommand(string sql, ReadOnlySpan<object?> values)
     {
@@ -361,7 +361,7 @@ public sealed partial class SqliteStorage : IStorage, ISession
         End();
     }
 
-    private void End() => RunWithoutTransactions(() =>
+    private void End() => RunBetweenTransactions(() =>
     {
         _isDisposed = true;
         Close();
@@ -372,7 +372,7 @@ public sealed partial class SqliteStorage : IStorage, ISession
     /// Runs work on the career file while no transaction runs. The work has to close
     /// the file at least once, so that all changes are on the disk afterwards.
     /// </summary>
-    private void RunWithoutTransactions(Action work)
+    private void RunBetweenTransactions(Action work)
     {
         lock (_transactionLock)
         {

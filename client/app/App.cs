@@ -38,11 +38,11 @@ public sealed class App : Component
     private bool mHasBeenOutOfFocus, mProcessPlayfabQueue = true, mIsBootingUp = true, mIsRestarting, mHasShownError;
     private TimeSpan mApplicationOutOfFocus;
     private Stopwatch? mStartupTimer;
-    private SaveMonitor? mSaveMonitor;
-    private readonly SleepInhibitor mSleepInhibitor = new(Services.Current.HasWindow ? DesktopNotifications.SessionBusAddress : null);
+    private SaveMonitor? mPausedGameMonitor;
+    private readonly SleepInhibitor mSleepInhibitor = new(Services.Current.HasGameWindow ? DesktopNotifications.SessionBusAddress : null);
     private double mLastRestartGameTimeSec = -1;
 
-    public override int FrameOrder => -20;
+    public override int FrameCallbackOrder => -20;
 
     public bool processPlayfabQueue => mProcessPlayfabQueue;
     public bool isBootingUp => mIsBootingUp;
@@ -52,7 +52,7 @@ public sealed class App : Component
     /// Whether the current game is over and about to be closed for a new login.
     /// Its pages no longer update, and replies from the backend are ignored.
     /// </summary>
-    public static bool IsClosingGameForLogin => IsActive() && instance.stateManager?.currentState is LoadingAssetsState { isFollowedByLogin: true };
+    public static bool IsUnloadingGameBeforeLogin => IsActive() && instance.stateManager?.currentState is LoadingAssetsState { isFollowedByLogin: true };
 
     public void MarkBootingUp(bool inValue) => mIsBootingUp = inValue;
     public void MarkRestarting(bool inValue) => mIsRestarting = inValue;
@@ -89,7 +89,7 @@ public sealed class App : Component
         AchievementManager.instance.Authenticate();
         carRenderManager = new();
         GraphicsQualitySettings.Start();
-        PreferencesScreen.ExternalSettings = new GamePreferencesBackend();
+        PreferencesScreen.DeviceAndAccountServices = new LiveDeviceAndAccountServices();
         AudioManager.instance.ReloadFromPrefs(AudioBehaviour.AudioType.Music);
         AudioManager.instance.ReloadFromPrefs(AudioBehaviour.AudioType.Sfx);
         notifications = new();
@@ -126,7 +126,7 @@ public sealed class App : Component
         ServerTime.CheckClockChange();
         TallyhornManager.Update();
         playfabAccountManager.Update();
-        mSleepInhibitor.KeepScreenOn(Services.Current.HasWindow && World.Current.HasWindowFocus);
+        mSleepInhibitor.KeepScreenOn(Services.Current.HasGameWindow && World.Current.HasWindowFocus);
     }
 
     protected override void OnLateFrame() => facebookHelper.OnLateUpdate();
@@ -137,7 +137,7 @@ public sealed class App : Component
     /// The clock for measuring how long the player was away. Correcting the machine's
     /// clock doesn't change it, but a film (a script that plays the game) can move it.
     /// </summary>
-    private static TimeSpan AbsenceClock => MonotonicTime.Now + Services.Current.Clock.TotalTimeShift;
+    private static TimeSpan ShiftedMonotonicTime => MonotonicTime.Now + Services.Current.Clock.TotalManualAdjustment;
 
     private void OnApplicationPause(bool isPaused)
     {
@@ -147,27 +147,27 @@ public sealed class App : Component
 
     private void Pause()
     {
-        mApplicationOutOfFocus = AbsenceClock - World.Current.MachineSleepDuration;
+        mApplicationOutOfFocus = ShiftedMonotonicTime - World.Current.JustEndedComputerSleepDuration;
         mHasBeenOutOfFocus = true;
         mProcessPlayfabQueue = false;
         TallyhornManager.OnPause(true);
         if (!Game.IsActive()) return;
         notifications.ScheduleNotifications();
         Game.instance.tutorialManager?.UploadTooltipData();
-        if (SaveMonitor.Enabled) mSaveMonitor = new(Game.instance);
+        if (SaveMonitor.Enabled) mPausedGameMonitor = new(Game.instance);
     }
 
     private void Resume()
     {
-        mSaveMonitor?.Dispose();
-        mSaveMonitor = null;
+        mPausedGameMonitor?.Dispose();
+        mPausedGameMonitor = null;
         TallyhornManager.OnPause(false);
         if (mHasBeenOutOfFocus)
         {
             mHasBeenOutOfFocus = false;
-            if ((AbsenceClock - mApplicationOutOfFocus).TotalMinutes >= MaxBackgroundMinutes)
+            if ((ShiftedMonotonicTime - mApplicationOutOfFocus).TotalMinutes >= MaxBackgroundMinutes)
             {
-                notifications.KeepPlannedReminders();
+                notifications.PauseReminderPlanning();
                 RestartGame(false, true);
                 return;
             }
@@ -195,7 +195,7 @@ public sealed class App : Component
     private void OnApplicationQuit()
     {
         if (!Game.IsActive()) return;
-        FinishLocalRace();
+        SimulateLocalRaceToEnd();
         PlayFabUtils.FlushQueuedRequests();
         analyticsManager.OnExit();
         TallyhornManager.OnPause(true);
@@ -204,7 +204,7 @@ public sealed class App : Component
         if (Game.IsActiveAndComplete() && Game.instance.raceQueueManager is { isInQueue: true } queue) queue.RemoveFromQueue(true);
         // When the game closes, wait for the replies to its requests, so that no change is lost. During
         // the start this isn't needed, because the game only requests data then.
-        if (!isBootingUp) World.Current.ClosingChecks.Add(PlayFabUtils.SendRemainingRequests);
+        if (!isBootingUp) World.Current.ReadyToQuitChecks.Add(PlayFabUtils.SendRemainingRequests);
     }
 
     /// <summary>
@@ -212,7 +212,7 @@ public sealed class App : Component
     /// takes over the player's cars. So the race counts although the player closes or
     /// restarts the game. After an error, the race can't be continued and doesn't count.
     /// </summary>
-    private void FinishLocalRace()
+    private void SimulateLocalRaceToEnd()
     {
         if (!mHasShownError && Game.IsActiveAndComplete() && Game.instance.localSimManager.FinishWithoutPlayer()) PostRaceRewards.SendLocalSimRaceResults();
     }
@@ -229,7 +229,7 @@ public sealed class App : Component
         if (inCheckTimer && HasJustRestarted) return;
         if (inMarkRestartingApp) mIsRestarting = true;
         mLastRestartGameTimeSec = Clock.RealTime;
-        FinishLocalRace();
+        SimulateLocalRaceToEnd();
         PlayFabUtils.FlushQueuedRequests();
         if (UIManager.InstanceExists && UIManager.instance.dialogBoxManager is { isReady: true } dialogManager) dialogManager.HideAll(false);
         MultiplayerManager.instance?.OnRestartGame();

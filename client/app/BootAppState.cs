@@ -106,7 +106,7 @@ public sealed class BootAppState : AppState
         // Until the player is logged in, the login itself reports a lost connection, and he can try again.
         if (Game.IsActive()) NoInternetConnectionDialogBox.ShowIfOffline();
         UpdateInterfaceLoading();
-        UpdateLoginAndData();
+        AdvanceLoginStateWhenReady();
         UpdateAssetBundles();
         mBootFinished |= mPlayfabState == PlayfabState.Done && mAssetBundlesState == AssetBundlesState.Done && mAssetsLoadState == AssetsLoadState.Done;
         BootTrace.LogIfStuck(this);
@@ -129,12 +129,12 @@ public sealed class BootAppState : AppState
             mPlayfabState = next;
             IncrementStateComplete();
             BootTrace.Step("data", next);
-            next = EnterStep(next);
+            next = EnterStateAndGetNext(next);
         }
     }
 
     /// <returns>The next step if this one ends at once, otherwise <c>None</c>.</returns>
-    private PlayfabState EnterStep(PlayfabState state)
+    private PlayfabState EnterStateAndGetNext(PlayfabState state)
     {
         switch (state)
         {
@@ -145,7 +145,7 @@ public sealed class BootAppState : AppState
             case PlayfabState.CheckSelectLanguage: AskForLanguage(); break;
             case PlayfabState.ValidateTitleDataPt1: Validate(server => server.Validate_TitleDataPart1(), PlayfabState.ValidateTitleDataPt2); break;
             case PlayfabState.ValidateTitleDataPt2: Validate(server => server.Validate_TitleDataPart2(), PlayfabState.LoadPlayfabData); break;
-            case PlayfabState.LoadPlayfabData: ReadLoginData(); break;
+            case PlayfabState.LoadPlayfabData: ProcessLoginReply(); break;
             case PlayfabState.ShowTracking: return PlayfabState.InventorySync;
             case PlayfabState.InventorySync:
                 Game.instance.titleDataManager.GetPlayerSegments();
@@ -173,7 +173,7 @@ public sealed class BootAppState : AppState
         return PlayfabState.None;
     }
 
-    private static bool HasToChooseLogin => PlayFabAccountManager.HasLoginChoice && Preferences.GetInt(SHOW_LOGIN_BUTTONS_KEY, 1) != 0;
+    private static bool HasToChooseLogin => PlayFabAccountManager.ShouldAskHowToLogIn && Preferences.GetInt(SHOW_LOGIN_BUTTONS_KEY, 1) != 0;
 
     private void CreateGame()
     {
@@ -188,7 +188,7 @@ public sealed class BootAppState : AppState
         () => UIManager.instance.dialogBoxManager.GetDialog<LanguageSelectDialogBox>()?.Show(Continue(PlayfabState.ValidateTitleDataPt1)),
         () => App.instance.RestartGame(false, true));
 
-    private static void ReadLoginData()
+    private static void ProcessLoginReply()
     {
         ServerTime.GetServerTime();
         Game.instance.player.loginData.OnLogin();
@@ -208,7 +208,7 @@ public sealed class BootAppState : AppState
         App.instance.adverts.PreInit();
         Game.instance.OnResourcesLoaded();
         Game.instance.inventoryManager.ValidatePlayerCards();
-        Game.instance.popupNotificationQueue.RestoreNewSeriesNotifications();
+        Game.instance.popupNotificationQueue.RestoreSeriesUnlockNotifications();
 
         // Apply the effects of the last race on drivers and parts only now, because drivers and parts have only just been loaded.
         if (Game.instance.player.loginData.data is { } login)
@@ -223,10 +223,10 @@ public sealed class BootAppState : AppState
     private void Validate(Action<IServerFunctions> function, PlayfabState next)
     {
         var go = Continue(next);
-        BackendCalls.Send(function, _ => go());
+        BackendClient.Send(function, _ => go());
     }
 
-    private void UpdateLoginAndData()
+    private void AdvanceLoginStateWhenReady()
     {
         var game = Game.IsActive() ? Game.instance : null;
         switch (mPlayfabState)
@@ -287,12 +287,12 @@ public sealed class BootAppState : AppState
     /// Whether to ask the player for a language, because the game isn't translated into the machine's language
     /// and he hasn't chosen another one yet. Never asks without a window, because nobody could answer.
     /// </summary>
-    private static bool NeedToSelectLanguage() => Services.Current.HasWindow && !Preferences.Has(PreferenceKeys.HasSelectedLanguage)
+    private static bool NeedToSelectLanguage() => Services.Current.HasGameWindow && !Preferences.Has(PreferenceKeys.HasSelectedLanguage)
         && !Preferences.Has(PreferenceKeys.Language) && !Localisation.IsValidLanguage(DeviceLanguages.Current);
 
     private static void SendLoginNotificationToFriends()
     {
-        if (SignInService.Current.IsLoggedIn) BackendCalls.Send(server => server.PushNotifications_SendLoginNotificationToFriends());
+        if (SignInMethod.Current.IsLoggedIn) BackendClient.Send(server => server.PushNotifications_SendLoginNotificationToFriends());
     }
 
     // ---- Buttons of the login screen ----

@@ -16,8 +16,8 @@ public sealed record RunOptions
     /// <summary>How far the game's clock runs ahead of the machine's.</summary>
     public TimeSpan ClockOffset { get; init; }
 
-    /// <summary>Folder with configuration that is newer than the game: see <see cref="BackendOptions.PublishedConfigFolder"/>.</summary>
-    public string? PublishedConfigFolder { get; init; }
+    /// <summary>Folder with configuration that is newer than the game: see <see cref="BackendOptions.OperatorConfigFolder"/>.</summary>
+    public string? OperatorConfigFolder { get; init; }
 
     /// <summary>Address of a backend that several games share; null to use the game's own backend.</summary>
     public string? BackendAddress { get; init; }
@@ -26,10 +26,10 @@ public sealed record RunOptions
     public Func<IGameBackend>? CreateBackend { get; init; }
 
     /// <summary>The profile folder of another game on this machine, if this game uses its backend; otherwise null.</summary>
-    public string? OtherGameProfile { get; init; }
+    public string? JoinedGameProfileFolder { get; init; }
 
     /// <summary>Whether a new team has already completed the tutorial and the first series.</summary>
-    public bool HasExperiencedTeam { get; init; }
+    public bool ShouldNewTeamSkipFirstSeries { get; init; }
 
     /// <summary>Whether a new career begins with the tutorial; otherwise its team already exists.</summary>
     public bool StartsWithTutorial { get; init; }
@@ -41,13 +41,13 @@ public sealed record RunOptions
     public bool HasWindow { get; init; }
 
     /// <summary>The folder for the settings and career of a second game on this machine.</summary>
-    public static string SecondGameProfile => $"{DefaultProfile}-second";
+    public static string SecondGameProfileFolder => $"{DefaultProfileFolder}-second";
 
-    public static string DefaultProfile => Path.Combine(
+    public static string DefaultProfileFolder => Path.Combine(
         Environment.GetFolderPath(Environment.SpecialFolder.LocalApplicationData, Environment.SpecialFolderOption.DoNotVerify), "undercut");
 
     /// <summary>Whether the player has a career on this machine.</summary>
-    public static bool HasCareer => Directory.Exists(GetCareerFolder(DefaultProfile));
+    public static bool HasCareer => Directory.Exists(GetCareerFolder(DefaultProfileFolder));
 
     public static string GetCareerFolder(string profile) => Path.Combine(profile, "career");
 }
@@ -77,7 +77,7 @@ public sealed class GameRun : IDisposable
         var (now, pace) = (Services.Current.Clock.UtcNow, World.FrameLengthAdjuster);
         World.Quit();
         // Before closing the game, run it until it has sent all waiting requests.
-        World.RunUntil(() => World.ClosingChecks.TrueForAll(isDone => isDone()), 60);
+        World.RunUntil(() => World.ReadyToQuitChecks.TrueForAll(isDone => isDone()), 60);
         Dispose();
         Start(_options with { ClockOffset = now - new GameClock().UtcNow });
         World.FrameLengthAdjuster = pace;
@@ -86,9 +86,9 @@ public sealed class GameRun : IDisposable
     [MemberNotNull(nameof(World), nameof(_backend))]
     private void Start(RunOptions options)
     {
-        var profile = options.Profile ?? RunOptions.DefaultProfile;
+        var profile = options.Profile ?? RunOptions.DefaultProfileFolder;
         CreateProfileFolder(profile);
-        if (options is not { BackendAddress: null, OtherGameProfile: null }) _profileLock = SqliteStorage.TakeLock(profile);
+        if (options is not { BackendAddress: null, JoinedGameProfileFolder: null }) _profileLock = SqliteStorage.TakeLock(profile);
         var clock = new GameClock();
         if (options.ClockOffset != default) clock.ShiftTime(options.ClockOffset);
         World = new World(new WorldOptions
@@ -100,7 +100,7 @@ public sealed class GameRun : IDisposable
         CrashReport.AddNote("System", TallyhornDefaults.OsVersion);
         Services.Current = new Services(clock, options.RandomSeed)
         {
-            HasWindow = options.HasWindow, ShouldStartInSecondSeries = options.HasExperiencedTeam || options.OtherGameProfile != null, NewCareersStartWithTutorial = options.StartsWithTutorial,
+            HasGameWindow = options.HasWindow, ShouldNewTeamStartInSecondSeries = options.ShouldNewTeamSkipFirstSeries || options.JoinedGameProfileFolder != null, NewCareersStartWithTutorial = options.StartsWithTutorial,
         };
         if (options.HasWindow) ReportCrashes(World, Services.Current);
         Localisation.Start();
@@ -108,27 +108,27 @@ public sealed class GameRun : IDisposable
         Services.Current.Backend = _backend = options switch
         {
             { CreateBackend: { } createBackend } => createBackend(),
-            { OtherGameProfile: { } otherProfile } => new PeerBackend(otherProfile, !options.HasWindow),
+            { JoinedGameProfileFolder: { } otherProfile } => new JoinedGameBackend(otherProfile, !options.HasWindow),
             { BackendAddress: { } address } => new HttpBackend(address, !options.HasWindow),
             _ => new EmbeddedBackend(new BackendOptions(RunOptions.GetCareerFolder(profile))
             {
                 Clock = clock, ClientVersion = VersionUtility.GetFullVersion(), Seed = (ulong?)options.RandomSeed, Log = text => Debug.LogWarning(text),
-                PublishedConfigFolder = options.PublishedConfigFolder,
+                OperatorConfigFolder = options.OperatorConfigFolder,
             }),
         };
 
         if (_backend is not EmbeddedBackend) Services.Current.SignIn = new RecoveryKeySignIn();
 
         UIManager.Create();
-        GameUIAdapter.ConnectUIToGame();
-        Services.Current.TextValues = new LiveTextValues();
+        LiveGameUIFacade.ConnectUIToGame();
+        Services.Current.GameValuesForTexts = new LiveGameValuesForTexts();
         var app = new Node("App");
         app.Add<MultiplayerManager>();
         app.Add<MemoryManager>();
         app.Add<App>();
         app.Add<DeeplinkListener>();
-        if (_backend is PeerBackend peerBackend) UIManager.instance.Run(peerBackend.ShowWaitingDialog());
-        if (_backend is EmbeddedBackend { Server.Notice: { } notice }) UIManager.instance.Run(ShowStorageNotice(() => StorageMessages.GetProblemText(notice)));
+        if (_backend is JoinedGameBackend peerBackend) UIManager.instance.Run(peerBackend.ShowWaitingDialog());
+        if (_backend is EmbeddedBackend { Server.StorageProblemNotice: { } notice }) UIManager.instance.Run(ShowStorageNotice(() => StorageProblemTexts.GetProblemText(notice)));
     }
 
     /// <summary>Writes a report after an unhandled exception, and tells the player where it is. Otherwise the window would just disappear.</summary>

@@ -47,7 +47,7 @@ public sealed class LoadingAssetsState : AppState
             || (mGameStateToSet == EGameState.TutorialStartState && Game.IsActive() && Game.instance.tutorialManager is { sessionTutorialId: 1 }))
             ui.ChangeScreenFull(UIScreenType.SessionLoadingScreen, UIManager.ScreenTransition.FadeFrom, 1, inDeferredCheck: false);
         // Show the title page even if another page is still fading in. Otherwise, that page would stay open during the restart.
-        else if (inPreviousState != StateType.Boot && !IsHomeScreenReady && ui.GetScreen(UIScreenType.TitleLoadingScreen) is { } title)
+        else if (inPreviousState != StateType.Boot && !AreMenusReady && ui.GetScreen(UIScreenType.TitleLoadingScreen) is { } title)
             ui.ChangeScreen(UIManager.CreateNavigationData(title), UIManager.ScreenTransition.Wipe, 1, UIManager.NavigationType.Normal);
     }
 
@@ -57,10 +57,10 @@ public sealed class LoadingAssetsState : AppState
     /// </summary>
     private bool IsWaitingForRequests => isFollowedByLogin && Services.Current.BackendCallTracker.Open > 0 && Clock.RealTime - mEnterTime < MaxRequestWaitSeconds;
 
-    private bool IsGoingToHomeScreen => mGameStateToSet is EGameState.Frontend or EGameState.MultiplayerJoinLobbyState or EGameState.MultiplayerMatchmaking or EGameState.LocalSimMatchmakingState;
+    private bool IsGoingToMenus => mGameStateToSet is EGameState.Frontend or EGameState.MultiplayerJoinLobbyState or EGameState.MultiplayerMatchmaking or EGameState.LocalSimMatchmakingState;
 
     /// <summary>Whether the game can return to the home screen without a loading page.</summary>
-    private bool IsHomeScreenReady => IsGoingToHomeScreen && UI is { isReady: true } ui && ui.IsScreenSetLoaded(UIScreenSet.Type.Frontend, false);
+    private bool AreMenusReady => IsGoingToMenus && UI is { isReady: true } ui && ui.IsScreenSetLoaded(UIScreenSet.Type.Frontend, false);
 
     public override void OnExit(StateType inNextState)
     {
@@ -113,7 +113,7 @@ public sealed class LoadingAssetsState : AppState
         if (UI is not { isLoadingScreens: false, isUnloadingScreens: false } ui || mWaitForEventTeamReset) return;
         // Wait until the loading page covers the screen, before other pages are unloaded. Not needed on the
         // way to a race, where no page is unloaded, nor before the first page, when the screen is covered anyway.
-        if (ui.isScreenFadeActive && ui.currentScreen is not (null or SessionLoadingScreen) && !IsHomeScreenReady) return;
+        if (ui.isScreenFadeActive && ui.currentScreen is not (null or SessionLoadingScreen) && !AreMenusReady) return;
 
         mLoadCircuit = false;
         mCircuitLoadingState = EState.None;
@@ -138,7 +138,7 @@ public sealed class LoadingAssetsState : AppState
     {
         ui.ClearBackStackAction();
         if (!IsBooting && ui.isReady) ui.dialogBoxManager.HideAll(true);
-        if (IsGoingToHomeScreen)
+        if (IsGoingToMenus)
         {
             MultiplayerClient.instance.data.SetGameMode(GameModes.NotSet);
             AppNotifications.RetrieveStoredRaceNotifyTime();

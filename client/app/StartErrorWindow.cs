@@ -2,7 +2,7 @@ using Backend;
 using Career;
 
 /// <summary>Texts about problems with the storage or the service, in the player's language.</summary>
-public static class StorageMessages
+public static class StorageProblemTexts
 {
     /// <summary>The text for a code of <see cref="BackendErrorCode"/>; null if it has none.</summary>
     public static string? GetProblemText(int code) => code switch
@@ -44,7 +44,7 @@ public sealed class StartErrorWindow : IDisposable
         var manager = UIManager.Create();
         manager.Load();
         manager.LoadScreenSet(UIScreenSet.Type.Boot);
-        manager.Run(ShowProblem(StorageMessages.GetStartErrorText(startError)));
+        manager.Run(ShowProblem(StorageProblemTexts.GetStartErrorText(startError)));
     }
 
     private static IEnumerator<Wait> ShowProblem(string text)

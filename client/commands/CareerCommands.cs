@@ -31,7 +31,7 @@ public sealed class IntroductionRestartTestCommand : ICommand
 }
 
 /// <summary>Prints all posts and questions that appear during a career, and counts repetitions.</summary>
-public sealed class PrintCareerTextsCommand : ICommand
+public sealed class PrintStoryTextsCommand : ICommand
 {
     public string Help => "./play --paddock 100                prints all posts and questions of a career of 100 races";
 
@@ -41,14 +41,14 @@ public sealed class PrintCareerTextsCommand : ICommand
         options.UseTemporaryCareer();
         using var run = options.StartGame();
         if (!run.RunUntil(nameof(UIScreenType.HomeScreen))) return 1;
-        var repeatedTextCount = CareerTextPrinter.Read(run.World, raceCount);
+        var repeatedTextCount = CareerNewsPrinter.Read(run.World, raceCount);
         Console.WriteLine($"{repeatedTextCount} were repeated within twenty races.");
         return 0;
     }
 }
 
 /// <summary>Measures frame times, motion and memory. Explained in <see cref="RacePictures.HelpText"/>.</summary>
-public sealed class PerformanceBenchmarkCommand : ICommand
+public sealed class RunBenchmarksCommand : ICommand
 {
     public string Help => "";
 

@@ -13,8 +13,8 @@ public static class CommandLine
 {
     private static readonly ICommand[] Commands =
     [
-        new PlayCommand(), new RunUntilScreenCommand(), new OpenWidgetGalleryCommand(), new ScreenshotCommand(), new ContactSheetCommand(), new RunClickScriptCommand(), new RunClickScriptInGameCommand(), new RandomPressCommand(), new RandomCareersCommand(),
-        new ListRemindersCommand(), new IntroductionRestartTestCommand(), new PrintCareerTextsCommand(), new SaveTournamentWinnerImagesCommand(), new PerformanceBenchmarkCommand(), new ShowRemindersCommand(), new RunServiceCommand(),
+        new StartGameCommand(), new RunUntilScreenCommand(), new OpenWidgetGalleryCommand(), new ScreenshotCommand(), new ContactSheetCommand(), new RunClickScriptOnSamplePagesCommand(), new RunClickScriptInGameCommand(), new PressRandomButtonsCommand(), new RandomCareersCommand(),
+        new ListRemindersCommand(), new IntroductionRestartTestCommand(), new PrintStoryTextsCommand(), new SaveTournamentWinnerImagesCommand(), new RunBenchmarksCommand(), new ShowRemindersCommand(), new RunDedicatedServerCommand(),
     ];
 
     private static string Help => $"{string.Join('\n', Commands.Select(command => command.Help).Where(help => help.Length > 0))}\n\n{CommandLineOptions.Help}";
@@ -24,12 +24,12 @@ public static class CommandLine
         var options = new CommandLineOptions(args);
         if (options.Arguments is ["--help"])
         {
-            Console.WriteLine(LaunchCommands.ReplaceCommandsInHelp($"{Help}\n\n{RacePictures.HelpText}"));
+            Console.WriteLine(GameExecutable.ReplaceScriptsWithProgramName($"{Help}\n\n{RacePictures.HelpText}"));
             return 0;
         }
         foreach (var command in Commands)
             if (command.Run(options) is { } exitCode) return exitCode;
-        Console.Error.WriteLine(LaunchCommands.ReplaceCommandsInHelp(Help));
+        Console.Error.WriteLine(GameExecutable.ReplaceScriptsWithProgramName(Help));
         return 2;
     }
 }

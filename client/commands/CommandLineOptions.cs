@@ -24,7 +24,7 @@ public sealed class CommandLineOptions
     private readonly string[] _args;
     private int _argumentIndex;
     private RunOptions _gameOptions = new();
-    private ServiceRunOptions _serviceOptions = new();
+    private DedicatedServerOptions _dedicatedServerOptions = new();
     private bool? _shouldPlayIntroduction;
     private string? _raceCircuit;
     private int _lapCount = 5;
@@ -60,16 +60,16 @@ public sealed class CommandLineOptions
     public bool IsLive { get; private set; }
 
     /// <summary>The WAV file in which to record the sound; null for no recording.</summary>
-    public string? RecordingFile { get; private set; }
+    public string? SoundOutputFile { get; private set; }
 
     /// <summary>The race to start with; null to start with the career.</summary>
     public QuickRace? Race => _raceCircuit == null ? null : QuickRace.At(_raceCircuit, _lapCount, _weather);
 
-    public ServiceRunOptions ServiceStartOptions => _serviceOptions with
+    public DedicatedServerOptions DedicatedServerOptions => _dedicatedServerOptions with
     {
-        Profile = _gameOptions.Profile ?? ServiceRun.DefaultProfile,
+        Profile = _gameOptions.Profile ?? DedicatedServer.DefaultProfileFolder,
         ClockOffset = _gameOptions.ClockOffset,
-        PublishedConfigFolder = _gameOptions.PublishedConfigFolder,
+        OperatorConfigFolder = _gameOptions.OperatorConfigFolder,
     };
 
     private string Next() => _args[++_argumentIndex];
@@ -91,33 +91,33 @@ public sealed class CommandLineOptions
                 _gameOptions = _gameOptions with { BackendAddress = Next() };
                 Backend.ServiceAddress.Parse(_gameOptions.BackendAddress);
                 break;
-            case "--join": _gameOptions = _gameOptions with { OtherGameProfile = RunOptions.DefaultProfile }; break;
-            case var _ when argument.StartsWith(JoinOption): _gameOptions = _gameOptions with { OtherGameProfile = argument[JoinOption.Length..] }; break;
-            case "--seasoned": _gameOptions = _gameOptions with { HasExperiencedTeam = true }; break;
-            case "--published": _gameOptions = _gameOptions with { PublishedConfigFolder = Path.GetFullPath(Next()) }; break;
+            case "--join": _gameOptions = _gameOptions with { JoinedGameProfileFolder = RunOptions.DefaultProfileFolder }; break;
+            case var _ when argument.StartsWith(JoinOption): _gameOptions = _gameOptions with { JoinedGameProfileFolder = argument[JoinOption.Length..] }; break;
+            case "--seasoned": _gameOptions = _gameOptions with { ShouldNewTeamSkipFirstSeries = true }; break;
+            case "--published": _gameOptions = _gameOptions with { OperatorConfigFolder = Path.GetFullPath(Next()) }; break;
             case "--founded": _shouldPlayIntroduction = false; break;
             case "--newcomer": _shouldPlayIntroduction = true; break;
             case "--race": _raceCircuit = Next(); break;
             case "--laps": _lapCount = Math.Clamp(int.Parse(Next()), 1, QuickRace.MaxLaps); break;
             case "--weather": _weather = Enum.Parse<QuickRaceWeather>(Next(), true); break;
             case "--live": IsLive = true; break;
-            case "--listen": RecordingFile = Path.GetFullPath(Next()); break;
+            case "--listen": SoundOutputFile = Path.GetFullPath(Next()); break;
             case "--trace-boot": BootTrace.Enabled = true; break;
             case "--trace-match": TrafficLogger.Enabled = true; break;
             case "--trace-events": TallyhornLogger.Enabled = true; break;
             case "--watch-pause": CVN.Utils.SaveMonitor.Enabled = true; break;
             // Older installations of the service pass the port directly after --serve.
             case "--serve" when _argumentIndex + 1 < _args.Length && ushort.TryParse(_args[_argumentIndex + 1], out var port):
-                _serviceOptions = _serviceOptions with { Port = port };
+                _dedicatedServerOptions = _dedicatedServerOptions with { Port = port };
                 Arguments.Add(argument);
                 _argumentIndex++;
                 break;
-            case "--port": _serviceOptions = _serviceOptions with { Port = ushort.Parse(Next()) }; break;
-            case "--public": _serviceOptions = _serviceOptions with { PublicHost = ReadHost(Next()) }; break;
-            case "--certificate": _serviceOptions = _serviceOptions with { CertificateFile = Next() }; break;
-            case "--backup": _serviceOptions = _serviceOptions with { BackupFile = Path.GetFullPath(Next()) }; break;
-            case "--restore": _serviceOptions = _serviceOptions with { BackupFileToRestore = Path.GetFullPath(Next()) }; break;
-            case "--database": _serviceOptions = _serviceOptions with { DatabaseConnection = Next() }; break;
+            case "--port": _dedicatedServerOptions = _dedicatedServerOptions with { Port = ushort.Parse(Next()) }; break;
+            case "--public": _dedicatedServerOptions = _dedicatedServerOptions with { PublicHost = ReadHost(Next()) }; break;
+            case "--certificate": _dedicatedServerOptions = _dedicatedServerOptions with { CertificateFile = Next() }; break;
+            case "--backup": _dedicatedServerOptions = _dedicatedServerOptions with { BackupFile = Path.GetFullPath(Next()) }; break;
+            case "--restore": _dedicatedServerOptions = _dedicatedServerOptions with { BackupFileToRestore = Path.GetFullPath(Next()) }; break;
+            case "--database": _dedicatedServerOptions = _dedicatedServerOptions with { DatabaseConnection = Next() }; break;
             default: Arguments.Add(argument); break;
         }
     }
@@ -178,15 +178,15 @@ public sealed class CommandLineOptions
     {
         // If the player has no career yet, a command without a window uses a temporary
         // one. Otherwise the player's own career would begin without the introduction.
-        if (!hasWindow && _gameOptions is { BackendAddress: null, OtherGameProfile: null } && !RunOptions.HasCareer) UseTemporaryCareer();
+        if (!hasWindow && _gameOptions is { BackendAddress: null, JoinedGameProfileFolder: null } && !RunOptions.HasCareer) UseTemporaryCareer();
         return new(_gameOptions with
         {
             HasWindow = hasWindow,
-            Profile = _gameOptions.Profile ?? (_gameOptions.OtherGameProfile == null ? null : RunOptions.SecondGameProfile),
-            StartsWithTutorial = _shouldPlayIntroduction ?? hasWindow && _raceCircuit == null && _gameOptions.OtherGameProfile == null && !_gameOptions.HasExperiencedTeam,
+            Profile = _gameOptions.Profile ?? (_gameOptions.JoinedGameProfileFolder == null ? null : RunOptions.SecondGameProfileFolder),
+            StartsWithTutorial = _shouldPlayIntroduction ?? hasWindow && _raceCircuit == null && _gameOptions.JoinedGameProfileFolder == null && !_gameOptions.ShouldNewTeamSkipFirstSeries,
         });
     }
 
     /// <summary>Starts only the interface, with sample data instead of a game.</summary>
-    public InterfaceRun StartInterface(bool isRealTime = false) => new(Width, Height, _gameOptions.Language, _gameOptions.RandomSeed ?? 1, _gameOptions.Profile, isRealTime);
+    public StandaloneUserInterface StartInterface(bool isRealTime = false) => new(Width, Height, _gameOptions.Language, _gameOptions.RandomSeed ?? 1, _gameOptions.Profile, isRealTime);
 }

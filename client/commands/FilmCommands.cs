@@ -1,5 +1,5 @@
 /// <summary>Runs a film, a script of clicks and checks, on pages with sample data.</summary>
-public sealed class RunClickScriptCommand : ICommand
+public sealed class RunClickScriptOnSamplePagesCommand : ICommand
 {
     public string Help => "./play --film SCRIPT DIR            runs a script of clicks, waits and checks on screens with sample data, and saves a picture of each step";
 
@@ -35,7 +35,7 @@ public sealed class RunClickScriptInGameCommand : ICommand
         if (options.Race is { } race) run.StartRaceAtOnce(race, shouldSkipPages: false);
         using var window = Environment.GetEnvironmentVariable("DISPLAY") is { Length: > 0 } ? GameWindow.Open(run.World, "Undercut", hidden: true) : null;
         if (window == null && script == "-") Console.WriteLine("Without a display, races are black in the pictures. Put xvfb-run -a in front of the command to see them.");
-        var listener = options.RecordingFile == null ? null : Listener.Start();
+        var listener = options.SoundOutputFile == null ? null : Listener.Start();
         if (window != null) EndScriptOnQuitSignal(run.World, window);
         List<string> failures;
         try
@@ -48,8 +48,8 @@ public sealed class RunClickScriptInGameCommand : ICommand
             window!.Run();
             failures = script == "-" ? [] : [stopRequest.Message];
         }
-        listener?.SaveRecording(options.RecordingFile!);
-        return RunClickScriptCommand.Report(failures);
+        listener?.SaveRecording(options.SoundOutputFile!);
+        return RunClickScriptOnSamplePagesCommand.Report(failures);
     }
 
     /// <summary>

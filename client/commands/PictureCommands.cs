@@ -4,7 +4,7 @@ public sealed class OpenWidgetGalleryCommand : ICommand
     public string Help => "./play --gallery                    opens a gallery of all widgets in all states";
 
     public int? Run(CommandLineOptions options) => options.Arguments is not ["--gallery"] ? null
-        : PlayCommand.RunInWindow(options, () => options.StartInterface(isRealTime: true), run => run.World, _ => ComponentGallery.OpenAllPages());
+        : StartGameCommand.RunInWindow(options, () => options.StartInterface(isRealTime: true), run => run.World, _ => ComponentGallery.OpenAllPages());
 }
 
 /// <summary>Saves a picture of one page, or of a race.</summary>
@@ -20,12 +20,12 @@ public sealed class ScreenshotCommand : ICommand
             RacePictures.SavePicture(name, file, options.Width, options.Height);
             return 0;
         }
-        SampleFactory.HasWorkingStaff = true;
+        SampleHeadquarters.HasWorkingStaff = true;
         using var run = options.StartInterface();
         run.Open(name);
-        InterfaceRun.SaveImage(run.World.CaptureImage(), file);
+        StandaloneUserInterface.SaveImage(run.World.CaptureImage(), file);
         if (ComponentGallery.PageNames.Contains(name)) return 0;
-        foreach (var fault in ContactSheet.FindFaults(name).Concat(ContactSheet.FindUnreadableTexts(name))) Console.WriteLine(fault);
+        foreach (var fault in ContactSheet.FindCurrentPageFaults(name).Concat(ContactSheet.FindUnreadableTexts(name))) Console.WriteLine(fault);
         return 0;
     }
 }
@@ -38,11 +38,11 @@ public sealed class ContactSheetCommand : ICommand
     public int? Run(CommandLineOptions options)
     {
         if (options.Arguments is not ["--contact-sheet", var file]) return null;
-        SampleFactory.HasWorkingStaff = true;
+        SampleHeadquarters.HasWorkingStaff = true;
         using var run = options.StartInterface();
         var pages = ContactSheet.Open(run);
         if (file.EndsWith(".png", StringComparison.OrdinalIgnoreCase)) ContactSheet.Save(file, pages);
-        else foreach (var page in pages) InterfaceRun.SaveImage(page.Image, Path.Combine(file, $"{page.Name.Replace(':', '-')}.png"));
+        else foreach (var page in pages) StandaloneUserInterface.SaveImage(page.Image, Path.Combine(file, $"{page.Name.Replace(':', '-')}.png"));
         foreach (var fault in pages.SelectMany(page => page.Faults)) Console.WriteLine(fault);
         return pages.Exists(page => page.Faults.Count > 0) ? 1 : 0;
     }

@@ -13,9 +13,9 @@ public sealed class RunUntilScreenCommand : ICommand
         var stopwatch = Stopwatch.StartNew();
         var race = options.Race;
         if (race != null) run.StartRaceAtOnce(race);
-        var listener = options.RecordingFile == null ? null : Listener.Start();
+        var listener = options.SoundOutputFile == null ? null : Listener.Start();
         var hasOpened = run.RunUntil(screen, race == null ? 60 : 900);
-        listener?.SaveRecording(options.RecordingFile!);
+        listener?.SaveRecording(options.SoundOutputFile!);
         Console.WriteLine(hasOpened
             ? string.Create(CultureInfo.InvariantCulture, $"{screen} after {Clock.Time:0.0} s; {stopwatch.Elapsed.TotalSeconds:0.0} s of work")
             : $"{screen} didn't open. The current screen is {UIManager.instance.currentScreenName}.");

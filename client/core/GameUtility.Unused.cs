@@ -20,7 +20,7 @@ public static partial class GameUtility
     public const float defaultImageFillAmountIfDifferentTolerance = 1 / 512f;
 
     private const float MinLumaOfLightColour = 0.6f;
-    private const int MaxPersonRatingDelta = 3, MinRating = 40, MaxRating = 99, TappableLayer = 11;
+    private const int MaxRandomRatingChange = 3, MinRating = 40, MaxRating = 99, TappableLayer = 11;
     private const string PassIcon = UIConstants.TOKEN_ICON;
 
     private static readonly Regex EmailPattern = new(
@@ -233,7 +233,7 @@ public static partial class GameUtility
     /// <summary>The scroll position that brings a target node to a place in the view. Doesn't scroll there.</summary>
     public static Vector2 GetScrollRectTargetPosition(Node target, ScrollView view, AnchorType axes, AnchorLocation location)
     {
-        var (x, y) = (GetContentOffsetFrom(target, view).X, GetContentOffsetFrom(target, view).Y);
+        var (x, y) = (GetVectorFromTargetToContent(target, view).X, GetVectorFromTargetToContent(target, view).Y);
         var (size, viewSize) = (target.Rect.Size, view.Node.Rect.Size);
         switch (location)
         {
@@ -257,7 +257,7 @@ public static partial class GameUtility
         view.SpringBackSeconds = 0;
         view.Content.Rect.UpdateLayout();
 
-        var position = GetContentOffsetFrom(target, view);
+        var position = GetVectorFromTargetToContent(target, view);
         var now = view.Content.Rect.Position;
         if (axes == AnchorType.Y)
         {
@@ -325,7 +325,7 @@ public static partial class GameUtility
     {
         var (from, direction) = camera.GetScreenRay(touch);
         (hit, var nearestDistance) = (null, float.PositiveInfinity);
-        foreach (var root in Scenes.LoadedScenes.SelectMany(scene => scene.Roots))
+        foreach (var root in SceneLoader.LoadedScenes.SelectMany(scene => scene.Roots))
         {
             foreach (var renderer in root.GetAllBelow<MeshRenderer>(shouldIncludeInactive: false))
             {
@@ -352,7 +352,7 @@ public static partial class GameUtility
     public static string GetPath(Node node) => node.Path;
 
     /// <summary>The vector from the middle of the target node to the pivot of the scroll view's content, in canvas units.</summary>
-    private static Vector2 GetContentOffsetFrom(Node target, ScrollView view)
+    private static Vector2 GetVectorFromTargetToContent(Node target, ScrollView view)
     {
         Span<Vector2> corners = stackalloc Vector2[4];
         target.Rect.GetCorners(corners);
@@ -427,7 +427,7 @@ public static partial class GameUtility
 
     /// <summary>A random rating for a person, close to the guide rating.</summary>
     public static int GenerateRating(int inGuideRating) => Math.Clamp(
-        GetRandomInc(inGuideRating - MaxPersonRatingDelta, inGuideRating + MaxPersonRatingDelta), MinRating, MaxRating);
+        GetRandomInc(inGuideRating - MaxRandomRatingChange, inGuideRating + MaxRandomRatingChange), MinRating, MaxRating);
 
     /// <summary>Wraps a value round: below the minimum it becomes the maximum, above the maximum the minimum.</summary>
     public static int Wrap(int inValue, int inMin, int inMax) =>
@@ -520,7 +520,7 @@ public static partial class GameUtility
     public static T? FindInParents<T>(Node? node) where T : class => node.IsAlive() ? node.GetAbove<T>() : null;
     public static T GetOrAddComponent<T>(Node node) where T : Engine.Component, new() => node.GetOrAdd<T>();
     public static Material CloneMaterial(Material material) => material.Copy();
-    public static bool HasParameterOfType(Animator animator, string name) => animator.HasParameter(name);
+    public static bool HasParameterOfType(Animator animator, string name) => animator.CanTrigger(name);
     public static bool HasStateWithName(Animator animator, string name) => animator.HasState(name);
 
     // ---- Widgets ----

@@ -28,7 +28,7 @@ public sealed class SaveMonitor : IDisposable
         try
         {
             mIgnoredObjects.Add(root);
-            FindCollections(root, name);
+            FindListsToWatch(root, name);
         }
         catch (Exception error)
         {
@@ -37,19 +37,19 @@ public sealed class SaveMonitor : IDisposable
         Debug.Log($"SaveMonitor: Found {mCollectionInfoList.Count} collections.");
 
         var checkInterval = timeBetweenChecks ?? TimeSpan.FromSeconds(1);
-        mFred = new Timer(_ => ReportChangedCollections(), null, checkInterval, checkInterval);
+        mFred = new Timer(_ => LogListsChangedSinceStart(), null, checkInterval, checkInterval);
     }
 
     public int Count => mCollectionInfoList.Count;
 
     /// <summary>Reports collections whose count has changed. It only reads the counts, because it runs on a thread of its own.</summary>
-    public void ReportChangedCollections()
+    public void LogListsChangedSinceStart()
     {
         foreach (var info in mCollectionInfoList)
             if (info.mCollection.Count != info.mCount) Debug.LogError($"Collection changed at {info.Path}");
     }
 
-    private void FindCollections(object owner, string path)
+    private void FindListsToWatch(object owner, string path)
     {
         // This method calls itself for each object within an object. If they are nested too
         // deeply, throw an exception here, because a stack overflow would end the game.
@@ -62,7 +62,7 @@ public sealed class SaveMonitor : IDisposable
             {
                 if (field.FieldType.IsPointer || field.IsDefined(typeof(NonSerializedAttribute))) continue;
                 if (field.GetValue(owner) is not { } value || IsIgnored(value) || !mIgnoredObjects.Add(value)) continue;
-                FindCollections(value, $"{path}.{field.Name}");
+                FindListsToWatch(value, $"{path}.{field.Name}");
             }
         }
     }

@@ -2,15 +2,15 @@ using System.Runtime.CompilerServices;
 
 public partial class Services
 {
-    private readonly Dictionary<string, Delegate> _replacedDataSources = [];
+    private readonly Dictionary<string, Delegate> _propertyOverrides = [];
 
     /// <summary>
     /// Returns the function from which a widget gets its data: the given one, which reads the game,
     /// unless it was replaced for this run. The gallery replaces such functions to show sample data.
     /// </summary>
-    public static T Source<T>(T defaultSource, [CallerFilePath] string file = "", [CallerMemberName] string name = "") where T : Delegate =>
-        HasCurrent && Current._replacedDataSources.TryGetValue(file + name, out var replacement) ? (T)replacement : defaultSource;
+    public static T GetOverrideOfCallingProperty<T>(T defaultSource, [CallerFilePath] string file = "", [CallerMemberName] string name = "") where T : Delegate =>
+        HasCurrent && Current._propertyOverrides.TryGetValue(file + name, out var replacement) ? (T)replacement : defaultSource;
 
-    public static void ReplaceDataSource(Delegate source, [CallerFilePath] string file = "", [CallerMemberName] string name = "") =>
-        Current._replacedDataSources[file + name] = source;
+    public static void OverrideCallingProperty(Delegate source, [CallerFilePath] string file = "", [CallerMemberName] string name = "") =>
+        Current._propertyOverrides[file + name] = source;
 }

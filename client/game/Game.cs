@@ -45,11 +45,11 @@ public sealed partial class Game
     public VIPManager vipManager = null!;
     public EventManager eventManager = null!;
     public readonly Leaderboards leaderboards = new();
-    public readonly EndSeasonRewards endSeasonRewards = new();
+    public readonly EndSeasonRewards seasonRewardsManager = new();
     public readonly TournamentLeaderboards tournamentLeaderboards = new();
-    public readonly EndTournamentRewards endTournamentRewards = new();
+    public readonly EndTournamentRewards tournamentRewardsManager = new();
 
-    private readonly List<Routine> mRoutines = [];
+    private readonly List<Coroutine> mRoutines = [];
     private bool mIsBeingDestroyed;
 
     public static Game instance => Services.Current.Game ?? throw new InvalidOperationException("No game has been created yet.");
@@ -127,7 +127,7 @@ public sealed partial class Game
         dailyLoginManager = new();
         seasonPassManager = new();
         localSimManager = new();
-        vipManager = new(new PlayerMembershipAccount());
+        vipManager = new(new PlayerVipMembership());
         eventManager = new();
         seriesManager = new();
         StartManagers();
@@ -209,14 +209,14 @@ public sealed partial class Game
         inventoryManager.Update();
         HeadquartersUpgrade.CheckRefreshTimers();
         tournamentManager.Update();
-        endTournamentRewards.Update();
+        tournamentRewardsManager.Update();
         gmaManager.Update();
         dailyLoginManager.Update();
         eventManager.Update();
     }
 
     /// <summary>Runs a coroutine that is stopped when this game is destroyed.</summary>
-    public void RunRoutine(IEnumerator<Wait> steps)
+    public void RunCoroutine(IEnumerator<Wait> steps)
     {
         mRoutines.RemoveAll(static routine => routine.Done);
         mRoutines.Add(UIManager.instance.Run(steps));
@@ -240,7 +240,7 @@ public sealed partial class Game
     }
 
     public bool IsUsingNoPlayWithFriendsBots() => MultiplayerClient.instance.data.mGameMode == GameModes.PlayWithFriends
-        && MultiplayerClient.instance.playWithFriends.usesInvisibleBots;
+        && MultiplayerClient.instance.playWithFriends.isFriendsOnlyRace;
 }
 
 public sealed partial class Services

@@ -55,7 +55,7 @@ public sealed class NewsManager
     {
         if (!includeReadNews)
         {
-            var releaseNotifications = Game.instance.popupNotificationQueue.HoldNotifications();
+            var releaseNotifications = Game.instance.popupNotificationQueue.PauseNotifications();
             PlayFabUtils.SendRequest(new GetTitleNewsRequest(), reply =>
             {
                 OnNewsFetched(reply.News);
@@ -89,7 +89,7 @@ public sealed class NewsManager
         if (!Game.instance.popupNotificationQueue.IsNotificationInQueue(Notification.News)) Game.instance.popupNotificationQueue.AddNotificationToQueue(Notification.News);
         // Don't show a special offer to a player who is shown news.
         Game.instance.popupNotificationQueue.RemoveNotification(Notification.OpenAppBundle);
-        if (newsItems.Exists(item => item.ImageURL.Length > 0)) Game.instance.RunRoutine(DownloadImages(false));
+        if (newsItems.Exists(item => item.ImageURL.Length > 0)) Game.instance.RunCoroutine(DownloadImages(false));
     }
 
     public void MarkNewsRead(DateTime lastReadTime)
@@ -104,7 +104,7 @@ public sealed class NewsManager
         allNewsItems.Clear();
         ParseTheNews(news, allNewsItems, true);
         if (allNewsItems.Count == 0) NoNewsToShow();
-        else Game.instance.RunRoutine(DownloadImages(true));
+        else Game.instance.RunCoroutine(DownloadImages(true));
         TalkingToPlayfabDialogBox.ShowWhile(() => allNewsItems.Exists(static item => item.ImageURL.Length > 0));
     }
 
@@ -205,7 +205,7 @@ public static class NewsFormatter
     /// <summary>Draws the picture for a news item: a circuit or an icon. Returns null if the name stands for neither.</summary>
     public static Sprite? CreateImage(string name)
     {
-        if (CircuitPresentation.GetOutline(FindCircuit(name)) is { } outline) return new DrawnSprite(200, 140, (canvas, bounds, _) => CircuitOutlineArt.Draw(canvas, outline, bounds, true));
+        if (CircuitOutlinesAndTexts.GetOutline(FindCircuit(name)) is { } outline) return new DrawnSprite(200, 140, (canvas, bounds, _) => CircuitOutlineArt.Draw(canvas, outline, bounds, true));
         return name.Split(':') is ["sign", var iconName] ? new DrawnSprite(140, 140, (canvas, bounds, _) => IconArt.Draw(canvas, iconName, bounds, Theme.Bone)) : null;
     }
 }

@@ -29,13 +29,13 @@ public sealed class PopupNotificationQueue
     /// Notifications about what a new series unlocks. These are added only once,
     /// when the player joins it, so they are stored until they have been shown.
     /// </summary>
-    private static readonly NotificationType[] NewSeriesNotifications =
+    private static readonly NotificationType[] SeriesUnlockNotifications =
         [NotificationType.OnPartUnlocked, NotificationType.OnEngineUnlocked, NotificationType.OnSponsorsUnlocked, NotificationType.RWFAvailable];
 
     private readonly int[] mNotificationQueue = new int[(int)NotificationType.Count];
-    private readonly List<object> mPendingRequests = [];
+    private readonly List<object> mPendingBackendRequests = [];
     private NotificationType mShownNotificationType = NotificationType.Count;
-    private double mLastRequestTime, mNotificationPauseEndTime;
+    private double mLastBackendRequestTime, mNotificationPauseEndTime;
     private Action? mOnAllNotificationsShown;
 
     private static UIManager UI => UIManager.instance;
@@ -57,23 +57,23 @@ public sealed class PopupNotificationQueue
     {
         if (!CanQueueNotification(type)) return;
         mNotificationQueue[(int)type]++;
-        SaveNewSeriesNotifications(type);
+        SaveSeriesUnlockNotifications(type);
     }
 
     public void RemoveNotification(NotificationType type) => mNotificationQueue[(int)type] = 0;
 
-    private void SaveNewSeriesNotifications(NotificationType type)
+    private void SaveSeriesUnlockNotifications(NotificationType type)
     {
-        if (!NewSeriesNotifications.Contains(type)) return;
-        Preferences.SetText(PreferenceKeys.UnseenSeriesNews, string.Join(' ', [PlayerAndSeriesKey, .. NewSeriesNotifications.Where(IsNotificationInQueue).Select(waitingType => $"{waitingType}")]));
+        if (!SeriesUnlockNotifications.Contains(type)) return;
+        Preferences.SetText(PreferenceKeys.UnseenSeriesNews, string.Join(' ', [PlayerAndSeriesKey, .. SeriesUnlockNotifications.Where(IsNotificationInQueue).Select(waitingType => $"{waitingType}")]));
         Preferences.Save();
     }
 
     /// <summary>Adds the notifications about a new series that had not been shown when the game was closed.</summary>
-    public void RestoreNewSeriesNotifications()
+    public void RestoreSeriesUnlockNotifications()
     {
         if (Preferences.GetText(PreferenceKeys.UnseenSeriesNews).Split(' ') is not [var key, .. var unshownNotificationTypes] || key != PlayerAndSeriesKey) return;
-        foreach (var type in NewSeriesNotifications.Where(type => unshownNotificationTypes.Contains($"{type}"))) AddNotificationToQueue(type);
+        foreach (var type in SeriesUnlockNotifications.Where(type => unshownNotificationTypes.Contains($"{type}"))) AddNotificationToQueue(type);
     }
 
     /// <summary>
@@ -81,12 +81,12 @@ public sealed class PopupNotificationQueue
     /// shown until the reply arrives, so that a less important one doesn't come first.
     /// </summary>
     /// <returns>An action to call when the reply has arrived or the request has failed.</returns>
-    public Action HoldNotifications()
+    public Action PauseNotifications()
     {
         var request = new object();
-        mPendingRequests.Add(request);
-        mLastRequestTime = Clock.RealTime;
-        return () => mPendingRequests.Remove(request);
+        mPendingBackendRequests.Add(request);
+        mLastBackendRequestTime = Clock.RealTime;
+        return () => mPendingBackendRequests.Remove(request);
     }
 
     // ---- Showing one notification after the other ----
@@ -108,10 +108,10 @@ public sealed class PopupNotificationQueue
     {
         var now = Clock.RealTime;
         if (Input.Down || Input.WasPointerReleased || Input.Back || Input.IsHeld(Key.Enter) || Input.IsHeld(Key.Space)) mNotificationPauseEndTime = now + PauseAfterPressSeconds;
-        if (now - mLastRequestTime > MaxReplyWaitSeconds) mPendingRequests.Clear();
+        if (now - mLastBackendRequestTime > MaxReplyWaitSeconds) mPendingBackendRequests.Clear();
         if (!CanOpenNotification) return;
         mShownNotificationType = NotificationType.Count;
-        if (now >= mNotificationPauseEndTime && mPendingRequests.Count == 0) ShowNextNotification();
+        if (now >= mNotificationPauseEndTime && mPendingBackendRequests.Count == 0) ShowNextNotification();
     }
 
     private void ShowNextNotification()
@@ -133,7 +133,7 @@ public sealed class PopupNotificationQueue
     {
         if (!IsNotificationInQueue(type)) return;
         mNotificationQueue[(int)type]--;
-        SaveNewSeriesNotifications(type);
+        SaveSeriesUnlockNotifications(type);
         mShownNotificationType = type;
         if (CanQueueNotification(type)) DoNotification(type);
     }
@@ -169,7 +169,7 @@ public sealed class PopupNotificationQueue
             case NotificationType.PartsMigrated: ShowMessage(Texts.PartsMovedTitle, Texts.PartsMovedInfo); break;
             case NotificationType.SeasonRewards: Show<SeasonRewardDialogBox>(dialog => dialog.Show()); break;
             case NotificationType.RaceResults: ShowRaceResults(); break;
-            case NotificationType.ChampionshipPromotion or NotificationType.SeriesPromotion: ShowCareerPromotion(); break;
+            case NotificationType.ChampionshipPromotion or NotificationType.SeriesPromotion: ShowPlayerPromotion(); break;
             case NotificationType.WornParts when FixPartsScreen.CanRepairAnyPart: Open(UIScreenType.PartsDecayScreen); break;
             case NotificationType.OnVehicleUnlocked when CarUnlockedScreen.Waiting != null: Open(UIScreenType.CarUnlockedScreen); break;
             case NotificationType.PartBuilt: ShowBuiltPart(); break;
@@ -206,7 +206,7 @@ public sealed class PopupNotificationQueue
 
     private static void ShowMessage(string title, string text) => Show<GenericConfirmationDialogBox>(dialog => dialog.Show(null, "", null, Texts.Confirm, text, title));
 
-    private static DriverInventoryItem? DriverWaitingForCar => Game.instance.inventoryManager.Drivers.Find(card => card.isWaitingForCar);
+    private static DriverInventoryItem? DriverWaitingForCar => Game.instance.inventoryManager.Drivers.Find(card => card.hasAcceptedOfferButNoCar);
 
     private static void ResumeDriverSigning()
     {
@@ -257,7 +257,7 @@ public sealed class PopupNotificationQueue
         }
     }
 
-    private static void ShowCareerPromotion()
+    private static void ShowPlayerPromotion()
     {
         if (Game.instance.tutorialManager is { tutorialFirstCoreLoop: true, tutorialSandboxActive: false }) return;
         Game.instance.tweetManager.SendTweet(Game.instance.player.playerChampionshipData.wasTierPromoted ? SourceEnum.Source.TierPromotion : SourceEnum.Source.ChampionshipPromotion, null,

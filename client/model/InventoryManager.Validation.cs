@@ -10,7 +10,7 @@ public sealed partial class InventoryManager
     public void ValidatePlayerCards()
     {
         hasBeenValidated = false;
-        BackendCalls.Send(server => server.Validate_PlayerCards(), result =>
+        BackendClient.Send(server => server.Validate_PlayerCards(), result =>
         {
             if (!isReady) return;
             AddInventoryItems(result.Items);
@@ -30,9 +30,9 @@ public sealed partial class InventoryManager
         var (car1, car2) = (team.GetCar(0), team.GetCar(1));
         if (car1 is not { engine: not null, strategy: not null } || car2 is not { engine: not null, strategy: not null }) return;
 
-        var haveEnginesChanged = ReplaceEngine(car1, defaultCards.Car1_Engine) | ReplaceEngine(car2, defaultCards.Car2_Engine);
-        var haveStrategiesChanged = ReplaceStrategy(car1, car2, defaultCards.Car1_Strategy, defaultCards.Car2_Strategy)
-            | ReplaceStrategy(car2, car1, defaultCards.Car2_Strategy, defaultCards.Car1_Strategy);
+        var haveEnginesChanged = ReplaceEngineIfLocked(car1, defaultCards.Car1_Engine) | ReplaceEngineIfLocked(car2, defaultCards.Car2_Engine);
+        var haveStrategiesChanged = ReplaceStrategyIfLocked(car1, car2, defaultCards.Car1_Strategy, defaultCards.Car2_Strategy)
+            | ReplaceStrategyIfLocked(car2, car1, defaultCards.Car2_Strategy, defaultCards.Car1_Strategy);
         if (!haveEnginesChanged && !haveStrategiesChanged) return;
 
         team.RefreshTraits();
@@ -45,14 +45,14 @@ public sealed partial class InventoryManager
     /// Replaces an engine that isn't unlocked any more. The default engine is used
     /// even if the player doesn't own it, so that no car is left without one.
     /// </summary>
-    private bool ReplaceEngine(Car car, string defaultEngineId)
+    private bool ReplaceEngineIfLocked(Car car, string defaultEngineId)
     {
         if (IsUnlocked(car.engine!.data) || GetEngineOrDefaultCard(defaultEngineId) is not { } engine) return false;
         car.engine = engine;
         return true;
     }
 
-    private bool ReplaceStrategy(Car car, Car other, string defaultStrategyId, string alternativeStrategyId)
+    private bool ReplaceStrategyIfLocked(Car car, Car other, string defaultStrategyId, string alternativeStrategyId)
     {
         if (car.strategy!.data is { } data && IsUnlocked(data)) return false;
         car.SetStrategy(GetStrategyCard(other.strategy!.itemId == defaultStrategyId ? alternativeStrategyId : defaultStrategyId));
@@ -83,7 +83,7 @@ public sealed partial class InventoryManager
         }
 
         if (removed.Count == 0) FindAndMergeDuplicateEngines();
-        else BackendCalls.Send(server => server.Validate_RemoveDuplicates(new() { duplicates = removed }), _ => FindAndMergeDuplicateEngines());
+        else BackendClient.Send(server => server.Validate_RemoveDuplicates(new() { duplicates = removed }), _ => FindAndMergeDuplicateEngines());
     }
 
     private void FindAndMergeDuplicateEngines()
@@ -94,7 +94,7 @@ public sealed partial class InventoryManager
             hasBeenValidated = true;
             return;
         }
-        BackendCalls.Send(server => server.Engines_MergeDuplicates(new() { duplicates = duplicateIds }), merged =>
+        BackendClient.Send(server => server.Engines_MergeDuplicates(new() { duplicates = duplicateIds }), merged =>
         {
             foreach (var engine in merged)
             {

@@ -23,7 +23,7 @@ public sealed partial class InventoryManager
     public List<EngineInventoryItem> Engines => mEngines;
     public List<StrategyInventoryItem> Strategies => mStrategies;
 
-    private static PlayerChampionship CareerProgress => Game.instance.player.playerChampionshipData;
+    private static PlayerChampionship ChampionshipProgress => Game.instance.player.playerChampionshipData;
 
     private DateTime mLastTraitUpdateTime;
 
@@ -42,11 +42,11 @@ public sealed partial class InventoryManager
 
     // ---- Item codes ----
 
-    public static InventoryItemType GetInventoryItemType(char card_type) => ItemClassCodes.GetInventoryItemType(card_type);
-    public static InventoryItemType GetInventoryItemType(string? inItemClass) => ItemClassCodes.GetInventoryItemType(inItemClass);
-    public static InventoryItemType GetInventoryItemType(ItemInstance item) => ItemClassCodes.GetInventoryItemType(item.ItemClass);
-    public static GameEnums.Rarity GetInventoryItemRarity(string? inItemClass) => ItemClassCodes.GetInventoryItemRarity(inItemClass);
-    public static bool IsInventoryItemACard(string? inItemClass) => ItemClassCodes.IsInventoryItemACard(inItemClass);
+    public static InventoryItemType GetInventoryItemType(char card_type) => ItemTypeAndRarityCodes.GetInventoryItemType(card_type);
+    public static InventoryItemType GetInventoryItemType(string? inItemClass) => ItemTypeAndRarityCodes.GetInventoryItemType(inItemClass);
+    public static InventoryItemType GetInventoryItemType(ItemInstance item) => ItemTypeAndRarityCodes.GetInventoryItemType(item.ItemClass);
+    public static GameEnums.Rarity GetInventoryItemRarity(string? inItemClass) => ItemTypeAndRarityCodes.GetInventoryItemRarity(inItemClass);
+    public static bool IsInventoryItemACard(string? inItemClass) => ItemTypeAndRarityCodes.IsInventoryItemACard(inItemClass);
 
     // ---- Loading ----
 
@@ -168,7 +168,7 @@ public sealed partial class InventoryManager
     // ---- Lists and counts ----
 
     /// <summary>Whether the player has reached the series and class that unlock this card.</summary>
-    public static bool IsUnlocked(BalanceData card) => Unlocks.IsUnlocked(card, CareerProgress.currentSeriesID, (int)CareerProgress.highestClass);
+    public static bool IsUnlocked(BalanceData card) => Unlocks.IsUnlocked(card, ChampionshipProgress.currentSeriesID, (int)ChampionshipProgress.highestClass);
 
     private static bool IsInTeam(DriverInventoryItem driver) =>
         Game.instance.player.team is { } team && (driver.itemId == team.driver1?.itemId || driver.itemId == team.driver2?.itemId);

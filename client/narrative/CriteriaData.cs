@@ -51,8 +51,8 @@ public static partial class CriteriaEnum
     /// <exception cref="NotImplementedException">This object has no such step.</exception>
     public static object? GetData(Criteria step, object? from, StringBuilder? builder, StringVariableParser values)
     {
-        var (errorSubject, steps) = ("Criteria value", PlaceholderSteps.RootSteps);
-        foreach (var table in PlaceholderSteps.StepTables)
+        var (errorSubject, steps) = ("Criteria value", TextPlaceholderResolvers.FirstPlaceholderSegments);
+        foreach (var table in TextPlaceholderResolvers.PlaceholderSegmentsByObjectType)
         {
             if (!table.Of.IsInstanceOfType(from)) continue;
             (errorSubject, steps) = (table.Fault, table.Steps);
@@ -75,7 +75,7 @@ public static partial class CriteriaEnum
         Criteria.Status1Driver => typeof(IPerson),
         Criteria.TheName => typeof(string),
         Criteria.Brakes or Criteria.Gearbox => throw CreateUnknownTypeError(step),
-        _ => PlaceholderSteps.RootSteps.GetValueOrDefault(step)?.ResultType ?? throw CreateUnknownTypeError(step),
+        _ => TextPlaceholderResolvers.FirstPlaceholderSegments.GetValueOrDefault(step)?.ResultType ?? throw CreateUnknownTypeError(step),
     };
 
     /// <summary>
@@ -83,9 +83,9 @@ public static partial class CriteriaEnum
     /// says what kind of author the post needs, such as a fan.
     /// </summary>
     public static bool IsPersonValidSender(IPerson? person, Criteria step) =>
-        person != null && SenderChecksByStep.TryGetValue(step, out var isValid) && isValid(person);
+        person != null && SenderChecksByCriteria.TryGetValue(step, out var isValid) && isValid(person);
 
-    private static readonly Dictionary<Criteria, Func<IPerson, bool>> SenderChecksByStep = new[]
+    private static readonly Dictionary<Criteria, Func<IPerson, bool>> SenderChecksByCriteria = new[]
     {
         (Kind: nameof(Fan), Steps: (Criteria[])[Criteria.Fan]),
         (Kind: nameof(TeamEngineer), Steps: [Criteria.Engineer]),

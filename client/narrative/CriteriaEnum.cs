@@ -1,6 +1,6 @@
 /// <summary>
 /// The steps of which placeholders such as PlayerTeam_Status1Driver_LastName
-/// consist. <see cref="PlaceholderSteps"/> defines what each step does.
+/// consist. <see cref="TextPlaceholderResolvers"/> defines what each step does.
 /// </summary>
 public static partial class CriteriaEnum
 {
@@ -9,7 +9,7 @@ public static partial class CriteriaEnum
     /// <summary>
     /// The steps of which placeholders such as PlayerTeam_Status1Driver_LastName consist. Texts
     /// contain their names, and may contain their numbers, so neither may change. A step
-    /// without an entry in <see cref="PlaceholderSteps"/> throws an exception when a text uses it.
+    /// without an entry in <see cref="TextPlaceholderResolvers"/> throws an exception when a text uses it.
     /// </summary>
     public enum Criteria
     {

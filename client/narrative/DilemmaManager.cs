@@ -39,7 +39,7 @@ public sealed class DilemmaManager
     /// </summary>
     private void FetchAndShowQuestion(Func<IServerFunctions, DilemmaToRun> function, Action? onComplete, Action? onNoQuestion = null)
     {
-        BackendCalls.Send(function, question =>
+        BackendClient.Send(function, question =>
         {
             if (question.Dilemma.options.Count > 0) UIManager.instance.dialogBoxManager.GetDialog<DilemmaDialogBox>()?.Show(question, onComplete, false);
             else SkipQuestion();
@@ -63,7 +63,7 @@ public sealed class DilemmaManager
     public void SelectDilemmaOutcome(int option, DriverInventoryItem? driver, Action? onApplied, bool isInterview, Action? onFailed = null)
     {
         var request = new RequestDilemmaOutcome { outcome = option, driverID = driver?.itemInstanceId };
-        BackendCalls.Send(server => isInterview ? server.Dilemmas_InterviewOutcome(request) : server.Dilemmas_SelectOutcome(request), result =>
+        BackendClient.Send(server => isInterview ? server.Dilemmas_InterviewOutcome(request) : server.Dilemmas_SelectOutcome(request), result =>
         {
             Apply(result);
             onApplied?.Invoke();
@@ -76,8 +76,8 @@ public sealed class DilemmaManager
         mData.HasDilemma = result.HasDilemma ?? mData.HasDilemma;
         if (result.HQ != null) Game.instance.headquarters.Setup(result.HQ);
         if (result.DC != null) Game.instance.userDataManager.SetDevCurrency(result.DC);
-        if (result.MN is { } money) BackendCalls.Pay(CurrencyType.Money, money, TallyhornManager.VCPurchaseEvent.DilemmaOutcome);
-        if (result.PT is { } tokens) BackendCalls.Pay(CurrencyType.Tokens, tokens, TallyhornManager.VCPurchaseEvent.DilemmaOutcome);
+        if (result.MN is { } money) BackendClient.Pay(CurrencyType.Money, money, TallyhornManager.VCPurchaseEvent.DilemmaOutcome);
+        if (result.PT is { } tokens) BackendClient.Pay(CurrencyType.Tokens, tokens, TallyhornManager.VCPurchaseEvent.DilemmaOutcome);
         if (result is { Traits: null, DriverXP: null }) return;
 
         DriverInventoryItem?[] drivers = [Game.instance.player.team.driver1, Game.instance.player.team.driver2];

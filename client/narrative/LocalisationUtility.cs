@@ -25,7 +25,7 @@ public static class LocalisationUtility
         if (name.Length == 0) return null;
         try
         {
-            var world = Services.Current.TextValues;
+            var world = Services.Current.GameValuesForTexts;
             if (name[0] == '#')
             {
                 GetHashSplitVariables(name, out var index, out var nameAfterNumber);

@@ -67,7 +67,7 @@ public sealed class LogicExpressionData
     private sealed class Parser(string text)
     {
         public readonly List<LogicStatement> Statements = [];
-        private readonly List<CriteriaData> _placeholderPaths = [];
+        private readonly List<CriteriaData> _gameValuePlaceholders = [];
         private int _textIndex;
 
         public Predicate<StringVariableParser> Parse()
@@ -143,8 +143,8 @@ public sealed class LogicExpressionData
 
         private (Value Value, CriteriaData[] Paths) ParseSideOfComparison()
         {
-            _placeholderPaths.Clear();
-            return (ParseSum(), [.. _placeholderPaths]);
+            _gameValuePlaceholders.Clear();
+            return (ParseSum(), [.. _gameValuePlaceholders]);
         }
 
         private Value ParseSum()
@@ -204,7 +204,7 @@ public sealed class LogicExpressionData
                 throw new FormatException($"Nothing is called {unknownStep}.");
 
             var path = CriteriaData.GetCriteriaData(token);
-            _placeholderPaths.Add(path);
+            _gameValuePlaceholders.Add(path);
             return values => path.GetData(null, values);
         }
 

@@ -12,26 +12,26 @@ public interface IHasBirthYear
     int GetDateOfBirthYear();
 }
 
-public interface ITeamTextValues
+public interface ITeamValuesForTexts
 {
     string teamName { get; }
     IPerson? driver1 { get; }
 }
 
-public interface ICircuitTextValues : IGenderedWord
+public interface ICircuitValuesForTexts : IGenderedWord
 {
     /// <summary>The text key of the circuit's name.</summary>
     string Name { get; }
     Enum CircuitEnum { get; }
 }
 
-public interface IChampionshipTextValues
+public interface IChampionshipValuesForTexts
 {
     string Name { get; }
 }
 
-public interface IPlayerTextValues
+public interface IPlayerValuesForTexts
 {
     string name { get; }
-    ITeamTextValues? team { get; }
+    ITeamValuesForTexts? team { get; }
 }

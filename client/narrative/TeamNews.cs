@@ -20,7 +20,7 @@ public static class TeamNews
     }
 
     /// <returns>The kind of post that a driver writes when he gets this trait; <see cref="Source.Count"/> if he writes none.</returns>
-    public static Source GetTraitTweetSource(int trait) => TraitManager.GetDesignStringFromTraitID(trait) switch
+    public static Source GetTweetKindForTrait(int trait) => TraitManager.GetDesignStringFromTraitID(trait) switch
     {
         "DS19" => Source.TraitHappy,
         "DS20" => Source.TraitWorseCar,

@@ -16,7 +16,7 @@ public sealed class DeadReckoning
     /// </summary>
     private const int MaxGatesBetweenUpdates = 40;
 
-    private const float MinPaceFactor = 0.2f, MaxPaceFactor = 3, MaxStandstillSpeed = 1;
+    private const float MinCarSpeedFactor = 0.2f, MaxCarSpeedFactor = 3, MaxStandstillSpeed = 1;
 
     /// <summary>How long a car usually stands in its pit box, in seconds of race time, which passes faster than real time.</summary>
     private const float PitStopSeconds = 4;
@@ -34,7 +34,7 @@ public sealed class DeadReckoning
     private const float SecondsAtLastSpeed = 1, SecondsToRacingLine = 0.7f;
 
     /// <summary>The car's current speed as a share of the other cars' usual speed at this point of the track.</summary>
-    private float mPaceFactor = 1;
+    private float mCarSpeedFactor = 1;
 
     /// <summary>Seconds since the car last stood still.</summary>
     private float mSecondsMoving;
@@ -44,7 +44,7 @@ public sealed class DeadReckoning
     private PredictedPosition mPrevious;
     private FrequentNetworkState? mPredictionStartState;
 
-    private static TrackPace Field => MultiplayerGame.instance.pace;
+    private static TrackSpeedProfile Field => MultiplayerGame.instance.trackSpeedProfile;
 
     /// <summary>Discards the predicted path, because the update object from which it starts may be reused for another update.</summary>
     public void DiscardPath() => mPredictedPath = null;
@@ -61,7 +61,7 @@ public sealed class DeadReckoning
         // Don't learn from a car that has just started, or from the safety car: neither drives at the usual speed.
         mSecondsMoving = pace < MaxStandstillSpeed ? 0 : mSecondsMoving + seconds;
         if (mSecondsMoving < SecondsToUsualSpeed || car is not RacingVehicle) return;
-        if (passedGateCount > 0 && Field.At((float)to.previousGateID / gates) is { } usualPace) mPaceFactor = float.Lerp(mPaceFactor, Math.Clamp(pace / usualPace, MinPaceFactor, MaxPaceFactor), 0.3f);
+        if (passedGateCount > 0 && Field.At((float)to.previousGateID / gates) is { } usualPace) mCarSpeedFactor = float.Lerp(mCarSpeedFactor, Math.Clamp(pace / usualPace, MinCarSpeedFactor, MaxCarSpeedFactor), 0.3f);
         Field.RecordPace(from.previousGateID, passedGateCount, gates, pace);
     }
 
@@ -138,7 +138,7 @@ public sealed class DeadReckoning
     private static float TimeScale => DesignData.instance.sessionData.timeScale;
     private static float PitLaneSpeed => Game.instance.sessionManager.raceRules.pitlaneSpeed * TimeScale;
 
-    private float GetPaceAt(int point, int points, float fallbackPace) => Field.At((float)point / points) * mPaceFactor ?? fallbackPace;
+    private float GetPaceAt(int point, int points, float fallbackPace) => Field.At((float)point / points) * mCarSpeedFactor ?? fallbackPace;
 
     /// <summary>
     /// Finds the path onto which a car turns when it reaches a point of its current
@@ -169,7 +169,7 @@ public sealed class DeadReckoning
 }
 
 /// <summary>Records how fast the cars usually are at each point of the track.</summary>
-public sealed class TrackPace
+public sealed class TrackSpeedProfile
 {
     private const int MinMeasuredGateCount = 40;
     private const float MinValidSpeed = 1;

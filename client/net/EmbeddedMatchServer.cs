@@ -12,17 +12,17 @@ public sealed class EmbeddedMatchServer : IDisposable
     private const int MaxAddressAttempts = 20;
 
     private readonly MatchServer.MatchServer _server;
-    private readonly PeerBackendHost? _peerHost;
+    private readonly SharedBackendHost? _backendHostForOtherGames;
 
     private EmbeddedMatchServer(MatchServer.MatchServer server, GameServer backend)
     {
         _server = server;
-        if (World.Current.Options.DataFolder is { } profile) _peerHost = new(backend, profile);
-        if (!Services.Current.HasWindow) _peerHost?.WaitUntilOpen();
+        if (World.Current.Options.DataFolder is { } profile) _backendHostForOtherGames = new(backend, profile);
+        if (!Services.Current.HasGameWindow) _backendHostForOtherGames?.WaitUntilOpen();
     }
 
     public IPAddress Address => _server.Address;
-    public Hub Hub => _server.Hub;
+    public MessageRouter MessageRouter => _server.MessageRouter;
 
     /// <summary>
     /// Creates the server's key on another thread, because that takes some tenths
@@ -33,7 +33,7 @@ public sealed class EmbeddedMatchServer : IDisposable
         var run = Services.Current;
         if (!World.Current.HasWindow || run.Backend is not EmbeddedBackend) return;
         var now = run.Clock.GetUtcNow();
-        run.MatchServerKey = BackgroundWork.Start(() => new ServerKey(null, now), first: true);
+        run.MatchServerKeyPair = BackgroundWork.Start(() => new ServerKey(null, now), first: true);
     }
 
     /// <summary>Starts the server, but only if the careers are kept in this game. Other games use the match server of their backend.</summary>
@@ -41,15 +41,15 @@ public sealed class EmbeddedMatchServer : IDisposable
     {
         var run = Services.Current;
         if (run.EmbeddedMatchServer != null || run.Backend is not EmbeddedBackend backend) return;
-        var key = run.MatchServerKey?.GetAwaiter().GetResult();
-        run.MatchServerKey = null;
+        var key = run.MatchServerKeyPair?.GetAwaiter().GetResult();
+        run.MatchServerKeyPair = null;
         try
         {
             run.EmbeddedMatchServer = new(StartOnThisMachine(address =>
             {
                 var options = new MatchServerOptions(address, backend.Server.Matches, run.Clock)
                 {
-                    HostPlayerId = MultiplayerClient.instance.data.mPlayfabPlayerID, HasManualClock = !run.HasWindow, MatchThreadCount = 1, Key = key, Log = text => Debug.LogWarning(text),
+                    HostPlayerId = MultiplayerClient.instance.data.mPlayfabPlayerID, HasManualClock = !run.HasGameWindow, MatchThreadCount = 1, Key = key, Log = text => Debug.LogWarning(text),
                 };
                 return run.ConfigureMatchServer?.Invoke(options) ?? options;
             }), backend.Server);
@@ -90,12 +90,12 @@ public sealed class EmbeddedMatchServer : IDisposable
 
     public void Step(float seconds)
     {
-        if (!Services.Current.HasWindow) _server.Step(seconds);
+        if (!Services.Current.HasGameWindow) _server.Step(seconds);
     }
 
     public void Dispose()
     {
-        _peerHost?.Dispose();
+        _backendHostForOtherGames?.Dispose();
         _server.Dispose();
     }
 }
@@ -108,19 +108,19 @@ public sealed partial class Services
     /// The task that creates the match server's key in the background. Null if
     /// it hasn't been started yet, or if the server has already received the key.
     /// </summary>
-    public Task<ServerKey>? MatchServerKey { get; set; }
+    public Task<ServerKey>? MatchServerKeyPair { get; set; }
 
     /// <summary>Whether the game has a window. Without one, for example in tests, the game's time only advances when a frame is run.</summary>
-    public bool HasWindow { get; init; }
+    public bool HasGameWindow { get; init; }
 
     /// <summary>
     /// Whether frames take as long as they do for a player. If so, pages wait while they load until other threads have prepared
     /// their 3D pictures, which takes a few frames. In test scripts, frames can pass so fast that this would take very many.
     /// </summary>
-    public bool IsRunningInRealTime { get => field || HasWindow; set; }
+    public bool IsRunningInRealTime { get => field || HasGameWindow; set; }
 
     /// <summary>Whether a new team starts in the second series, with the tutorial completed.</summary>
-    public bool ShouldStartInSecondSeries { get; init; }
+    public bool ShouldNewTeamStartInSecondSeries { get; init; }
 
     /// <summary>Changes the options of the match server before it starts, for example in tests.</summary>
     public Func<MatchServerOptions, MatchServerOptions>? ConfigureMatchServer { get; set; }

@@ -8,30 +8,30 @@ using System.Numerics;
 public class FrequentStateController : NetworkStateController
 {
     /// <summary>
-    /// <c>MinPredictedGapSeconds</c>: if two updates are this many seconds apart, the path between them has to
+    /// <c>LongUpdateGapSeconds</c>: if two updates are this many seconds apart, the path between them has to
     /// be guessed. <c>UpdateIntervalSeconds</c>: the usual seconds between updates on a good connection.
     /// <c>MaxStandstillSpeed</c>: a car that is slower than this, in metres a second, counts as standing.
     /// </summary>
-    private const double MinPredictedGapSeconds = 0.5, UpdateIntervalSeconds = 0.15, MaxStandstillSpeed = 1;
+    private const double LongUpdateGapSeconds = 0.5, UpdateIntervalSeconds = 0.15, MaxStandstillSpeed = 1;
 
     /// <summary>The number of sections into which the path between two updates is divided.</summary>
     private const int PathSectionCountBetweenUpdates = 5;
 
     /// <summary>
     /// How a car gets back in time with the other cars after its movement was predicted wrongly: it drives slower or faster for a
-    /// while. <c>MaxSecondsAheadOrBehind</c>: a larger error isn't corrected in this way. <c>MaxCatchUpRate</c>: the largest share
-    /// by which the car's speed changes. <c>MaxInitialSlowdownRate</c>: the same for the beginning, when a car that was nearly
+    /// while. <c>MaxSecondsTooEarlyOrLate</c>: a larger error isn't corrected in this way. <c>MaxCatchUpRate</c>: the largest share
+    /// by which the car's speed changes. <c>MaxInitialSpeedReductionFraction</c>: the same for the beginning, when a car that was nearly
     /// standing on screen may drive even slower. <c>CatchUpAcceleration</c>: by how much the share changes per second at most.
     /// </summary>
-    private const double MaxSecondsAheadOrBehind = 3, MaxCatchUpRate = 0.25, MaxInitialSlowdownRate = 0.8, CatchUpAcceleration = 0.8;
+    private const double MaxSecondsTooEarlyOrLate = 3, MaxCatchUpRate = 0.25, MaxInitialSpeedReductionFraction = 0.8, CatchUpAcceleration = 0.8;
 
     /// <summary>
-    /// After a wrong prediction, a car can be shown beside its real path. It then moves back to the path. <c>MaxLateralOffset</c>:
+    /// After a wrong prediction, a car can be shown beside its real path. It then moves back to the path. <c>MaxOffsetFromRealPath</c>:
     /// the largest distance, in metres, that is corrected in this way; a car that is further away must have taken another path.
     /// <c>ReturnToPathSeconds</c>: roughly how long the movement takes. <c>MaxReturnToPathSpeed</c>: the highest speed of the
     /// movement, in metres per second. Without this limit, a car that was shown beyond its pit box would jump back.
     /// </summary>
-    private const float MaxLateralOffset = 15, ReturnToPathSeconds = 0.5f, MaxReturnToPathSpeed = 15;
+    private const float MaxOffsetFromRealPath = 15, ReturnToPathSeconds = 0.5f, MaxReturnToPathSpeed = 15;
 
     private readonly DeadReckoning mDeadReckoning = new();
 
@@ -39,20 +39,20 @@ public class FrequentStateController : NetworkStateController
     /// After a wrong prediction, the car is shown too far ahead: where it should only be this many
     /// seconds later. Negative if it is shown too far back; 0 if it is in time with the other cars.
     /// </summary>
-    private double mSecondsAheadOfOtherCars;
+    private double mSecondsShownTooEarly;
     /// <summary>How far beside its real path the car is shown, in metres.</summary>
-    private SimVector3 mLateralOffset;
+    private SimVector3 mOffsetFromRealPath;
 
     /// <summary>
-    /// By what share the car drives slower on screen than in the race, until <see cref="mSecondsAheadOfOtherCars"/> is
+    /// By what share the car drives slower on screen than in the race, until <see cref="mSecondsShownTooEarly"/> is
     /// back to 0; negative if it drives faster. At first, the share is chosen so that the car keeps its speed on screen.
     /// </summary>
-    private double mSlowdownRate;
+    private double mSpeedReductionFraction;
 
     /// <summary>The car's last position on screen.</summary>
     private SimVector3 mShownPosition;
     /// <summary>The car's speed on screen, in metres a second.</summary>
-    private double mPace;
+    private double mCarSpeedOnScreen;
 
     /// <summary>
     /// Both in seconds by the match server's clock. <c>mLastDisplayedRaceTime</c>: the moment of the race that was
@@ -64,15 +64,15 @@ public class FrequentStateController : NetworkStateController
     /// The time of the last update before a gap in which the car's path is unknown; null without such a gap.
     /// Later updates aren't shown until the scene is covered, because the player would see the car jump.
     /// </summary>
-    private double? mUnknownPathStartTime;
-    private bool mIsPositionGuessed;
+    private double? mCarPathUnknownSince;
+    private bool mAreCarCoordinatesGuessed;
 
     protected override float networkDelay => 0.4f;
-    protected override double DisplayedRaceTime => GetCurrentClientTimeStamp() + mSecondsAheadOfOtherCars;
-    protected override double LastShownUpdateTime => mUnknownPathStartTime ?? double.MaxValue;
+    protected override double DisplayedRaceTime => GetCurrentClientTimeStamp() + mSecondsShownTooEarly;
+    protected override double UpdateCutoffTime => mCarPathUnknownSince ?? double.MaxValue;
     protected override double LastProcessedUpdateTime => mNewestUpdateTime;
 
-    private static ResyncFade Fade => MultiplayerGame.instance.resyncFade;
+    private static ResyncSceneFade Fade => MultiplayerGame.instance.resyncSceneFade;
     private static FrequentNetworkState GetState(NetworkStateEntry entry) => (FrequentNetworkState)entry.networkState;
     private static SimVector3 GetStatePosition(FrequentNetworkState state) => new(state.positionX, 0, state.positionZ);
     private static (PathController.PathType Path, int Gate) GetPathAndGate(FrequentNetworkState state) => ((PathController.PathType)state.currentPathType, state.previousGateID);
@@ -81,20 +81,20 @@ public class FrequentStateController : NetworkStateController
     protected override void SetState(Vehicle inVehicle, NetworkStateEntry inEntry)
     {
         // Until the scene is covered, the car stays where it is on screen.
-        if (mUnknownPathStartTime == null) ResetPositionCorrection(inVehicle);
+        if (mCarPathUnknownSince == null) ResetPositionCorrection(inVehicle);
         SetPosition(inVehicle, GetStatePosition(GetState(inEntry)), GetState(inEntry).heading, GetPathAndGate(GetState(inEntry)));
         // If this update is old, for example from the starting grid, the car has probably moved on since.
         // Mark its position as a guess, so that the next update corrects it without a visible jump.
         var secondsSinceUpdate = DisplayedRaceTime - inEntry.serverTime;
-        mIsPositionGuessed = secondsSinceUpdate > MinPredictedGapSeconds;
+        mAreCarCoordinatesGuessed = secondsSinceUpdate > LongUpdateGapSeconds;
         // If the player joins a running race, keep the scene covered until the next updates show where the cars really are.
-        if (networkStates.Count == 1 && secondsSinceUpdate is >= 0 and <= MinPredictedGapSeconds && Fade.CoverOpacity > 0) Fade.Request(mLastDisplayedRaceTime);
+        if (networkStates.Count == 1 && secondsSinceUpdate is >= 0 and <= LongUpdateGapSeconds && Fade.CoverOpacity > 0) Fade.Request(mLastDisplayedRaceTime);
     }
 
     private void ResetPositionCorrection(Vehicle car)
     {
-        car.ClearPositions();
-        (mSecondsAheadOfOtherCars, mSlowdownRate, mLateralOffset, mUnknownPathStartTime) = (0, 0, default, null);
+        car.ResetPositionSmoothing();
+        (mSecondsShownTooEarly, mSpeedReductionFraction, mOffsetFromRealPath, mCarPathUnknownSince) = (0, 0, default, null);
         mDeadReckoning.DiscardPath();
     }
 
@@ -105,14 +105,14 @@ public class FrequentStateController : NetworkStateController
         var currentTime = GetCurrentClientTimeStamp();
         var elapsedSeconds = Math.Clamp(currentTime - mLastDisplayedRaceTime, 0, 1);
         // Only measure the speed in the first step of a frame, because further steps in the same frame don't move the car.
-        if (elapsedSeconds > 0) (mPace, mShownPosition) = (Flatten(inVehicle.position - mShownPosition).magnitude / elapsedSeconds, inVehicle.position);
+        if (elapsedSeconds > 0) (mCarSpeedOnScreen, mShownPosition) = (Flatten(inVehicle.position - mShownPosition).magnitude / elapsedSeconds, inVehicle.position);
         if (Fade.ShouldRepositionCars) ResetPositionCorrection(inVehicle);
-        else if (mUnknownPathStartTime == null && networkStates[^1].serverTime > mNewestUpdateTime) ProcessNewUpdates(inVehicle);
+        else if (mCarPathUnknownSince == null && networkStates[^1].serverTime > mNewestUpdateTime) ProcessNewUpdates(inVehicle);
 
         mLastDisplayedRaceTime = currentTime;
-        if (mLateralOffset.magnitude is > 0 and var lateralDistance) mLateralOffset *= Math.Max(MathF.Exp((float)-elapsedSeconds / ReturnToPathSeconds), 1 - MaxReturnToPathSpeed * (float)elapsedSeconds / lateralDistance);
-        mSlowdownRate += Math.Clamp(Math.Clamp(mSecondsAheadOfOtherCars, -MaxCatchUpRate, MaxCatchUpRate) - mSlowdownRate, -CatchUpAcceleration * elapsedSeconds, CatchUpAcceleration * elapsedSeconds);
-        mSecondsAheadOfOtherCars -= mSlowdownRate * elapsedSeconds;
+        if (mOffsetFromRealPath.magnitude is > 0 and var lateralDistance) mOffsetFromRealPath *= Math.Max(MathF.Exp((float)-elapsedSeconds / ReturnToPathSeconds), 1 - MaxReturnToPathSpeed * (float)elapsedSeconds / lateralDistance);
+        mSpeedReductionFraction += Math.Clamp(Math.Clamp(mSecondsShownTooEarly, -MaxCatchUpRate, MaxCatchUpRate) - mSpeedReductionFraction, -CatchUpAcceleration * elapsedSeconds, CatchUpAcceleration * elapsedSeconds);
+        mSecondsShownTooEarly -= mSpeedReductionFraction * elapsedSeconds;
     }
 
     private void ProcessNewUpdates(Vehicle car)
@@ -125,10 +125,10 @@ public class FrequentStateController : NetworkStateController
 
         var (last, newUpdateTime, isPathKnown) = (networkStates[first - 1].serverTime, networkStates[first].serverTime, true);
         for (var i = first; i < networkStates.Count; i++) mDeadReckoning.MeasurePace(car, GetState(networkStates[i - 1]), GetState(networkStates[i]), (float)GetSecondsSincePreviousUpdate(i));
-        for (var i = networkStates.Count - 1; i >= first; i--) isPathKnown &= GetSecondsSincePreviousUpdate(i) < MinPredictedGapSeconds || FillGapBeforeUpdate(car, i);
-        if (!mIsPositionGuessed || isPathKnown && TryContinueFromShownPosition(car, networkStates.Count)) return;
+        for (var i = networkStates.Count - 1; i >= first; i--) isPathKnown &= GetSecondsSincePreviousUpdate(i) < LongUpdateGapSeconds || FillGapBeforeUpdate(car, i);
+        if (!mAreCarCoordinatesGuessed || isPathKnown && TryContinueFromShownPosition(car, networkStates.Count)) return;
         TryContinueFromShownPosition(car, first);
-        mUnknownPathStartTime = last;
+        mCarPathUnknownSince = last;
         Fade.Request(newUpdateTime + GetDisplayDelay());
     }
 
@@ -141,17 +141,17 @@ public class FrequentStateController : NetworkStateController
     /// <returns>False if the car is too far from its path, or too far ahead of the other cars or behind them.</returns>
     private bool TryContinueFromShownPosition(Vehicle car, int count)
     {
-        var shownTime = mLastDisplayedRaceTime + mSecondsAheadOfOtherCars;
+        var shownTime = mLastDisplayedRaceTime + mSecondsShownTooEarly;
         var last = networkStates[count - 1];
-        var duration = 2 * Math.Max(0, shownTime - last.serverTime) + MaxSecondsAheadOrBehind;
+        var duration = 2 * Math.Max(0, shownTime - last.serverTime) + MaxSecondsTooEarlyOrLate;
         List<(double Time, SimVector3 Place)> pathPoints = [.. GetShownPath(count),
-            .. IsStillDriving(GetState(last), GetPace(count - 1)) ? PredictPath(car, count - 1, duration) : [(last.serverTime + duration, GetStatePosition(GetState(last)))]];
+            .. IsStillDriving(GetState(last), GetSpeedBeforeUpdate(count - 1)) ? PredictPath(car, count - 1, duration) : [(last.serverTime + duration, GetStatePosition(GetState(last)))]];
         var (time, position) = FindNearestPoint(pathPoints, Flatten(car.position), shownTime);
-        (mSecondsAheadOfOtherCars, mLateralOffset) = (time - mLastDisplayedRaceTime, Flatten(car.position) - position);
+        (mSecondsShownTooEarly, mOffsetFromRealPath) = (time - mLastDisplayedRaceTime, Flatten(car.position) - position);
         var next = pathPoints.Find(point => point.Time > time + UpdateIntervalSeconds);
         var pace = (next.Place - position).magnitude / (next.Time - time);
-        if (next.Time > 0 && pace > MaxStandstillSpeed) mSlowdownRate = Math.Clamp(1 - mPace / pace, -MaxCatchUpRate, MaxInitialSlowdownRate);
-        return mLateralOffset.magnitude < MaxLateralOffset && Math.Abs(mSecondsAheadOfOtherCars) < MaxSecondsAheadOrBehind;
+        if (next.Time > 0 && pace > MaxStandstillSpeed) mSpeedReductionFraction = Math.Clamp(1 - mCarSpeedOnScreen / pace, -MaxCatchUpRate, MaxInitialSpeedReductionFraction);
+        return mOffsetFromRealPath.magnitude < MaxOffsetFromRealPath && Math.Abs(mSecondsShownTooEarly) < MaxSecondsTooEarlyOrLate;
     }
 
     /// <summary>
@@ -204,7 +204,7 @@ public class FrequentStateController : NetworkStateController
 
     /// <summary>Predicts the car's path after an update, if it drives on as before.</summary>
     private IEnumerable<(double Time, SimVector3 Place)> PredictPath(Vehicle car, int updateIndex, double duration) =>
-        mDeadReckoning.PredictMovement(car, GetState(networkStates[updateIndex]), GetPace(updateIndex)).TakeWhile(point => point.Time < duration).Select(point => (networkStates[updateIndex].serverTime + point.Time, point.Position));
+        mDeadReckoning.PredictMovement(car, GetState(networkStates[updateIndex]), GetSpeedBeforeUpdate(updateIndex)).TakeWhile(point => point.Time < duration).Select(point => (networkStates[updateIndex].serverTime + point.Time, point.Position));
 
     /// <summary>
     /// Whether to predict that the car keeps moving. A car that stands still is only expected to start again at the
@@ -214,7 +214,7 @@ public class FrequentStateController : NetworkStateController
         pace > 0 || last.currentStrategyState == (int)SessionStrategy.Status.WaitingForSetupCompletion;
 
     /// <summary>The car's speed before this update, in metres a second; 0 if it is unknown.</summary>
-    private float GetPace(int updateIndex) => GetVelocityBeforeUpdate(updateIndex)?.magnitude ?? 0;
+    private float GetSpeedBeforeUpdate(int updateIndex) => GetVelocityBeforeUpdate(updateIndex)?.magnitude ?? 0;
 
     /// <summary>
     /// Seconds between two updates, but at least one step of the simulation: if
@@ -247,8 +247,8 @@ public class FrequentStateController : NetworkStateController
         var (last, newUpdate, gapSeconds) = (networkStates[updateIndex - 1], networkStates[updateIndex], GetSecondsSincePreviousUpdate(updateIndex));
         var (from, to) = (GetState(last), GetState(newUpdate));
         var (arrivalTime, nearestPosition) = FindNearestPoint([(last.serverTime, GetStatePosition(from)), .. PredictPath(car, updateIndex - 1, gapSeconds * 2)], GetStatePosition(to), newUpdate.serverTime);
-        if ((GetStatePosition(to) - nearestPosition).magnitude > MaxLateralOffset || Math.Abs(arrivalTime - newUpdate.serverTime) > MaxSecondsAheadOrBehind) return false;
-        var (driveSeconds, pace) = ((float)(arrivalTime - last.serverTime), GetPace(updateIndex - 1));
+        if ((GetStatePosition(to) - nearestPosition).magnitude > MaxOffsetFromRealPath || Math.Abs(arrivalTime - newUpdate.serverTime) > MaxSecondsTooEarlyOrLate) return false;
+        var (driveSeconds, pace) = ((float)(arrivalTime - last.serverTime), GetSpeedBeforeUpdate(updateIndex - 1));
         var offsetAtArrival = GetStatePosition(to) - mDeadReckoning.PredictMovement(car, from, pace, driveSeconds).Position;
         var count = (int)(gapSeconds / UpdateIntervalSeconds);
         for (var i = 1; i < count; i++)
@@ -270,28 +270,28 @@ public class FrequentStateController : NetworkStateController
     protected override void Interpolate(Vehicle inVehicle, NetworkStateEntry inMostRecentEntry, NetworkStateEntry inPreviousEntry, float inTime01)
     {
         var (updateIndex, from, to) = (IndexOf(inMostRecentEntry), GetState(inPreviousEntry), GetState(inMostRecentEntry));
-        mIsPositionGuessed = false;
+        mAreCarCoordinatesGuessed = false;
         Show(inVehicle, GetPosition(updateIndex, inTime01), Quaternion.Lerp(GetRotation(from.heading), GetRotation(to.heading), WasMovedToGarage(updateIndex) ? 0 : inTime01), GetPathAndGate(WasMovedToGarage(updateIndex) ? from : to), from, to, inTime01);
     }
 
     protected override void Extrapolate(Vehicle inVehicle, NetworkStateEntry inMostRecentEntry, NetworkStateEntry inPreviousEntry, double inTimeSinceLastPacket)
     {
         var (previousState, last) = (GetState(inPreviousEntry), GetState(inMostRecentEntry));
-        var (intervalSeconds, pace) = (GetSecondsBetweenUpdates(inPreviousEntry, inMostRecentEntry), GetPace(IndexOf(inMostRecentEntry)));
+        var (intervalSeconds, pace) = (GetSecondsBetweenUpdates(inPreviousEntry, inMostRecentEntry), GetSpeedBeforeUpdate(IndexOf(inMostRecentEntry)));
         var (position, heading, path) = (GetStatePosition(last), last.heading, GetPathAndGate(last));
         if (IsStillDriving(last, pace))
         {
             var predictedPosition = mDeadReckoning.PredictMovement(inVehicle, last, pace, (float)inTimeSinceLastPacket);
             (position, heading, path) = (predictedPosition.Position, GetHeading(predictedPosition.Forward), (predictedPosition.Path, predictedPosition.Gate));
         }
-        mIsPositionGuessed = true;
+        mAreCarCoordinatesGuessed = true;
         Show(inVehicle, position, GetRotation(heading), path, previousState, last, 1 + (float)inTimeSinceLastPacket / intervalSeconds);
     }
 
     private void Show(Vehicle car, SimVector3 position, Quaternion heading, (PathController.PathType Path, int Gate) path, FrequentNetworkState from, FrequentNetworkState to, float t)
     {
-        heading = Quaternion.Lerp(GetRotation(car.heading01), heading, 0.75f);
-        SetPosition(car, position + mLateralOffset, MathsUtility.NormalizeEulerAngle01(2 * MathF.Atan2(heading.Y, heading.W) * SimMathf.Rad2Deg), path);
+        heading = Quaternion.Lerp(GetRotation(car.headingInFullTurns), heading, 0.75f);
+        SetPosition(car, position + mOffsetFromRealPath, MathsUtility.NormalizeEulerAngle01(2 * MathF.Atan2(heading.Y, heading.W) * SimMathf.Rad2Deg), path);
 
         var data = car.vehicleData;
         data.ERSCharge01 = ExtrapolateValue(from.ERSCharge01, to.ERSCharge01);
@@ -319,7 +319,7 @@ public class FrequentStateController : NetworkStateController
     protected override void SetStateData(Vehicle inVehicle, NetworkStateEntry inMostRecentEntry)
     {
         var (now, updateIndex) = (GetMostRecentState(GetCurrentClientTimeStamp()), IndexOf(inMostRecentEntry));
-        var (state, shownState) = (GetState(now), GetState(networkStates[WasMovedToGarage(updateIndex) && !mIsPositionGuessed ? updateIndex - 1 : updateIndex]));
+        var (state, shownState) = (GetState(now), GetState(networkStates[WasMovedToGarage(updateIndex) && !mAreCarCoordinatesGuessed ? updateIndex - 1 : updateIndex]));
         if (inVehicle is RacingVehicle racing) racing.mStandingsPosition = state.standingsPosition;
         inVehicle.vehicleData.UpdateStrategyStatus(now.serverTime, (SessionStrategy.Status)state.currentStrategyState);
         inVehicle.vehicleData.SetCurrentBehaviour((AIBehaviourStateManager.Behaviour)state.currentBehaviour);

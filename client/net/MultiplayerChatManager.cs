@@ -1,5 +1,5 @@
 /// <summary>The chat of an online match, in which the players send each other smileys.</summary>
-public sealed class MultiplayerChatManager : MatchStage
+public sealed class MultiplayerChatManager : MatchServerRequester
 {
     public enum ChatState { Disabled, Enabled }
 

@@ -11,7 +11,7 @@ public sealed class MultiplayerManager : Component
     public static MultiplayerManager? instance => Services.HasCurrent ? Services.Current.Multiplayer : null;
 
     /// <summary>Runs early in the frame, so that everything else already finds what has arrived over the network.</summary>
-    public override int FrameOrder => -30;
+    public override int FrameCallbackOrder => -30;
     public MultiplayerClient mClient { get; } = new();
     public bool isLocalSimulation => false;
 
@@ -149,7 +149,7 @@ public sealed class MultiplayerManagers(MultiplayerClient client)
     public readonly MultiplayerRaceEndManager raceEndManager = new(client);
     public readonly MultiplayerChatManager chatManager = new(client);
 
-    private IEnumerable<MatchStage> Stages => [serverLoginManager, queueManager, loadResourcesManager, setupManager, raceManager, raceEndManager, chatManager];
+    private IEnumerable<MatchServerRequester> Stages => [serverLoginManager, queueManager, loadResourcesManager, setupManager, raceManager, raceEndManager, chatManager];
 
     public void OnUpdate()
     {
@@ -178,7 +178,7 @@ public sealed class MultiplayerManagers(MultiplayerClient client)
 }
 
 /// <summary>Base class for the stages of a match, each of which repeats its requests to the match server until they are answered.</summary>
-public abstract class MatchStage(MultiplayerClient client)
+public abstract class MatchServerRequester(MultiplayerClient client)
 {
     private readonly List<MultiplayerMessageLoop> mMessageLoops = [];
 
@@ -210,7 +210,7 @@ public abstract class MatchStage(MultiplayerClient client)
     protected void LogInAgain(Action onDone, Action? onFailed = null, Action? onQueued = null) =>
         ServerLogin.Login(_ => onDone(), reason =>
         {
-            if (reason == ServerLoginErrorStatus.InvalidSessionID) ReportIfLoggedOut();
+            if (reason == ServerLoginErrorStatus.InvalidSessionID) TellPlayerIfLoggedOut();
             (onFailed ?? onDone)();
         }, (_, _) => (onQueued ?? onFailed ?? onDone)(), true);
 
@@ -218,15 +218,15 @@ public abstract class MatchStage(MultiplayerClient client)
     /// Tells the player if his career was opened on another machine, which now has his
     /// race. Asks the backend, because a message from the match server could be forged.
     /// </summary>
-    internal static void ReportIfLoggedOut() => PlayFabUtils.SendRequest(new GetServerTimeRequest(), _ => { }, ReportIfLoggedOut);
+    internal static void TellPlayerIfLoggedOut() => PlayFabUtils.SendRequest(new GetServerTimeRequest(), _ => { }, TellPlayerIfLoggedOut);
 
-    internal static void ReportIfLoggedOut(BackendError error)
+    internal static void TellPlayerIfLoggedOut(BackendError error)
     {
         if (error.Code is BackendErrorCode.NotLoggedIn or BackendErrorCode.SessionExpired)
-            UIManager.instance.dialogBoxManager.GetDialog<PlayfabErrorDialogBox>()?.Show(StorageMessages.GetProblemText(error.Code)!, true, null, "");
+            UIManager.instance.dialogBoxManager.GetDialog<PlayfabErrorDialogBox>()?.Show(StorageProblemTexts.GetProblemText(error.Code)!, true, null, "");
     }
 
-    protected static void NotifyGameState(MultiplayerStageMSG message)
+    protected static void PassToCurrentGameState(MultiplayerStageMSG message)
     {
         if (Game.IsActive()) Game.instance.stateManager.ProcessMessage(message);
     }

@@ -23,7 +23,7 @@ public sealed class MultiplayerData
     public byte[] mFrequentUpdateData { get; private set; } = [];
 
     /// <summary>When <see cref="mFrequentUpdateData"/> arrived, in seconds by the match server's clock.</summary>
-    public double mLastFrequentUpdateTime { get; private set; }
+    public double mCarPositionsArrivalTime { get; private set; }
     public bool mIsReconnectingToRace { get; private set; }
 
     public bool isSessionValid => mSessionID != None;
@@ -36,7 +36,7 @@ public sealed class MultiplayerData
     public void SetSessionID(long id) => mSessionID = id;
     public void SetLoginQueueSessionTicket(long ticket) => mLoginQueueSessionTicket = ticket;
     public void SetPlayerEntityKey(string id, string type) => mPlayerEntityKey = (id, type);
-    public void SetFrequentData(byte[] inBytes) => (mFrequentUpdateData, mLastFrequentUpdateTime) = (inBytes, MultiplayerTime.instance.time);
+    public void SetFrequentData(byte[] inBytes) => (mFrequentUpdateData, mCarPositionsArrivalTime) = (inBytes, MultiplayerTime.instance.time);
     public void SetRegularData(byte[] inBytes) => mRegularUpdateData = inBytes;
     public void SetIsReconnectingToRace(bool value) => mIsReconnectingToRace = value;
 

@@ -6,8 +6,8 @@ public sealed class MultiplayerGame
 
     public RSPMatchDetails? circuitDetails { get; private set; }
 
-    public readonly ResyncFade resyncFade = new();
-    public readonly TrackPace pace = new();
+    public readonly ResyncSceneFade resyncSceneFade = new();
+    public readonly TrackSpeedProfile trackSpeedProfile = new();
 
     /// <summary>When the newest update of flag and lap was sent, in seconds by the match server's clock.</summary>
     private double mNewestUpdateTime;
@@ -52,7 +52,7 @@ public sealed class MultiplayerGame
         var time = client.time.sync.raceStart;
         // If the race has already started, the cars have left the grid, so the updates belong to the moment at which
         // they arrived. This happens if the player joins a running race, or if he lost his connection on the grid.
-        if (client.time.time >= time) time = Math.Min(Game.instance.vehicleManager.vehicles[0].frequentStateController.GetCurrentClientTimeStamp(), client.data.mLastFrequentUpdateTime);
+        if (client.time.time >= time) time = Math.Min(Game.instance.vehicleManager.vehicles[0].frequentStateController.GetCurrentClientTimeStamp(), client.data.mCarPositionsArrivalTime);
         ProcessNetworkStates(client.data.mFrequentUpdateData, NetworkStateType.FrequentData, time);
         ProcessNetworkStates(client.data.mRegularUpdateData, NetworkStateType.RegularData, client.time.time);
     });
@@ -69,8 +69,8 @@ public sealed class MultiplayerGame
         if (App.IsActive()) App.instance.sessionCameraManager?.SetDefaultTarget();
         session.StartSession();
         vehicles.OnSessionStart();
-        instance.pace.Reset();
-        instance.resyncFade.StartWithCoveredScene();
+        instance.trackSpeedProfile.Reset();
+        instance.resyncSceneFade.StartWithCoveredScene();
         readFirstUpdates();
         instance.mNewestUpdateTime = 0;
         session.SimulationUpdate();
@@ -114,7 +114,7 @@ public sealed class MultiplayerGame
     private static void UpdateVehicleNetworkStates<T>(T?[] inStates, double inServerTime) where T : NetworkState, new()
     {
         foreach (var state in inStates)
-            if (state?.IsValid() == true && IsPathOnCircuit(state)) Game.instance.vehicleManager.GetVehicle(state.GetCarID())?.AddNetworkState(new(inServerTime, CopyState(state)));
+            if (state?.IsValid() == true && DoesCircuitHavePathOfCar(state)) Game.instance.vehicleManager.GetVehicle(state.GetCarID())?.AddNetworkState(new(inServerTime, CopyState(state)));
     }
 
     /// <summary>
@@ -129,7 +129,7 @@ public sealed class MultiplayerGame
     }
 
     /// <summary>Whether the circuit has the path on which the car is, according to the update. Not every circuit has run-off lanes.</summary>
-    private static bool IsPathOnCircuit(NetworkState inState) =>
+    private static bool DoesCircuitHavePathOfCar(NetworkState inState) =>
         inState is not FrequentNetworkState { currentPathType: (int)SimPathController.PathType.CrashLane } || Game.instance.sessionManager.circuit?.HasCrashLanes() == true;
 
     // ---- Loading ----

@@ -20,12 +20,12 @@ public sealed class MultiplayerNetwork
     /// window, this is the machine's time, because a thread receives packets at any moment. Without a
     /// window, each frame receives the packets itself, and the time only advances from frame to frame.
     /// </summary>
-    private readonly Func<double> mNow = Services.Current.HasWindow ? () => MonotonicTime.Now.TotalSeconds : () => Clock.RealTime;
+    private readonly Func<double> mNow = Services.Current.HasGameWindow ? () => MonotonicTime.Now.TotalSeconds : () => Clock.RealTime;
     private Socket? mClient;
     private Thread? mListenerThread;
     private readonly byte[] mReceiveBuffer = new byte[MaxDatagramBytes];
     private volatile IPEndPoint? mTargetIP;
-    private IPAddress? mPublicAddress;
+    private IPAddress? mServerPublicAddress;
 
     /// <summary>Why the last datagram was rejected. The listening thread can't log that itself.</summary>
     private string? mRejectionReason;
@@ -51,7 +51,7 @@ public sealed class MultiplayerNetwork
     /// <param name="inPublicAddress">The address by which other players know the server, if this player reaches it by a different one.</param>
     public void SetTarget(IPAddress inAddress, IPAddress? inPublicAddress = null)
     {
-        (mTargetIP, mPublicAddress) = (new(inAddress, targetPort), inPublicAddress ?? inAddress);
+        (mTargetIP, mServerPublicAddress) = (new(inAddress, targetPort), inPublicAddress ?? inAddress);
         if (mClient?.AddressFamily != inAddress.AddressFamily) ForceStopClient(false);
     }
 
@@ -59,7 +59,7 @@ public sealed class MultiplayerNetwork
     /// Whether this is the address of the current server. Also true for 0.0.0.0, which the backend
     /// sends if it only knows the server's host name, because then there is no address to compare.
     /// </summary>
-    public bool IsCurrentServer(string? address) => IPAddress.TryParse(address, out var parsedAddress) && (parsedAddress.Equals(IPAddress.Any) || parsedAddress.Equals(mPublicAddress));
+    public bool IsCurrentServer(string? address) => IPAddress.TryParse(address, out var parsedAddress) && (parsedAddress.Equals(IPAddress.Any) || parsedAddress.Equals(mServerPublicAddress));
 
     // ---- The socket ----
 
@@ -75,7 +75,7 @@ public sealed class MultiplayerNetwork
         if (target.AddressFamily == AddressFamily.InterNetwork) socket.Ttl = socketTimeToLive;
         socket.Bind(new IPEndPoint(target.AddressFamily == AddressFamily.InterNetworkV6 ? IPAddress.IPv6Any : IPAddress.Any, 0));
         mClient = socket;
-        if (Services.Current.HasWindow)
+        if (Services.Current.HasGameWindow)
         {
             mListenerThread = new(() => Listen(socket)) { Name = "MatchListener", IsBackground = true };
             mListenerThread.Start();
@@ -148,7 +148,7 @@ public sealed class MultiplayerNetwork
         // Usually one packet per frame is enough. Process more after a long frame or a pause, because the game would otherwise never catch up.
         for (var count = Math.Max(1, (int)(Clock.RealDelta * 30)) + mPacketQueue.Count / 4; count > 0 && mPacketQueue.TryDequeue(out var next); count--)
         {
-            statusManager.PacketSecondsInQueue = mNow() - next.Arrived;
+            statusManager.CurrentPacketSecondsInReceiveQueue = mNow() - next.Arrived;
             messagesProcessor.ProcessPacket(next.Packet);
         }
     }

@@ -12,7 +12,7 @@ public sealed class MultiplayerNetworkResolver(MultiplayerClient client)
     private Action? mSuccessHandler, mTimeoutHandler;
     private MultiplayerMessageLoop? mLoop;
     private IPAddress? mLastIPServerUsed;
-    private int mServerSearchNumber;
+    private int mCurrentServerSearchID;
     private bool mHasRequestTimedOut;
 
     public bool isRunning => mSuccessHandler != null;
@@ -24,7 +24,7 @@ public sealed class MultiplayerNetworkResolver(MultiplayerClient client)
     {
         if (isRunning) return;
         (mSuccessHandler, mTimeoutHandler) = (inSuccess, inTimeout);
-        var run = ++mServerSearchNumber;
+        var run = ++mCurrentServerSearchID;
         // Use the server that holds the player's room. It is already known from the room's code.
         if (client.data.mGameMode == GameModes.PlayWithFriends && client.playWithFriends.loginManager.TargetServer is { } roomServer)
         {
@@ -34,14 +34,14 @@ public sealed class MultiplayerNetworkResolver(MultiplayerClient client)
         }
         PlayFabUtils.SendRequest(new GetTitleDataRequest(["VersionData"]), reply =>
         {
-            if (run != mServerSearchNumber) return;
+            if (run != mCurrentServerSearchID) return;
             var versions = reply.Data.TryGetValue("VersionData", out var text) ? Json.Read<Dictionary<string, VersionData?>>(text) : [];
             if (versions.GetValueOrDefault(PlayFabUtils.GetClientFullVersion()) is { ServerDns.Length: > 0 } server && client.network.security.SetCertificate(server.ServerCertificate))
                 ResolveAddress(run, server);
             else FinishSearch(false);
         }, _ =>
         {
-            if (run == mServerSearchNumber) FinishSearch(false);
+            if (run == mCurrentServerSearchID) FinishSearch(false);
         });
     }
 
@@ -140,7 +140,7 @@ public sealed class MultiplayerNetworkResolver(MultiplayerClient client)
 
     public void Stop()
     {
-        mServerSearchNumber++;
+        mCurrentServerSearchID++;
         (mLoop, mSuccessHandler, mTimeoutHandler) = (null, null, null);
     }
 
@@ -148,7 +148,7 @@ public sealed class MultiplayerNetworkResolver(MultiplayerClient client)
     {
         (int Run, IPAddress[] Addresses)? foundAddresses;
         lock (this) (foundAddresses, mFoundAddresses) = (mFoundAddresses, null);
-        if (foundAddresses is { } result && result.Run == mServerSearchNumber) ProbeServers(result.Addresses);
+        if (foundAddresses is { } result && result.Run == mCurrentServerSearchID) ProbeServers(result.Addresses);
         mLoop?.OnUpdate(Clock.RealDelta);
     }
 

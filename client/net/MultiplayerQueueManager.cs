@@ -8,7 +8,7 @@ public enum MPManagerQueueStatus
 }
 
 /// <summary>Waits in the match server's queue until there is a match.</summary>
-public sealed class MultiplayerQueueManager : MatchStage
+public sealed class MultiplayerQueueManager : MatchServerRequester
 {
     private const float MaxWaitSeconds = 90;
 
@@ -57,7 +57,7 @@ public sealed class MultiplayerQueueManager : MatchStage
         status = inStatus;
         Debug.Log($"[Queue Manager] New Status -> {inStatus}");
         mPingLoop.Set(inStatus is MPManagerQueueStatus.inQueue or MPManagerQueueStatus.MatchInProgress);
-        NotifyGameState(new MultiplayerStageMSG_Queue_OnStatusChange(inStatus));
+        PassToCurrentGameState(new MultiplayerStageMSG_Queue_OnStatusChange(inStatus));
         return true;
     }
 
@@ -115,7 +115,7 @@ public sealed class MultiplayerQueueManager : MatchStage
                 break;
             case MessageType.HUB_response_MatchDetails: AcceptMatch(inPacket.ReadBody<RSPMatchDetails>()); break;
             case MessageType.HUB_response_RequestAuth:
-                if (!ServerLogin.TryAcceptLoginRequest()) return false;
+                if (!ServerLogin.TryBeginRelogin()) return false;
                 SetState(MPManagerQueueState.Iddle);
                 LogInAgain(() => SetState(MPManagerQueueState.JoinQueue), () => SetStatus(MPManagerQueueStatus.QueueReauth_TimeOut),
                     () => SetStatus(MPManagerQueueStatus.QueueReauth_LoginQueueError));

@@ -1,5 +1,5 @@
 /// <summary>Receives the updates of the match's race, from the start lights on.</summary>
-public sealed class MultiplayerRaceManager : MatchStage
+public sealed class MultiplayerRaceManager : MatchServerRequester
 {
     public enum State { Idle, Running }
 
@@ -31,14 +31,14 @@ public sealed class MultiplayerRaceManager : MatchStage
         switch (inType)
         {
             case MessageType.HUB_response_RequestAuth:
-                if (!ServerLogin.TryAcceptLoginRequest()) return false;
+                if (!ServerLogin.TryBeginRelogin()) return false;
                 SetState(State.Idle);
                 LogInAgain(() => SetState(State.Running), () =>
                 {
                     SetState(State.Running);
                     // The login has failed, perhaps because the match now runs on another server,
                     // which can't read this game's messages. Ask the backend where the match is.
-                    (Game.instance.stateManager.currentState as MatchPhaseState)?.CheckMatch(false);
+                    (Game.instance.stateManager.currentState as MatchPhaseState)?.LeaveIfMatchIsOver(false);
                 });
                 break;
             case MessageType.MATCH_order_Acknowledgement:
@@ -63,7 +63,7 @@ public sealed class MultiplayerRaceManager : MatchStage
 }
 
 /// <summary>Requests the tyre history of all cars after the end of a race, before the pages with the result are shown.</summary>
-public sealed class MultiplayerRaceEndManager : MatchStage
+public sealed class MultiplayerRaceEndManager : MatchServerRequester
 {
     public enum RaceEndState { Idle, Running }
 
@@ -106,7 +106,7 @@ public sealed class MultiplayerRaceEndManager : MatchStage
         Debug.Log($"[Race End Manager] New Status -> {inStatus}");
         mPingLoop.Set(inStatus == RaceEndStatus.WaitingLapData);
         mSyncLapDataLoop.Set(inStatus == RaceEndStatus.WaitingLapData);
-        NotifyGameState(new MultiplayerStateMSG_RaceEnd_OnStatusChange(inStatus));
+        PassToCurrentGameState(new MultiplayerStateMSG_RaceEnd_OnStatusChange(inStatus));
         return true;
     }
 
@@ -115,7 +115,7 @@ public sealed class MultiplayerRaceEndManager : MatchStage
         switch (inType)
         {
             case MessageType.HUB_response_RequestAuth:
-                if (!ServerLogin.TryAcceptLoginRequest()) return false;
+                if (!ServerLogin.TryBeginRelogin()) return false;
                 SetStatus(RaceEndStatus.Idle);
                 LogInAgain(() => SetStatus(RaceEndStatus.WaitingLapData));
                 break;

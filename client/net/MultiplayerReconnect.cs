@@ -65,9 +65,9 @@ public sealed class MultiplayerReconnect
     }
 
     public void ResetNormalReconnectPlayerFlag(Action? callback) =>
-        BackendCalls.Send(server => server.RaceSetup_SetPlayersInRaceFlag(new() { playfabIDs = [MultiplayerClient.instance.data.mPlayfabPlayerID] }), _ => callback?.Invoke());
+        BackendClient.Send(server => server.RaceSetup_SetPlayersInRaceFlag(new() { playfabIDs = [MultiplayerClient.instance.data.mPlayfabPlayerID] }), _ => callback?.Invoke());
 
-    public void ResetGroupReconnectPlayerFlag(Action? callback) => BackendCalls.Send(
+    public void ResetGroupReconnectPlayerFlag(Action? callback) => BackendClient.Send(
         server => server.Servers_ClearGroupDataSingle(new() { id = MultiplayerClient.instance.data.mPlayfabPlayerID }), _ => callback?.Invoke(), onError: error =>
         {
             // Continue even after an error, because the player would otherwise be stuck on the loading page.

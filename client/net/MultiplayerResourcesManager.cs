@@ -3,7 +3,7 @@ public enum MPManagerResourcesState { Iddle, LoadingResources, LoadingTeams, Loa
 public enum MPManagerResourcesStatus { Iddle, inLoadingResources, inLoadingTeams, WaitingTeamsLoad, inSetup, RaceEnded, NoRaceFound, Resources_Error, Timeout }
 
 /// <summary>Reports the loading progress to the match server, and receives the match's timetable and teams.</summary>
-public sealed class MultiplayerResourcesManager : MatchStage
+public sealed class MultiplayerResourcesManager : MatchServerRequester
 {
     private readonly MultiplayerMessageLoop mLoadingResourcesLoop;
 
@@ -39,7 +39,7 @@ public sealed class MultiplayerResourcesManager : MatchStage
         status = inStatus;
         if (inStatus == MPManagerResourcesStatus.inLoadingResources) mLoadingResourcesLoop.Start();
         else if (inStatus is not (MPManagerResourcesStatus.inLoadingTeams or MPManagerResourcesStatus.Resources_Error)) mLoadingResourcesLoop.Stop();
-        NotifyGameState(new MultiplayerStageMSG_Resources_OnStatusChange(inStatus));
+        PassToCurrentGameState(new MultiplayerStageMSG_Resources_OnStatusChange(inStatus));
         return true;
     }
 
@@ -52,7 +52,7 @@ public sealed class MultiplayerResourcesManager : MatchStage
         switch (inType)
         {
             case MessageType.HUB_response_RequestAuth:
-                if (!ServerLogin.TryAcceptLoginRequest()) return false;
+                if (!ServerLogin.TryBeginRelogin()) return false;
                 SetStatus(MPManagerResourcesStatus.Iddle);
                 LogInAgain(() => SetStatus(MPManagerResourcesStatus.inLoadingResources), () => SetStatus(MPManagerResourcesStatus.Resources_Error));
                 break;

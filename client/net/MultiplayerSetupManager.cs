@@ -5,7 +5,7 @@ public enum MPManagerSetupStatus { Iddle, SetupRace, WaitingOthersSetup, SetupCo
 /// <summary>
 /// Sends the player's choice of tyres for the start, and then fetches the starting grid and the first updates of the race.
 /// </summary>
-public sealed class MultiplayerSetupManager : MatchStage
+public sealed class MultiplayerSetupManager : MatchServerRequester
 {
     private readonly MultiplayerMessageLoop mSetupLoop, mPingSetupLoop, mPingPreRaceLoop;
 
@@ -76,7 +76,7 @@ public sealed class MultiplayerSetupManager : MatchStage
                 mPingPreRaceLoop.Start();
                 break;
         }
-        NotifyGameState(new MultiplayerStateMSG_Setup_OnStatusChange(inStatus));
+        PassToCurrentGameState(new MultiplayerStateMSG_Setup_OnStatusChange(inStatus));
         return true;
     }
 
@@ -117,7 +117,7 @@ public sealed class MultiplayerSetupManager : MatchStage
         switch (inType)
         {
             case MessageType.HUB_response_RequestAuth:
-                if (!ServerLogin.TryAcceptLoginRequest()) return false;
+                if (!ServerLogin.TryBeginRelogin()) return false;
                 SetStatus(MPManagerSetupStatus.Iddle);
                 LogInAgain(() => SetStatus(MPManagerSetupStatus.SetupRace), () => SetStatus(MPManagerSetupStatus.Setup_Error));
                 break;

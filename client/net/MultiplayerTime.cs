@@ -5,21 +5,21 @@
 /// </summary>
 public sealed class MultiplayerTime
 {
-    private const double MaxGradualClockCorrectionSeconds = 0.2, ClockCorrectionRate = 0.05;
+    private const double MaxGradualClockCorrectionSeconds = 0.2, MaxClockCorrectionPerSecond = 0.05;
 
     /// <summary>
     /// The race is shown with a delay, so that the cars keep moving in the gaps between updates. <c>UsualUpdateGapSeconds</c>: the
-    /// longest gap for which the usual delay is enough. <c>UpdateGapMarginSeconds</c>: by how much the delay is longer than the longest
+    /// longest gap for which the usual delay is enough. <c>DisplayDelayMarginSeconds</c>: by how much the delay is longer than the longest
     /// recent gap. <c>LostConnectionSeconds</c>: a longer gap counts as a lost connection, and doesn't change the delay.
     /// </summary>
-    private const double UsualUpdateGapSeconds = 0.4, UpdateGapMarginSeconds = 0.15, LostConnectionSeconds = 1;
+    private const double UsualUpdateGapSeconds = 0.4, DisplayDelayMarginSeconds = 0.15, LostConnectionSeconds = 1;
 
     /// <summary>
     /// The worse the connection, the later the race is shown: the delay depends on the longest recent gap between two updates.
-    /// <c>ExtraDelayChangeRate</c>: by how many seconds the delay changes per second at most. <c>LongestUpdateGapDecayRate</c>: by
+    /// <c>MaxExtraDelayChangePerSecond</c>: by how many seconds the delay changes per second at most. <c>UpdateIntervalDecayPerSecond</c>: by
     /// how many seconds per second the remembered gap shrinks, so that the delay becomes shorter again when the connection is good.
     /// </summary>
-    private const double ExtraDelayChangeRate = 0.1, LongestUpdateGapDecayRate = 0.01;
+    private const double MaxExtraDelayChangePerSecond = 0.1, UpdateIntervalDecayPerSecond = 0.01;
 
     private double mSecondsBehindServer, mLongestUpdateGapSeconds;
 
@@ -43,18 +43,18 @@ public sealed class MultiplayerTime
         if (inSecondsSincePreviousUpdate < LostConnectionSeconds) mLongestUpdateGapSeconds = Math.Max(mLongestUpdateGapSeconds, inSecondsSincePreviousUpdate);
     }
 
-    private void UpdateExtraDisplayDelay()
+    private void AdjustRaceDisplayDelay()
     {
-        mLongestUpdateGapSeconds -= Clock.RealDelta * LongestUpdateGapDecayRate;
-        var max = Clock.RealDelta * ExtraDelayChangeRate;
-        extraDisplayDelaySeconds += Math.Clamp(Math.Max(0, mLongestUpdateGapSeconds + UpdateGapMarginSeconds - UsualUpdateGapSeconds) - extraDisplayDelaySeconds, -max, max);
+        mLongestUpdateGapSeconds -= Clock.RealDelta * UpdateIntervalDecayPerSecond;
+        var max = Clock.RealDelta * MaxExtraDelayChangePerSecond;
+        extraDisplayDelaySeconds += Math.Clamp(Math.Max(0, mLongestUpdateGapSeconds + DisplayDelayMarginSeconds - UsualUpdateGapSeconds) - extraDisplayDelaySeconds, -max, max);
     }
 
     /// <summary>Advances the clock by the real length of the frame, even if the frame was long because something was loading.</summary>
     public void OnUpdate()
     {
-        UpdateExtraDisplayDelay();
-        var max = Clock.RealDelta * ClockCorrectionRate;
+        AdjustRaceDisplayDelay();
+        var max = Clock.RealDelta * MaxClockCorrectionPerSecond;
         var correctionSeconds = Math.Clamp(mSecondsBehindServer, -max, max);
         mSecondsBehindServer -= correctionSeconds;
         time += Clock.RealDelta + correctionSeconds;
@@ -87,7 +87,7 @@ public sealed class MultiplayerTimeSync
 
     private static double Now => MultiplayerTime.instance.time;
     public double raceStart => mRaceStartTimeSynced;
-    private double SetupSeconds => Math.Max(1, mSetupEndTimeSynced - mSetupStartTimeSynced);
+    private double CarSetupStageSeconds => Math.Max(1, mSetupEndTimeSynced - mSetupStartTimeSynced);
 
     public void SetupSyncedTime(MSG_Response_ResourceData inData) =>
         (mSetupStartTimeSynced, mSetupEndTimeSynced, mQualifyingEndTimeSynced, mGridLightsStartTimeSynced, mRaceStartTimeSynced) =
@@ -120,5 +120,5 @@ public sealed class MultiplayerTimeSync
         : (float)Math.Clamp(1 - (mRaceStartTimeSynced - Now) / (mRaceStartTimeSynced - mGridLightsStartTimeSynced), 0, 1);
 
     public int GetSecondsLeftToSetupEnd() => (int)Math.Round(Math.Max(0, mSetupEndTimeSynced - Now));
-    public float GetSecondsLeftToSetupEndAsPercentage() => (float)Math.Clamp((mSetupEndTimeSynced - Now) / SetupSeconds, 0, 1);
+    public float GetSecondsLeftToSetupEndAsPercentage() => (float)Math.Clamp((mSetupEndTimeSynced - Now) / CarSetupStageSeconds, 0, 1);
 }

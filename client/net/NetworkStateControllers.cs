@@ -26,7 +26,7 @@ public abstract class NetworkStateController
 
     public void ReceiveNetworkState(NetworkStateEntry inEntry)
     {
-        var playbackTime = Math.Min(Math.Min(LastShownUpdateTime, LastProcessedUpdateTime), Math.Min(DisplayedRaceTime, GetCurrentClientTimeStamp()));
+        var playbackTime = Math.Min(Math.Min(UpdateCutoffTime, LastProcessedUpdateTime), Math.Min(DisplayedRaceTime, GetCurrentClientTimeStamp()));
         // Remove old updates, but keep one more than is needed to show the car now. If the car's movement
         // was predicted wrongly, the next step may show the car at a slightly earlier moment of the race.
         while (mNetworkStates.Count >= MaxNetworkStates && mNetworkStates[2].serverTime < playbackTime)
@@ -64,7 +64,7 @@ public abstract class NetworkStateController
     protected virtual double DisplayedRaceTime => GetCurrentClientTimeStamp();
 
     /// <summary>Updates after this time aren't shown yet.</summary>
-    protected virtual double LastShownUpdateTime => double.MaxValue;
+    protected virtual double UpdateCutoffTime => double.MaxValue;
 
     /// <summary>
     /// The time of the newest update that has been processed. Newer updates are never removed,
@@ -78,7 +78,7 @@ public abstract class NetworkStateController
         var last = mNetworkStates[0];
         foreach (var entry in mNetworkStates)
         {
-            if (entry.serverTime > LastShownUpdateTime) break;
+            if (entry.serverTime > UpdateCutoffTime) break;
             last = entry;
             if (entry.serverTime >= inPlaybackTime) break;
         }
@@ -174,7 +174,7 @@ public sealed class SafetyCarStateController : FrequentStateController
     {
         var position = new SimVector3(update.positionX, 0, update.positionZ);
         var (path, gate) = PossiblePaths.Select(type => (type, Gate: SimPathController.FindGatesAround(car.pathController.GetPathData(type), position).Previous))
-            .MinBy(candidate => DistanceTo(car.pathController.GetPathData(candidate.type).centerLineSpline, position));
+            .MinBy(candidate => GetDistanceFromSpline(car.pathController.GetPathData(candidate.type).centerLineSpline, position));
         var state = NetworkStatePool<FrequentNetworkState>.Get();
         state.Reset();
         (state.positionX, state.positionZ, state.heading) = (update.positionX, update.positionZ, update.heading);
@@ -204,7 +204,7 @@ public sealed class SafetyCarStateController : FrequentStateController
     }
 
     private static bool IsInGarage(Vehicle car, SimVector3 position) =>
-        DistanceTo(car.pathController.GetPathData(PathController.PathType.Pitlane).centerLineSpline, position) > PitLane.DoorOffset - PitLane.LaneOffset;
+        GetDistanceFromSpline(car.pathController.GetPathData(PathController.PathType.Pitlane).centerLineSpline, position) > PitLane.DoorOffset - PitLane.LaneOffset;
 
-    private static float DistanceTo(PathSpline spline, SimVector3 position) => (spline.splinePositions[spline.FindClosestPointIDToPosition(position, -1)].position - position).magnitude;
+    private static float GetDistanceFromSpline(PathSpline spline, SimVector3 position) => (spline.splinePositions[spline.FindClosestPointIDToPosition(position, -1)].position - position).magnitude;
 }

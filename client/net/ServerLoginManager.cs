@@ -1,7 +1,7 @@
 public enum ServerLoginErrorStatus { InvalidSessionID, InternalServerError, ServiceUnavailable, InvalidServerVerificationCode, TimedOut, LoginInProgress }
 
 /// <summary>Logs the player in to the match server, before any other request and whenever the server asks for it.</summary>
-public sealed class ServerLoginManager : MatchStage
+public sealed class ServerLoginManager : MatchServerRequester
 {
     private const int maxRetriesReconnecting = 2, maxRetriesLogin = 10;
 
@@ -46,7 +46,7 @@ public sealed class ServerLoginManager : MatchStage
     /// Whether the game should log in again because the server asks for it. After it has
     /// returned true, this returns false for some seconds, because such requests may be forged.
     /// </summary>
-    public bool TryAcceptLoginRequest()
+    public bool TryBeginRelogin()
     {
         if (mIsLoggingIn || Clock.RealTime - mLastReloginTime < MinSecondsBetweenRelogins) return false;
         mLastReloginTime = Clock.RealTime;

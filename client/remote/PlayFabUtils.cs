@@ -52,7 +52,7 @@ public static class PlayFabUtils
         public bool IsHandlingStaleReply;
     }
 
-    public const string AZURE_VERSION_POSTFIX = FunctionCall.Version, DeviceUID = PreferenceKeys.DeviceID, PFIDKC = "pfid";
+    public const string AZURE_VERSION_POSTFIX = ServerRequestBuilder.Version, DeviceUID = PreferenceKeys.DeviceID, PFIDKC = "pfid";
     public const float RETRY_WAIT = .5f;
     private const double RateLimitPeriodSeconds = 15;
     private const int MaxCallsPerPeriod = 7, MaxCallsPerPeriodDuringBoot = 10;
@@ -159,7 +159,7 @@ public static class PlayFabUtils
                 State.Underway--;
                 SendNextSequentialRequest();
             }
-            if (App.IsClosingGameForLogin) return;
+            if (App.IsUnloadingGameBeforeLogin) return;
             State.IsHandlingStaleReply = isFromHomeScreens && !IsOnHomeScreens;
             try
             {
@@ -246,7 +246,7 @@ public static class PlayFabUtils
     public static void EndBackendSession()
     {
         ClearQueuedRequests();
-        Backend.ForgetSession();
+        Backend.EndLoginSession();
     }
 
     // ---- Results ----
@@ -298,7 +298,7 @@ public static class PlayFabUtils
             if (!NoInternetConnectionDialogBox.IsOnline) dialogManager.GetDialog<NoInternetConnectionDialogBox>()?.Show();
             else if (!Game.IsActive() || Game.instance.stateManager?.mCurrentState?.IsSimulation() != true)
             {
-                if (Game.IsActive()) dialogManager.GetDialog<PlayfabErrorDialogBox>()?.Show(StorageMessages.GetProblemText(error.Code) ?? text, true, null, "");
+                if (Game.IsActive()) dialogManager.GetDialog<PlayfabErrorDialogBox>()?.Show(StorageProblemTexts.GetProblemText(error.Code) ?? text, true, null, "");
             }
             Debug.LogWarning($"Playfab Error:\n{text}");
         }
@@ -352,8 +352,8 @@ public static class PlayFabUtils
     {
         // The login refuses keys with fewer than 8 characters, so a shorter one means that the settings are damaged.
         if (Preferences.GetText(DeviceUID) is { Length: >= 8 } savedKey) return savedKey;
-        var id = DeviceKey.Read() ?? DeviceKey.CreateKey();
-        DeviceKey.SaveToFile(id);
+        var id = AccountKeyFile.Read() ?? AccountKeyFile.CreateKey();
+        AccountKeyFile.SaveToFile(id);
         Preferences.SetText(DeviceUID, id);
         Preferences.Save();
         return id;
@@ -365,7 +365,7 @@ public static class PlayFabUtils
 /// <summary>
 /// The key of this machine's account. It has a file of its own, so that lost or damaged settings don't lock the player out of his career.
 /// </summary>
-internal static class DeviceKey
+internal static class AccountKeyFile
 {
     private static string? FilePath => World.Current.Options.DataFolder is { } folder ? Path.Combine(folder, "account.key") : null;
 

@@ -11,34 +11,34 @@ public static class PreferenceKeys
     public const string WindowPlacement = "Window";
 
     public const string LastSeenLiveryStoreDay = "LastLiveryStoreIndex", LastSeenDealsDay = "DEALS_DAY", LastSeenTournamentLiveryId = "LastLiveryId", LastReadNewsID = "ReadNewsID",
-        RateUsVersion = "RateUs_Version", LastUpsellData = "lastUpsellData",
+        LastReviewRequestGameVersion = "RateUs_Version", LastShownShopOffer = "lastUpsellData",
         LastFreezeTimestamp = "LastANRTimeStamp", TargetedAdsNoticeVersion = "TARGETED_ADS_NOTICE_VERSION";
 
     /// <summary>
     /// The time at which a new part was finished, stored once the player has been notified about it, so that
     /// he isn't notified again. Each type of part has a key of its own, which ends with the type's number.
     /// </summary>
-    public const string LastNotifiedPartTime = "ToldOfPart";
+    public const string AnnouncedPartKeyPrefix = "ToldOfPart";
 
     /// <summary>The notifications about a new series that the player hasn't seen yet.</summary>
     public const string UnseenSeriesNews = "UntoldSeriesNews";
 
     /// <summary>
-    /// <c>UsageEventsConsent</c>: whether the player allows the game to send usage events (1 yes, 0 no). <c>UsageEventsId</c>:
-    /// the ID under which they are sent. <c>UsageIdsToDelete</c>: earlier IDs whose events the server still has to delete.
+    /// <c>UsageEventsConsent</c>: whether the player allows the game to send usage events (1 yes, 0 no). <c>UsageEventsInstallationId</c>:
+    /// the ID under which they are sent. <c>UsageDataDeletionRequests</c>: earlier IDs whose events the server still has to delete.
     /// </summary>
-    public const string UsageEventsConsent = "UsageEvents", UsageEventsId = "UsageSource", UsageIdsToDelete = "UsageForget";
+    public const string UsageEventsConsent = "UsageEvents", UsageEventsInstallationId = "UsageSource", UsageDataDeletionRequests = "UsageForget";
 
     public const string NotificationsAccepted = "Notifications_HasAccepted", NotificationsEnabled = "NotificationsEnabled",
         TournamentNotifications = "TournamentNotificationsEnabled", HQNotifications = "HQNotificationsEnabled",
-        SponsorNotifications = "SponsorNotificationsEnabled", LastNotificationsQuestionTime = "Notifications_TimeAtLastAsk",
+        SponsorNotifications = "SponsorNotificationsEnabled", LastTimeAskedToAllowNotifications = "Notifications_TimeAtLastAsk",
         StoredNotification = "StoredNotification";
 
     // ---- Keys of the career that is open; each career on this machine has its own ----
 
-    public static string WasFactoryProjectRunning => GetCareerKey("HasProj");
-    public static string ShouldShowEndGameDialog => GetCareerKey("ShowEndGame");
-    public static string HasShownEndGameDialog => GetCareerKey("HasShownEndGame");
+    public static string FactoryProjectRunningKey => GetCareerKey("HasProj");
+    public static string TopTierDialogDueKey => GetCareerKey("ShowEndGame");
+    public static string TopTierDialogShownKey => GetCareerKey("HasShownEndGame");
     public static string StoredRaceNotificationTime => GetCareerKey("StoredRaceNotificationTime");
 
     /// <summary>The result of a race that ended while the backend couldn't be reached.</summary>

@@ -4,13 +4,13 @@ using Career;
 /// The player's data, as the backend stores it. The game only reads it: changes come with the
 /// replies of server functions, and are copied here, so that screens needn't request them again.
 /// </summary>
-public sealed partial class UserDataManager : RemoteCache
+public sealed partial class UserDataManager : BackendJsonCache
 {
     public const string PLAYER_LIVERY_SELECTIONS = "LiveriesSelected", PLAYER_VEHICLE_OWNERSHIP = "LiveriesOwned", PLAYER_LIVERY_ID = "LiveryID",
         PLAYER_EVENT_LIVERY_ID = "EventLiveryID", PLAYER_EVENT_DATA = "EventData", DECK_NAME = "Team", EVENT_DECK_NAME = "EventTeam",
         RACE_FINISHED_KEY = "RaceFinished", CHECKPOINT_DATA_KEY = "CurrentTutorialStep", TUTORIALS_FINISHED_FLAG = "TutorialsFinished",
         SPONSOR_DATA = "PlayerSponsorData", ENGINE_UPGRADE = "EngineUpgrade", TIMED_REWARD_COOLDOWN = "TimedRewardRefreshTimeMs",
-        PREVIOUSLY_LINKED_FACEBOOK = "FBLinked", FRIENDS_LINKED = "FriendsLinked", COSMETICS_SELECTION = "CosmeticSelection", STORE_DATA = "StoreData",
+        PREVIOUSLY_LINKED_FACEBOOK = "FBLinked", PROFILE_SHOWN_TO_OTHERS = "FriendsLinked", COSMETICS_SELECTION = "CosmeticSelection", STORE_DATA = "StoreData",
         HEADQUARTERS_DATA = "Headquarters", PARTS = "Parts", PARTS_MANAGER_DATA = "PartsManager",
         DRIVER_CONTRACT_COOLDOWN = "DriverContractCooldown", CHAMPIONSHIP_DATA = "ChampionshipData", VIP = "VIP",
         FREE_REWARD_DATA = "HourlyReward", DEVELOPMENT_CURRENCY = "DevelopmentCurrency", RANK_POINTS = "RankPoints",
@@ -36,7 +36,7 @@ public sealed partial class UserDataManager : RemoteCache
     /// <summary>Whether the player's name and profile picture are shown to players he has raced with.</summary>
     public bool isProfileShownToOthers { get; set; }
     public long adRefreshTimePlayfab { get; private set; } = -1;
-    public StoreData? storeData { get; private set; }
+    public StoreData? playerShopDeals { get; private set; }
     public SponsorPlayerData sponsorData { get; private set; } = new();
     public LiverySelections liverySelections { get; private set; } = new();
     public VehicleOwnership vehicleOwnership { get; private set; } = new();
@@ -86,7 +86,7 @@ public sealed partial class UserDataManager : RemoteCache
         ParseLiveries();
         playerDeck = GetDataOrDefault<TeamSerialized>(DECK_NAME, null!);
         hasPreviouslyLinkedFacebook = GetDataOrDefault(PREVIOUSLY_LINKED_FACEBOOK, false);
-        isProfileShownToOthers = GetDataOrDefault(FRIENDS_LINKED, false);
+        isProfileShownToOthers = GetDataOrDefault(PROFILE_SHOWN_TO_OTHERS, false);
         if (isProfileShownToOthers && displayFacebookProfilePicture) Game.instance.player.FetchProfileImage();
         adRefreshTimePlayfab = GetDataOrDefault(TIMED_REWARD_COOLDOWN, -1L);
         if (HasCachedKey(RACE_FINISHED_KEY)) game.playerRank.hasFinishedRace = GetDataOrDefault(RACE_FINISHED_KEY, false);
@@ -98,8 +98,8 @@ public sealed partial class UserDataManager : RemoteCache
         sponsorData = GetDataOrDefault(SPONSOR_DATA, new SponsorPlayerData());
         achievementLevels = GetDataOrNew<PlayerAchievementLevels>(COSMETIC_REWARDS);
         mEventData = GetDataOrNew<PlayerEventData>(PLAYER_EVENT_DATA);
-        storeData = GetDataOrDefault<StoreData>(STORE_DATA, null!);
-        if (storeData != null) SetRankDealEndTime(storeData.RankEndTime, false);
+        playerShopDeals = GetDataOrDefault<StoreData>(STORE_DATA, null!);
+        if (playerShopDeals != null) SetRankDealEndTime(playerShopDeals.RankEndTime, false);
 
         game.partsManager.ProcessPlayerTitleData();
         game.player.playerChampionshipData.ProcessPlayerTitleData();
@@ -144,15 +144,15 @@ public sealed partial class UserDataManager : RemoteCache
     // ---- Deals and events ----
 
     public bool HasPlayerPurchasedDeal(string slot_id, string store_id) =>
-        storeData?.DealEndTimes.GetValueOrDefault(slot_id) is { } purchasedDeal && purchasedDeal.StoreID == store_id && ServerTime.GetCurrentServerTime() < purchasedDeal.End;
+        playerShopDeals?.DealEndTimes.GetValueOrDefault(slot_id) is { } purchasedDeal && purchasedDeal.StoreID == store_id && ServerTime.GetCurrentServerTime() < purchasedDeal.End;
 
     public void SetPlayerPurchasedDeal(string inSlotID, string inItemID, string inStoreID, DateTime inEndTime) =>
-        (storeData ??= new()).DealEndTimes[inSlotID] = new() { ItemID = inItemID, StoreID = inStoreID, End = inEndTime };
+        (playerShopDeals ??= new()).DealEndTimes[inSlotID] = new() { ItemID = inItemID, StoreID = inStoreID, End = inEndTime };
 
     public void SetRankDealEndTime(long time, bool store)
     {
         localRankDealEndTime = ServerTime.GetCorrectedLocalTimeOffset(time);
-        if (store && storeData != null) storeData.RankEndTime = time;
+        if (store && playerShopDeals != null) playerShopDeals.RankEndTime = time;
     }
 
     public bool IsWaitingOnEventReward() => mEventData.collectedLeaderboardVersion != mEventData.lastPlayedLeaderboardVersion;
@@ -160,7 +160,7 @@ public sealed partial class UserDataManager : RemoteCache
     public void MarkEventAsPlayed(int id, int version, int day) =>
         (mEventData.lastPlayedEventID, mEventData.lastPlayedLeaderboardVersion, mEventData.lastPlayedDay) = (id, version, day);
     public bool HasRacedInEventToday() => mEventData.lastPlayedDay == TodayIndex;
-    private static int TodayIndex => Calendar.DayIndex(ServerTime.GetCurrentServerTime());
+    private static int TodayIndex => DateCalculator.DayIndex(ServerTime.GetCurrentServerTime());
     public int GetLastPlayedEventID() => mEventData.lastPlayedEventID;
     public int GetLastPlayedEventVerison() => mEventData.lastPlayedLeaderboardVersion;
 
@@ -170,7 +170,7 @@ public sealed partial class UserDataManager : RemoteCache
 
     public void CheckForDevGift()
     {
-        if (!Game.instance.tutorialManager.tutorialFirstCoreLoop && !mDeveloperGifts.Contains(DeveloperGift.CurrentVersion))
+        if (!Game.instance.tutorialManager.tutorialFirstCoreLoop && !mDeveloperGifts.Contains(DeveloperGift.CurrentGiftId))
             Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.DeveloperGift);
     }
 
@@ -181,19 +181,19 @@ public sealed partial class UserDataManager : RemoteCache
     public void SetHideTeamInfo(bool hide)
     {
         hideTeamInfo = hide;
-        BackendCalls.Send(server => server.Team_SetHideTeamInfo(new() { Display = hide }));
+        BackendClient.Send(server => server.Team_SetHideTeamInfo(new() { Display = hide }));
     }
 
     public void SetNotifyFriendsOnline(bool notify)
     {
         notifyFriendsOnline = notify;
-        BackendCalls.Send(server => server.Notify_SetNotifyFriendsOnline(new() { Notify = notify }));
+        BackendClient.Send(server => server.Notify_SetNotifyFriendsOnline(new() { Notify = notify }));
     }
 
     public void SetNewUserFlag()
     {
         NewUser = true;
-        BackendCalls.Send(server => server.NewUser_SetNewUserFlag(new() { NewUser = true }));
+        BackendClient.Send(server => server.NewUser_SetNewUserFlag(new() { NewUser = true }));
     }
 
     public static bool UsesFacebookPicture() => Game.IsActive() && Game.instance.userDataManager is { isProfileShownToOthers: true };

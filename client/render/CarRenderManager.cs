@@ -53,8 +53,8 @@ public sealed class CarRenderManager
         LoadData();
         PreparePlayerCarMeshes();
         mIsWaitingToShow = false;
-        if (!Scenes.IsRegistered(FRONTEND_CAR_SCENE)) Scenes.Register(FRONTEND_CAR_SCENE, _ => new Node("FrontendCar").Add<FrontendCarDisplay>());
-        var sceneLoad = Scenes.Load(FRONTEND_CAR_SCENE);
+        if (!SceneLoader.IsRegistered(FRONTEND_CAR_SCENE)) SceneLoader.Register(FRONTEND_CAR_SCENE, _ => new Node("FrontendCar").Add<FrontendCarDisplay>());
+        var sceneLoad = SceneLoader.Load(FRONTEND_CAR_SCENE);
         App.instance.Run(WaitForMeshes());
 
         IEnumerator<Wait> WaitForMeshes()
@@ -79,14 +79,14 @@ public sealed class CarRenderManager
     /// a class of car starts to build them on other cores, which takes about a second.
     /// </summary>
     /// <param name="inIsUrgent">Whether to build these meshes before all others that are waiting.</param>
-    public bool AreCarMeshesReady(LiveryPropertiesEntry? inLivery, bool inIsUrgent = false) => AreCarMeshesReady(GetBodyClass(inLivery), inIsUrgent);
+    public bool AreCarMeshesReady(LiveryPropertiesEntry? inLivery, bool inIsUrgent = false) => AreCarMeshesReady(GetCarBodyType(inLivery), inIsUrgent);
 
     public bool AreCarMeshesReady(string body, bool inIsUrgent = false)
     {
         if (!World.Current.HasWindow) return true;
         if (!mMeshTasks.TryGetValue((body, inIsUrgent), out var meshTask)) mMeshTasks[(body, inIsUrgent)] = meshTask = BackgroundWork.Start(() => Parallel.For(0, 4, BackgroundWork.ParallelLoopOptions, level =>
         {
-            if (level != CarMeshes.BlurredWheelLevel)
+            if (level != CarMeshes.BlurredWheelDetailLevel)
             {
                 CarMeshes.Body(body, level);
                 CarMeshes.Driver(body, level);
@@ -105,11 +105,11 @@ public sealed class CarRenderManager
     /// ready, so that it can be drawn at once. If not, other cores start to prepare them.
     /// </summary>
     public bool IsReady(LiveryPropertiesEntry inLivery, int inSize, int inNumber = 1, string? inSponsor = null, bool inIsUrgent = false) =>
-        mLiveryTextures.IsTextureReady(GetPaint(inLivery, inNumber, inSponsor), GetBodyClass(inLivery), inSize, inIsUrgent) & AreCarMeshesReady(inLivery, inIsUrgent);
+        mLiveryTextures.IsTextureReady(GetPaint(inLivery, inNumber, inSponsor), GetCarBodyType(inLivery), inSize, inIsUrgent) & AreCarMeshesReady(inLivery, inIsUrgent);
 
     private void OnSceneLoaded()
     {
-        carDisplay = (Scenes.FindNode(FRONTEND_CAR_SCENE) ?? throw new InvalidOperationException("The car's studio is missing.")).Get<FrontendCarDisplay>()!;
+        carDisplay = (SceneLoader.FindNode(FRONTEND_CAR_SCENE) ?? throw new InvalidOperationException("The car's studio is missing.")).Get<FrontendCarDisplay>()!;
         if (GetLivery(Preferences.GetInt(PLAYER_LIVERY_PREF, PLAYER_LIVERY_DEFAULT)) is { } livery) mCachedLivery ??= livery;
         carDisplay.Setup();
         carDisplay.Node.SetActive(false);
@@ -213,7 +213,7 @@ public sealed class CarRenderManager
         foreach (var team in inTeams)
         {
             if (team.GetLiveryData() is not { } livery) continue;
-            var length = CarMeshes.Body(GetBodyClass(livery), 2) is var mesh ? mesh.Max.Z - mesh.Min.Z : 0;
+            var length = CarMeshes.Body(GetCarBodyType(livery), 2) is var mesh ? mesh.Max.Z - mesh.Min.Z : 0;
             if (length > maxLength) (maxLength, longestLivery) = (length, livery);
         }
         return longestLivery;
@@ -222,11 +222,11 @@ public sealed class CarRenderManager
     // ---- Paint and textures ----
 
     /// <summary>The class of body that a livery belongs to; a grand prix car if the class is unknown.</summary>
-    public string GetBodyClass(LiveryPropertiesEntry? inLivery)
+    public string GetCarBodyType(LiveryPropertiesEntry? inLivery)
     {
         var template = inLivery == null ? "" : GetVehicle(inLivery.VehicleID)?.simTemplate ?? "";
         var body = template[(template.IndexOf('_') + 1)..];
-        return CarMeshes.BodyClasses.Contains(body) ? body : CarMeshes.BodyClasses[0];
+        return CarMeshes.CarBodyTypes.Contains(body) ? body : CarMeshes.CarBodyTypes[0];
     }
 
     /// <summary>The name of the sponsor under contract with the player's team; null if there is none.</summary>
@@ -249,7 +249,7 @@ public sealed class CarRenderManager
         var design = entry.name[(entry.name.IndexOf('_') + 1)..];
         var paint = new CarPaint(design, variation.primary.ToColour(), variation.secondary.ToColour(), variation.tertiary.ToColour(), inNumber, inSponsor)
         {
-            PartnerSponsor = partnerSponsor, SurfaceFinish = new(variation.roughness, variation.secondRoughness, variation.overrideMetallic ? variation.metallicness : 0),
+            SecondarySponsor = partnerSponsor, SurfaceFinish = new(variation.roughness, variation.secondRoughness, variation.overrideMetallic ? variation.metallicness : 0),
         };
         return inLivery!.Colours is { } team
             ? paint with { Primary = team.primaryColor, Secondary = team.secondaryColor, Tertiary = team.tertiaryColor }
@@ -263,7 +263,7 @@ public sealed class CarRenderManager
     {
         if (inLivery == null || liveryDatabase.GetLiveryFileData(inLivery) == null) return;
         // This small texture only marks the livery as loaded. Cars are painted again at the size in which they are shown.
-        inLivery.Texture ??= GetLiveryTexture(GetPaint(inLivery), GetBodyClass(inLivery), 128);
+        inLivery.Texture ??= GetLiveryTexture(GetPaint(inLivery), GetCarBodyType(inLivery), 128);
     }
 
     /// <summary>Frees the textures of all liveries except the player's own, the given ones, and the one shown in the studio.</summary>
@@ -309,7 +309,7 @@ public sealed class CarRenderManager
     }
 
     private static void CallBackend(Action<IServerFunctions> function, Action<FunctionReply>? onResponse, Action<BackendError>? onError, Action undoChange) =>
-        BackendCalls.Send(function, onResponse, onError: error =>
+        BackendClient.Send(function, onResponse, onError: error =>
         {
             undoChange();
             PlayFabUtils.OnErrorCallback(error);

@@ -3,7 +3,7 @@ using Career;
 using SkiaSharp;
 
 /// <summary>A colour as the content files store it, with each channel from 0 to 1.</summary>
-public struct ColourValue
+public struct FloatColour
 {
     public float r, g, b, a;
 
@@ -14,7 +14,7 @@ public struct ColourValue
 public sealed class LiveryVariation
 {
     public string name = "";
-    public ColourValue primary, secondary, tertiary;
+    public FloatColour primary, secondary, tertiary;
 
     /// <summary>All from 0 to 1. Despite their names, the two roughness values are smoothness: 1 is glossy.</summary>
     public float roughness, secondRoughness, metallicness;
@@ -26,7 +26,7 @@ public sealed class LiveryMetaEntry
 {
     public string name = "", filePath = "", maskFilePath = "", wheelTrimFilePath = "", simFilePath = "", simMaskFilePath = "";
     public bool thumbnailIsMask, useSimMask = true;
-    public ColourValue simBase = new() { a = 1 };
+    public FloatColour simBase = new() { a = 1 };
     public LiveryVariation[] variations = [];
     public string simTextureFile = "Livery1", simAssetBundle = "liveriesdata";
 

@@ -11,13 +11,13 @@ using Career;
 /// <param name="window">The window that draws races. Without one, the pictures show only the interface.</param>
 public sealed class ClickScriptRunner(World first, Action<string> open, string folder, GameWindow? window = null, GameRun? run = null)
 {
-    public ClickScriptRunner(InterfaceRun run, string folder) : this(run.World, run.Open, folder) { }
+    public ClickScriptRunner(StandaloneUserInterface run, string folder) : this(run.World, run.Open, folder) { }
     public ClickScriptRunner(GameRun run, string folder, GameWindow? window = null) : this(run.World, OpenPage, folder, window, run) { }
 
     // Each game has its own thread. This is the world of the game whose thread runs the current step.
     private static World world => World.Current;
 
-    private const int Timeout = 300, MaxNovicePlayFrames = 30 * 3600 * 10, TierCount = 7;
+    private const int Timeout = 300, MaxBeginnerBotFrames = 30 * 3600 * 10, CareerTierCount = 7;
     private readonly HashSet<(World, string)> _alreadyReadDialogs = [];
     private readonly Dictionary<World, InvariantChecker> _checkersByGame = [];
     private int _stepNumber;
@@ -25,7 +25,7 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string f
     private InvariantChecker? Checker => _checkersByGame.GetValueOrDefault(world);
 
     /// <summary>The first game, and the games that have joined it.</summary>
-    public GameGroup Games { get; } = new(first);
+    public GameInstanceGroup Games { get; } = new(first);
 
     /// <returns>A message for the step that failed; empty if all steps succeeded. The script ends at the first failure.</returns>
     public List<string> Play(string script)
@@ -39,7 +39,7 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string f
         {
             number++;
             if (line.Trim() is not { Length: > 0 } step || step[0] == '#') continue;
-            var (game, _) = ParseGameNumber(step);
+            var (game, _) = ParseGameNumberAndCommand(step);
             var failure = Step(step);
             var picture = Path.Combine(folder, $"{++_stepNumber:000}-{GetFileName(step)}.png");
             Games.In(game, () => SaveScreenshot(picture));
@@ -51,7 +51,7 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string f
         return failures;
     }
 
-    private (int Game, string Deed) ParseGameNumber(string step) =>
+    private (int Game, string Deed) ParseGameNumberAndCommand(string step) =>
         step.Split(": ", 2) is [var number, var command] && int.TryParse(number, out var game) && game >= 1 && game <= Games.Count ? (game, command) : (1, step);
 
     private IEnumerable<string> ReadTypedLines()
@@ -65,7 +65,7 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string f
         { IsBackground = true, Name = "Typed lines" }.Start();
         // With a window, the game runs in real time, because other players may take part. So it runs on while
         // the developer types nothing. Without a window, the game stands still until the next line is typed.
-        var hasWindow = Services.Current.HasWindow;
+        var hasWindow = Services.Current.HasGameWindow;
         while (!lines.IsCompleted)
             if (lines.TryTake(out var line, hasWindow ? 0 : 100)) yield return line;
             else if (hasWindow || window is { HasReceivedQuitSignal: true }) world.RunFrames(1);
@@ -87,7 +87,7 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string f
     /// </returns>
     public string? Step(string step)
     {
-        var (game, command) = ParseGameNumber(step);
+        var (game, command) = ParseGameNumberAndCommand(step);
         return Games.In(game, () =>
         {
             var failure = TryStep(command);
@@ -95,14 +95,14 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string f
             // messages too quickly for the checker to read them, and it would report that the player was never told of the rewards.
             if (command is "alone" or "read" or "home" || command.StartsWith("home or ", StringComparison.Ordinal)) Checker?.UnshownGains.Clear();
             return failure;
-        }) ?? FindViolationInAnyGame();
+        }) ?? FindBrokenInvariant();
     }
 
     /// <summary>
     /// Checks every game that the step "watch" has been used for, because one player's action can
     /// cause a fault in another player's game. Returns the first fault; null if there is none.
     /// </summary>
-    private string? FindViolationInAnyGame()
+    private string? FindBrokenInvariant()
     {
         for (var game = 1; game <= Games.Count; game++)
             if (Games.In(game, () => Checker?.FindViolation()) is { } fault) return Games.Count == 1 ? fault : $"Game {game}: {fault}";
@@ -155,7 +155,7 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string f
     [
         new("open PAGE", "opens a screen directly", a => open(a[1])),
         new("click CONTROL", "clicks a control, found by its \"text\", its name in the code, or its path: /HomeScreen/Button#2 is the third one with that name", a => Click(a[1])),
-        new("press CONTROL", "clicks a control even if the tutorial covers it", a => PressControl(a[1])),
+        new("press CONTROL", "clicks a control even if the tutorial covers it", a => ClickControlEvenIfCovered(a[1])),
         new("focus CONTROL", "gives a control the keyboard focus", a => { Engine.Input.FocusedControl = FindControl(a[1])?.Get<Control>() ?? throw new InvalidDataException(NotFoundMessage); world.RunFrames(12); }),
         new("key KEY", "presses a key, such as Escape", a => { Checker?.RecordStateBeforePress(null); world.TapKey(Enum.Parse<Key>(a[1], true)); world.RunFrames(12); }),
         new("type code", "types the room code from the link that was copied last", _ => { world.Type(DeeplinkListener.ExtractRoomCode(Clipboard.Text)); world.RunFrames(2); }),
@@ -164,35 +164,35 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string f
         new("drag X Y X Y", "drags the pointer from one position to another", a => { world.DragPointer(Number(a[1]), Number(a[2]), Number(a[3]), Number(a[4])); world.RunFrames(12); }),
         new("wait SECONDS", "lets the game run for this long", a => RunSeconds(a[1])),
         new("until WHAT", "waits until something is true; takes the same as expect", a => WaitUntilMet(a[1]) ? null : "did not happen in time"),
-        new("expect fits", "checks that no text is cut off", _ => ContactSheet.FindFaults("").FirstOrDefault()),
+        new("expect fits", "checks that no text is cut off", _ => ContactSheet.FindCurrentPageFaults("").FirstOrDefault()),
         new("expect WHAT", "checks for a \"text\" or screen PAGE; with no \"text\", checks that it is absent", a => world.RunUntil(() => IsConditionMet(a[1]), 30) ? null : $"not true; the screen shows {Seen()}"),
         new("shot NAME", "only saves a picture, like every step", _ => { }),
         new("size WIDTH HEIGHT", "resizes the window", a =>
         {
-            var findCoveredControl = Checker == null ? null : Invariants.CreateResizeCheck(world);
+            var findCoveredControl = Checker == null ? null : Invariants.CreateWindowResizeButtonCheck(world);
             var (width, height) = (Number(a[1], 320, 7680), Number(a[2], 200, 4320));
             // If there is a window, resizes it instead of the game's world. The world alone wouldn't
             // keep its new size, because the window gives it the window's size before each picture.
             if (window != null && world.HasWindow) window.Resize(width, height);
             else world.Resize(width, height);
             world.RunFrames(12);
-            Checker?.Race.ForgetPanelPosition();
+            Checker?.Race.ForgetLastOpenChoicePanel();
             // Waits a moment before it reports a covered control, because a control may be covered briefly after a resize.
             return world.RunUntil(() => findCoveredControl?.Invoke() == null, MaxFramesUntilEnabled) ? null : findCoveredControl!();
         }),
         new("away MINUTES", "minimises the game for this long", a => MinimiseFor(TimeSpan.FromMinutes(Number(a[1])))),
         new("at pass", "minimises it until two minutes before the season pass ends", _ => MinimiseFor(Game.instance.seasonPassManager.GetSeasonPassEndTimeSpan() - TimeSpan.FromMinutes(2))),
-        new("at event NAME", "minimises it until the first morning of the next such event, such as Electric Series", a => MinimiseFor(GetTimeUntilEvent(a[2]))),
+        new("at event NAME", "minimises it until the first morning of the next such event, such as Electric Series", a => MinimiseFor(GetTimeUntilWeeklyEvent(a[2]))),
         new("at DAY HOUR", "minimises it until this time on the server, such as Monday 01:00", a =>
         {
             var now = Services.Current.Clock.UtcNow;
             var then = now.Date.AddDays(((int)Enum.Parse<DayOfWeek>(a[1]) - (int)now.DayOfWeek + 7) % 7) + TimeSpan.Parse(a[2]);
             MinimiseFor((then > now ? then : then.AddDays(7)) - now);
         }),
-        new("over", "moves the clock past the next countdown on the screen", _ => SkipToEndOf("")),
-        new("over day", "moves the clock past the start of the next day", _ => SkipToEndOf("day")),
-        new("over work", "starts work in the factory and moves the clock past the next notification, except those for presents", _ => SkipToEndOf("work")),
-        new("over COUNTDOWN", "moves the clock past this countdown, such as /StoreScreen/Timer", a => SkipToEndOf(a[1])),
+        new("over", "moves the clock past the next countdown on the screen", _ => MoveClockPastCountdown("")),
+        new("over day", "moves the clock past the start of the next day", _ => MoveClockPastCountdown("day")),
+        new("over work", "starts work in the factory and moves the clock past the next notification, except those for presents", _ => MoveClockPastCountdown("work")),
+        new("over COUNTDOWN", "moves the clock past this countdown, such as /StoreScreen/Timer", a => MoveClockPastCountdown(a[1])),
         new("outage begins", "the backend stops responding", _ => FaultyBackend.Break()),
         new("outage ends", "the backend responds again", _ => FaultyBackend.Repair()),
         new("outage SECONDS", "the backend doesn't respond for this long", a => { FaultyBackend.Break(); RunSeconds(a[1]); FaultyBackend.Repair(); }),
@@ -208,22 +208,22 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string f
         new("learned STEP", "restarts the game with the introduction finished up to this step, such as 26", a => ChangeCareer(account => account.Player.Set("CurrentTutorialStep", int.Parse(a[1])))),
         new("series SERIES", "restarts the game with the career in this series", a => ChangeCareer(account =>
         {
-            account.CareerProgress.Series = Number(a[1], 0, TierCount - 1);
+            account.CareerProgress.Series = Number(a[1], 0, CareerTierCount - 1);
             account.CareerProgress.Championship = account.CareerProgress.ChampInterview = account.Series.Championships[0];
             account.CareerProgress.HasJoinedSeries = true;
             account.GiveUnlockedCards();
         })),
-        new("tier TIER SEED", "the same, with money, staff and materials, and with some kind of trouble", a => MoveCareerToTier(Number(a[1], 1, TierCount), account => SampleProblems.AddCareerProblems(account, new(int.Parse(a[2]))))),
-        new("tier TIER", "the same without trouble", a => MoveCareerToTier(Number(a[1], 1, TierCount))),
-        new("veteran", "the same in the top tier, with everything unlocked, bought and learnt", _ => MoveCareerToTier(TierCount, SampleCompletedCareer.CompleteCareer)),
-        new("play free", "plays the introduction to its end, by pressing what the game suggests", _ => Play(() => NovicePlayer.IsTutorialOver)),
+        new("tier TIER SEED", "the same, with money, staff and materials, and with some kind of trouble", a => MoveCareerToTier(Number(a[1], 1, CareerTierCount), account => SampleStrugglingCareer.SetUpStrugglingCareer(account, new(int.Parse(a[2]))))),
+        new("tier TIER", "the same without trouble", a => MoveCareerToTier(Number(a[1], 1, CareerTierCount))),
+        new("veteran", "the same in the top tier, with everything unlocked, bought and learnt", _ => MoveCareerToTier(CareerTierCount, SampleCompletedCareer.CompleteCareer)),
+        new("play free", "plays the introduction to its end, by pressing what the game suggests", _ => Play(() => BeginnerBot.IsTutorialOver)),
         new("play races NUMBER", "plays on like this for this number of races", a =>
         {
             var last = (Game.IsActive() ? Game.instance.playerRank.numTotalRaces : 0) + int.Parse(a[2]);
             return Play(() => Game.instance.playerRank.numTotalRaces >= last && UIManager.instance.currentScreen is HomeScreen);
         }),
         new("play series SERIES", "plays on like this until the team reaches this series", a => Play(() => UIManager.instance.currentScreen is HomeScreen && Game.instance.player.playerChampionshipData.currentSeriesID >= int.Parse(a[2]))),
-        new("survive", "plays the introduction, with the game killed once", _ => new NovicePlayer(world, moment => RepeatedKillTest.KillProcessOnce(folder, moment)).PlayUntil(() => NovicePlayer.IsTutorialOver, MaxNovicePlayFrames)),
+        new("survive", "plays the introduction, with the game killed once", _ => new BeginnerBot(world, moment => RepeatedKillTest.KillProcessOnce(folder, moment)).PlayUntil(() => BeginnerBot.IsTutorialOver, MaxBeginnerBotFrames)),
         new("read", "collects and closes all dialogs on the home screen, and checks that none comes twice", _ => ReadAndCloseDialogs()),
         new("home", "finishes the current race, then presses on until the home screen", _ => ContinueToHomeScreen(world) ? null : NotFoundMessage),
         new("home or PAGE", "the same, but stops at this screen if it comes first", a => ContinueToHomeScreen(world, a[2]) ? null : NotFoundMessage),
@@ -237,13 +237,13 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string f
         new("network held", "holds back all traffic with the match server until the next network step", _ => Games.Network.IsHoldingDatagrams = true),
         new("network good", "removes delay and losses", _ => RunStep("network 0 0")),
         new("network SECONDS SHARE", "sets the delay and the share of lost packets, such as .15 .05", a => (Games.Network.IsHoldingDatagrams, Games.Network.DelaySeconds, Games.Network.LossShare) = (false, Number(a[1]), Number(a[2]))),
-        new("join", "starts another game that plays with the first. \"2: home\" runs home in the second game, while the others continue", _ => Games.AddGame()),
+        new("join", "starts another game that plays with the first. \"2: home\" runs home in the second game, while the others continue", _ => Games.StartGameInstance()),
         new("link", "opens the room link that was copied last in any of the games", _ => { DeeplinkListener.instance!.OnDeeplink(Clipboard.Text); world.RunFrames(12); }),
-        new("elsewhere", "continues the career on another machine", _ => ContinueOnOtherMachine()),
+        new("elsewhere", "continues the career on another machine", _ => OpenCareerOnOtherComputer()),
         new("restart", "restarts the game", _ => App.instance.RestartGame(false, true)),
         new("close", "closes the game and starts it again", _ => Close()),
         new("watch", "from now on, checks after each step everything that must always be true", _ => { _checkersByGame[world] = new(world, Games); }),
-        new("anew", "redraws the screen and checks that it looks the same", _ => Invariants.FindRefreshDifference(world)),
+        new("anew", "redraws the screen and checks that it looks the same", _ => Invariants.FindPageChangeAfterRefresh(world)),
     ];
 
     private static string NotFoundMessage => $"not found; the screen shows {Seen()}";
@@ -252,10 +252,10 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string f
 
     private static float Number(string word) => float.Parse(word, System.Globalization.CultureInfo.InvariantCulture);
 
-    private static TimeSpan GetTimeUntilEvent(string name)
+    private static TimeSpan GetTimeUntilWeeklyEvent(string name)
     {
         var now = Services.Current.Clock.UtcNow;
-        var then = Calendar.GetWeekStart(Calendar.WeekIndex(now) + 1).AddDays(1).AddHours(6);
+        var then = DateCalculator.GetWeekStart(DateCalculator.WeekIndex(now) + 1).AddDays(1).AddHours(6);
         while (FaultyBackend.Server.TitleData.Event(then).data.name != name) then = then.AddDays(7);
         return then - now;
     }
@@ -290,7 +290,7 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string f
     /// <summary>
     /// Opens the career on another machine. The next call of this game to the backend then fails, so the game restarts.
     /// </summary>
-    private string? ContinueOnOtherMachine()
+    private string? OpenCareerOnOtherComputer()
     {
         const string machineName = "elsewhere";
         var (ticket, isOtherMachineLinked, hasReply) = ((string?)null, false, false);
@@ -298,20 +298,20 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string f
         if (!world.RunUntil(() => isOtherMachineLinked, Timeout)) return "the career can't be opened elsewhere";
         FaultyBackend.Server.HandleRequest(new LoginRequest(machineName), ref ticket);
         FaultyBackend.Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, account => account.Player[CurrencyType.Money] += 1_000);
-        BackendCalls.Send(server => server.Championship_HasRaceFeesToRefund(), _ => hasReply = true);
+        BackendClient.Send(server => server.Championship_HasRaceFeesToRefund(), _ => hasReply = true);
         PlayfabErrorDialogBox? errorDialog = null;
         world.RunUntil(() => hasReply || (errorDialog = UIManager.instance.dialogBoxManager.openDialogs.OfType<PlayfabErrorDialogBox>().FirstOrDefault()) != null, Timeout * 3);
         errorDialog?.OnContinueButton();
         world.RunFrames(30);
-        Checker?.IgnoreChanges();
+        Checker?.AcceptCurrentState();
         return null;
     }
 
     /// <summary>Moves the clock to just before something ends, so that it ends while the player looks at the page.</summary>
-    private void SkipToEndOf(string target)
+    private void MoveClockPastCountdown(string target)
     {
         var (clock, notifications) = (Services.Current.Clock, App.instance.notifications);
-        var day = Calendar.DayIndex(clock.UtcNow);
+        var day = DateCalculator.DayIndex(clock.UtcNow);
         if (target == "work" && Game.IsActiveAndComplete())
         {
             StartFactoryProject();
@@ -319,7 +319,7 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string f
         }
         IEnumerable<DateTime> endTimes = target switch
         {
-            "day" => [Calendar.GetDayStart(Calendar.DayIndex(clock.UtcNow) + 1)],
+            "day" => [DateCalculator.GetDayStart(DateCalculator.DayIndex(clock.UtcNow) + 1)],
             // Leaves out the reminder to collect money. It is due every few hours, so the clock
             // would nearly always be moved to this reminder, and not to the end of any work.
             "work" => notifications.PlannedReminders.Where(entry => entry.Id != AppNotifications.MONEY_TO_COLLET_3_HOURS).Select(entry => entry.Reminder.Due),
@@ -333,7 +333,7 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string f
         if (end - clock.UtcNow is var timeLeft && timeLeft > TimeSpan.FromSeconds(4)) clock.ShiftTime(timeLeft - TimeSpan.FromSeconds(4));
         world.RunFrames(8 * 30);
         // If a new day has begun, waits 20 more seconds, because the game loads the new day's content a little later.
-        if (Calendar.DayIndex(clock.UtcNow) != day) world.RunFrames(20 * 30);
+        if (DateCalculator.DayIndex(clock.UtcNow) != day) world.RunFrames(20 * 30);
     }
 
     /// <summary>
@@ -343,7 +343,7 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string f
     private static void StartFactoryProject()
     {
         if (Game.instance.headquarters.projects.IsBuilding() || FaultyBackend.Current.IsFaulty) return;
-        var headquartersJson = FaultyBackend.Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, account => Json.Write(SampleProblems.StartNextFactoryProject(account)));
+        var headquartersJson = FaultyBackend.Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, account => Json.Write(SampleStrugglingCareer.StartNextFactoryProject(account)));
         Game.instance.headquarters.Setup(Json.Read<HeadquartersData>(headquartersJson));
         UIManager.instance.RefreshCurrentPage();
         world.RunFrames(30);
@@ -360,7 +360,7 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string f
             eventManager.SelectTeam(eventManager.GetEventTeamData(data.teamIds[0])!, () => { });
         run.raceQueueManager.PayForRace(kind, () =>
         {
-            run.raceQueueManager.EnterRace(kind);
+            run.raceQueueManager.EnterRaceQueue(kind);
             entered = true;
         });
         // If the player has left a match, the game asks him first whether he wants to return to it.
@@ -373,7 +373,7 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string f
                 && UIManager.instance.currentScreen is not HomeScreen)
                 return $"does not continue; the screen shows {Seen()}";
         }
-        Checker?.IgnoreChanges();
+        Checker?.AcceptCurrentState();
         return null;
 
         static GenericConfirmationDialogBox? FindQuestion() => UIManager.instance.dialogBoxManager?.openDialogs.OfType<GenericConfirmationDialogBox>().FirstOrDefault();
@@ -395,7 +395,7 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string f
             var (name, dialogText) = (dialog.GetType().Name, GetText(dialog));
             SaveScreenshot(Path.Combine(folder, $"{++_stepNumber:000}-{name}.png"));
             // Fails if a dialog opens a second time with the same text. Offers may come again, and so may daily presents on another day.
-            if (name != nameof(OpenAppBundleDialogBox) && !_alreadyReadDialogs.Add((world, $"{name} {(dialog is DailyLoginDialogBox ? Calendar.DayIndex(Services.Current.Clock.UtcNow) : dialogText)}"))) return $"{name} came twice: {dialogText}";
+            if (name != nameof(OpenAppBundleDialogBox) && !_alreadyReadDialogs.Add((world, $"{name} {(dialog is DailyLoginDialogBox ? DateCalculator.DayIndex(Services.Current.Clock.UtcNow) : dialogText)}"))) return $"{name} came twice: {dialogText}";
 
             if (dialog is DailyLoginDialogBox loginDialog && Array.Find(loginDialog.days, day => day.today.Active) is { } today)
             {
@@ -412,10 +412,10 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string f
             string.Join(' ', dialog.Node.GetAllBelow<Label>(shouldIncludeInactive: false).Where(label => label.Get<UITextCountdown>() == null).Select(label => label.VisibleText));
     }
 
-    /// <summary>Lets a <see cref="NovicePlayer"/> play, and saves a picture of everything that he sees for the first time.</summary>
-    private string? Play(Func<bool> isFinished) => PlayAsNovice(novice => novice.PlayUntil(() => Game.IsActive() && isFinished(), MaxNovicePlayFrames));
+    /// <summary>Lets a <see cref="BeginnerBot"/> play, and saves a picture of everything that he sees for the first time.</summary>
+    private string? Play(Func<bool> isFinished) => RunBeginnerBot(novice => novice.PlayUntil(() => Game.IsActive() && isFinished(), MaxBeginnerBotFrames));
 
-    private string? PlayAsNovice(Func<NovicePlayer, string?> play)
+    private string? RunBeginnerBot(Func<BeginnerBot, string?> play)
     {
         var pictureNumber = 0;
         return play(new(world, pageDescription =>
@@ -427,7 +427,7 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string f
 
     internal static bool ContinueToHomeScreen(World world, string page = "")
     {
-        var (frame, reader) = (0, new NovicePlayer(world, static _ => { }));
+        var (frame, reader) = (0, new BeginnerBot(world, static _ => { }));
         return world.RunUntil(() =>
         {
             if (UIManager.instance is not { isChangingScreen: false, currentScreen: { } screen } ui) return false;
@@ -440,7 +440,7 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string f
             if (screen is PartsDecayScreen parts)
             {
                 if (parts.continueButton.Interactable) parts.continueButton.Click();
-                else if (screen.Node.GetAllBelow<UIWornStat>(shouldIncludeInactive: false).FirstOrDefault(stat => stat.toggle is { Interactable: true, On: false }) is { } wornPart) wornPart.toggle.On = true;
+                else if (screen.Node.GetAllBelow<UIRepairablePartStat>(shouldIncludeInactive: false).FirstOrDefault(stat => stat.toggle is { Interactable: true, On: false }) is { } wornPart) wornPart.toggle.On = true;
             }
             else if (ui.navigationBars is { } navBars) navBars.GetTopBar(navBars.GetActiveTopBar())?.OnContinueButton();
             return false;
@@ -480,17 +480,17 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string f
         account.CareerProgress.Results.Clear();
         account.CareerProgress.ChampionshipPoints.Clear();
         NewAccount.StartInSeries(account, tier - 1);
-        foreach (var engine in account.Content.Cards.Engines.Where(engine => !engine.IsCustom && account.CareerProgress.IsUnlocked(account.Content, engine))) account.GiveCard(engine.ID);
+        foreach (var engine in account.Content.Cards.Engines.Where(engine => !engine.IsCustom && account.CareerProgress.IsUnlocked(account.Content, engine))) account.GiveInventoryItem(engine.ID);
         SampleCareer.MarkNewsAsRead(account);
         (account.Player[CurrencyType.Money], account.Player[CurrencyType.Tokens], account.Player[CurrencyType.InstantResearchTokens]) = (90_000, 900, 5);
         Array.Fill(account.Materials.DevItems, 900);
         var level = account.Content.Championship(account.CareerProgress.Championship)!.AvgBrakesLevel;
         foreach (var department in account.Parts.PartBuilder) department.Level = level;
-        foreach (var part in account.Parts.CarParts.Car1.Concat(account.Parts.CarParts.Car2)) SampleFactory.SetPartLevel(account, part, level);
+        foreach (var part in account.Parts.CarParts.Car1.Concat(account.Parts.CarParts.Car2)) SampleHeadquarters.SetPartLevel(account, part, level);
         var headquarters = account.Headquarters;
         (headquarters.HQLevel, headquarters.StaffLevel, headquarters.Engineer!.contractRaces) = (10, 20, 8);
         headquarters.CompletedProjects = [.. account.Content.Projects.Projects.Select(project => project.id)];
-        CareerUpkeep.RefreshBonuses(account);
+        CareerMaintenance.RecalculateHeadquartersBonuses(account);
         furtherChange?.Invoke(account);
     });
 
@@ -528,7 +528,7 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string f
                 safetyCarDirector.SetState(SafetyCarDirector.State.InActive);
                 race.sessionManager.SetDesiredFlag(flag);
                 safetyCar.SendOut();
-                Game.instance.RunRoutine(ShowGreenFlagAfterSafetyCar());
+                Game.instance.RunCoroutine(ShowGreenFlagAfterSafetyCar());
                 break;
             default: race.sessionManager.SetDesiredFlag(flag); break;
         }
@@ -563,7 +563,7 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string f
     /// </summary>
     private const int MaxFramesUntilEnabled = 90;
 
-    private string? PressControl(string query)
+    private string? ClickControlEvenIfCovered(string query)
     {
         Node? target = null;
         if (!world.RunUntil(() => (target = FindControl(query)) is { Active: true } && !IsDisabled(target), MaxFramesUntilEnabled))
@@ -622,7 +622,7 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string f
         if (query.StartsWith('"')) return FindByText(query).FirstOrDefault();
         var manager = UIManager.instance;
         var topBar = manager.navigationBars is { } navBars ? navBars.GetTopBar(navBars.GetActiveTopBar()) : null;
-        foreach (var place in new Component?[] { NovicePlayer.CurrentLesson, manager.dialogBoxManager?.openDialogs.LastOrDefault(), manager.currentScreen, topBar })
+        foreach (var place in new Component?[] { BeginnerBot.CurrentLesson, manager.dialogBoxManager?.openDialogs.LastOrDefault(), manager.currentScreen, topBar })
             if (place != null && Field(place, query) is { } fieldNode) return fieldNode;
         return null;
     }

@@ -13,15 +13,15 @@ public static class ContactSheet
     /// </summary>
     public static IEnumerable<string> PageNames => UIScenes.PageTypes.Select(type => type.ToString())
         .Concat(UIScenes.DialogClassesByName.Keys.Order(StringComparer.Ordinal)).Concat(SampleRaceResults.PageVariants)
-        .Concat(UIScenes.PageNamesWithoutType);
+        .Concat(UIScenes.ScreenNamesWithoutEnumValue);
 
-    public static List<Page> Open(InterfaceRun run)
+    public static List<Page> Open(StandaloneUserInterface run)
     {
         var pages = new List<Page>();
         foreach (var name in PageNames)
         {
             run.Open(name);
-            pages.Add(new(name, run.World.CaptureImage(), [.. FindFaults(name), .. FindUnreadableTexts(name), .. Invariants.FindDetailsBesideWrongName().Append(LegibilityChecker.FindOverlappingTexts(PageRoot)).OfType<string>().Select(fault => $"{name}: {fault}")]));
+            pages.Add(new(name, run.World.CaptureImage(), [.. FindCurrentPageFaults(name), .. FindUnreadableTexts(name), .. Invariants.FindWrongDriverAndCircuitDetails().Append(LegibilityChecker.FindOverlappingTexts(PageRoot)).OfType<string>().Select(fault => $"{name}: {fault}")]));
             UIManager.instance.dialogBoxManager.HideAll(true);
         }
         return pages;
@@ -32,7 +32,7 @@ public static class ContactSheet
     public static IEnumerable<string> FindUnreadableTexts(string name) => LegibilityChecker.FindUnreadableTexts(PageRoot).Distinct().Select(text => $"{name}: \"{text}\" is hard to read on its background");
 
     /// <summary>Returns the faults of the open screen or dialog: fields that were never set, and texts that don't fit.</summary>
-    public static List<string> FindFaults(string name)
+    public static List<string> FindCurrentPageFaults(string name)
     {
         var faults = new List<string>();
         var root = PageRoot;
@@ -52,8 +52,8 @@ public static class ContactSheet
         {
             var (x, y) = (Gap + i % ColumnCount * (Width + Gap), Gap + i / ColumnCount * (Height + CaptionHeight + Gap));
             canvas.DrawImage(pages[i].Image, SKRect.Create(x, y, Width, Height), new SKSamplingOptions(SKFilterMode.Linear, SKMipmapMode.Linear));
-            Lettering.Left(canvas, pages[i].Name, x, y + Height + CaptionHeight / 2f, 700, 15, pages[i].Faults.Count == 0 ? Theme.Bone2 : Theme.Bad);
+            Lettering.Left(canvas, pages[i].Name, x, y + Height + CaptionHeight / 2f, 700, 15, pages[i].Faults.Count == 0 ? Theme.SoftTextColour : Theme.Bad);
         }
-        InterfaceRun.SaveImage(surface.Snapshot(), file);
+        StandaloneUserInterface.SaveImage(surface.Snapshot(), file);
     }
 }

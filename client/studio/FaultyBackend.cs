@@ -34,12 +34,12 @@ public sealed class FaultyBackend : IGameBackend
 
     /// <summary>
     /// The backend server in this process. If games play together in a
-    /// <see cref="GameGroup"/>, all use the server of the first game.
+    /// <see cref="GameInstanceGroup"/>, all use the server of the first game.
     /// </summary>
     public static GameServer Server => Services.Current.SharedServer ?? ((EmbeddedBackend)(Services.Current.Backend is FaultyBackend backend ? backend._backend : Services.Current.Backend!)).Server;
 
     /// <summary>The match server in this process; null until it is open.</summary>
-    public static MatchServer.Hub? MatchServerHub => Services.Current.SharedMatchServer ?? Services.Current.EmbeddedMatchServer?.Hub;
+    public static MatchServer.MessageRouter? MatchServerHub => Services.Current.SharedMatchServer ?? Services.Current.EmbeddedMatchServer?.MessageRouter;
 
     /// <param name="seconds">Seconds until a reply arrives or, if calls get lost, until the game gives up waiting for it.</param>
     public static void Break(ConnectionFault fault = ConnectionFault.Silent, float seconds = 0) =>
@@ -102,10 +102,10 @@ public sealed class FaultyBackend : IGameBackend
         _backend.Update();
     }
 
-    public void ForgetSession()
+    public void EndLoginSession()
     {
         _delayedActions.Clear();
-        _backend.ForgetSession();
+        _backend.EndLoginSession();
     }
 
     public void Dispose() => _backend.Dispose();

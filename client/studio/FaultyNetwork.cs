@@ -8,7 +8,7 @@ using System.Net.Sockets;
 public sealed class FaultyNetwork : IDisposable
 {
     private const int Port = 8000;
-    private const double DuplicateShare = 0.05, RecoverySeconds = 10;
+    private const double DuplicateShare = 0.05, UnstableSecondsAfterFault = 10;
 
     private readonly Socket _listeningSocket;
     private IPEndPoint _serverAddress;
@@ -17,7 +17,7 @@ public sealed class FaultyNetwork : IDisposable
     private readonly List<Socket> _abandonedSockets = [];
     private readonly PriorityQueue<Action, (double Time, long Number)> _delayedDatagrams = new();
     private readonly byte[] _buffer = new byte[2048];
-    private double _elapsedSeconds, _lastFaultTime = -RecoverySeconds;
+    private double _elapsedSeconds, _lastFaultTime = -UnstableSecondsAfterFault;
     private long _datagramCount;
 
     public FaultyNetwork(IPAddress server)
@@ -26,11 +26,11 @@ public sealed class FaultyNetwork : IDisposable
         // Uses the next address after the server's, such as 127.5.6.8 after 127.5.6.7. It is almost
         // certainly free, because each server on this machine chooses its address at random.
         var bytes = server.GetAddressBytes();
-        Address = new([127, bytes[1], bytes[2], (byte)(bytes[3] % 254 + 1)]);
-        _listeningSocket = Open(new(Address, Port));
+        ListeningAddress = new([127, bytes[1], bytes[2], (byte)(bytes[3] % 254 + 1)]);
+        _listeningSocket = Open(new(ListeningAddress, Port));
     }
 
-    public IPAddress Address { get; }
+    public IPAddress ListeningAddress { get; }
     public int LostDatagramCount { get; private set; }
     public double LossShare { get; set; } = 0.05;
 
@@ -40,7 +40,7 @@ public sealed class FaultyNetwork : IDisposable
     /// <summary>
     /// Whether the connection was bad within the last ten seconds, so that some lost messages may not have been sent again yet.
     /// </summary>
-    public bool IsUnstable => _elapsedSeconds - _lastFaultTime < RecoverySeconds;
+    public bool IsUnstable => _elapsedSeconds - _lastFaultTime < UnstableSecondsAfterFault;
 
     /// <summary>Whether all datagrams are held back. When this ends, they all arrive at once.</summary>
     public bool IsHoldingDatagrams { get; set; }

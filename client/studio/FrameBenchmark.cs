@@ -18,13 +18,13 @@ public sealed class FrameBenchmark : IDisposable
         UIScreenType.SeasonPassScreen, UIScreenType.GMAOverviewScreen, UIScreenType.PreferencesScreen,
     ];
 
-    private readonly DirectoryInfo _profileFolder = Directory.CreateTempSubdirectory("undercut");
+    private readonly DirectoryInfo _playerProfileFolder = Directory.CreateTempSubdirectory("undercut");
     private readonly GameRun _run;
     private readonly GameWindow _window;
 
     private FrameBenchmark()
     {
-        _run = new(new() { Profile = _profileFolder.FullName, RandomSeed = 1, HasExperiencedTeam = true });
+        _run = new(new() { Profile = _playerProfileFolder.FullName, RandomSeed = 1, ShouldNewTeamSkipFirstSeries = true });
         _window = GameWindow.Open(_run.World, "Undercut", hidden: true);
         _window.ShouldAdaptQuality = Services.Current.IsRunningInRealTime = true;
         FrameDrivenClock.Start();
@@ -109,10 +109,10 @@ public sealed class FrameBenchmark : IDisposable
     {
         var frameTimes = new FrameTimes();
         _run.StartRaceAtOnce(race);
-        RunUntil(() => RaceDisplay.Race != null && IsOnScreen(UIScreenType.SessionHUD));
-        RunUntil(() => RaceDisplay.Race!.Cars[0].Speed > 3);
+        RunUntil(() => RaceHudValues.Race != null && IsOnScreen(UIScreenType.SessionHUD));
+        RunUntil(() => RaceHudValues.Race!.Cars[0].Speed > 3);
         Measure(45);
-        var car = RaceDisplay.Race!.GetPlayersCars().First();
+        var car = RaceHudValues.Race!.GetPlayersCars().First();
         car.FollowWithCamera();
         car.Orders!.Pit(TyreSet.Compound.Medium, shouldRepair: true, fuelLaps: null);
         for (var lapPart = 1; lapPart < 7; lapPart++)
@@ -163,6 +163,6 @@ public sealed class FrameBenchmark : IDisposable
     {
         _window.Dispose();
         _run.Dispose();
-        _profileFolder.Delete(recursive: true);
+        _playerProfileFolder.Delete(recursive: true);
     }
 }

@@ -8,7 +8,7 @@ public sealed class FrameTimes
 {
     private const double MaxUsualFrameMilliseconds = 1000 / 30.0, MaxFrameMilliseconds = 100;
 
-    private readonly List<double> _frameTimes = [], _idleMachineFrameTimes = [];
+    private readonly List<double> _frameTimes = [], _cpuTimesPerFrame = [];
     private string _slowestFrameDetails = "";
 
     /// <summary>Whether 95 % of the frames took less than 1/30 of a second, and none took more than 1/10.</summary>
@@ -26,13 +26,13 @@ public sealed class FrameTimes
         threadTime = GetThreadTime() - threadTime;
         if (time > _frameTimes.DefaultIfEmpty().Max()) _slowestFrameDetails = $"logic {window.LogicFrameMilliseconds:0}, scene {window.SceneDrawMilliseconds:0}, interface {window.InterfaceDrawMilliseconds:0}";
         _frameTimes.Add(time);
-        _idleMachineFrameTimes.Add(threadTime + Math.Max(0, Environment.CpuUsage.TotalTime.TotalMilliseconds - processorTime - threadTime) / Environment.ProcessorCount);
+        _cpuTimesPerFrame.Add(threadTime + Math.Max(0, Environment.CpuUsage.TotalTime.TotalMilliseconds - processorTime - threadTime) / Environment.ProcessorCount);
     }
 
     public void Add(FrameTimes otherTimes)
     {
         _frameTimes.AddRange(otherTimes._frameTimes);
-        _idleMachineFrameTimes.AddRange(otherTimes._idleMachineFrameTimes);
+        _cpuTimesPerFrame.AddRange(otherTimes._cpuTimesPerFrame);
     }
 
     /// <summary>The processor time of this thread in milliseconds; 0 if the system doesn't report it.</summary>
@@ -46,5 +46,5 @@ public sealed class FrameTimes
 
     private static string FormatTimes(List<double> times) => $"{At(times, .5),5:0.0}, 95 of 100 below {At(times, .95),5:0.0}, slowest {At(times, 1),5:0.0}";
 
-    public override string ToString() => $"{FormatTimes(_frameTimes)}{(_slowestFrameDetails.Length > 0 ? $" ({_slowestFrameDetails})" : "")}; alone {FormatTimes(_idleMachineFrameTimes)}";
+    public override string ToString() => $"{FormatTimes(_frameTimes)}{(_slowestFrameDetails.Length > 0 ? $" ({_slowestFrameDetails})" : "")}; alone {FormatTimes(_cpuTimesPerFrame)}";
 }

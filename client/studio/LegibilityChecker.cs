@@ -28,7 +28,7 @@ public sealed class LegibilityChecker
     public string? FindUnreadableText()
     {
         // Checks nothing in a small window, because letters are so thin there that none of their pixels has their colour.
-        if (World.Current.Height < 720 || World.Current.IsFrameHeld || UIManager.instance is not { isScreenFadeActive: false, isChangingScreen: false }) return null;
+        if (World.Current.Height < 720 || World.Current.IsDisplayFrozen || UIManager.instance is not { isScreenFadeActive: false, isChangingScreen: false }) return null;
         var readableTexts = _readableTexts ??= [];
         var front = UIManager.instance.dialogBoxManager?.openDialogs.LastOrDefault()?.Node;
         var labels = ScreenInspector.VisibleLabels.Where(label => !_checkedTexts.Contains(GetStyle(label)) && (front == null || label.Node.IsAtOrBelow(front)) && ShouldBeReadable(label) && IsMostlyVisible(label)
@@ -113,7 +113,7 @@ public sealed class LegibilityChecker
     private static float?[] MeasureContrasts(List<Label> labels)
     {
         if (labels.Count == 0) return [];
-        var (background, page, sceneReplacementImage, places) = (UIManager.instance.background, UIManager.instance.currentScreen, SceneReplacementImage, labels.ConvertAll(GetBounds));
+        var (background, page, sceneReplacementImage, places) = (UIManager.instance.background, UIManager.instance.currentScreen, ImageInsteadOf3DScene, labels.ConvertAll(GetBounds));
         var sceneColours = sceneReplacementImage == null ? RaceSceneColours : TeamPageSceneColours;
         if (sceneReplacementImage != null) background.SetBackground(UIBackground.Type.Scene);
         // Hides pictures that no text overlaps, because painting them takes the most time.
@@ -122,14 +122,14 @@ public sealed class LegibilityChecker
             .Concat(sceneReplacementImage == null ? [] : [sceneReplacementImage]).Distinct().Select(node => (node.Rect, node.Rect.Opacity)).ToList();
         foreach (var (rect, _) in hidden) rect.Opacity = 0;
 
-        using var imageWithTexts = DrawScreen(places);
+        using var imageWithTexts = DrawScreenAreas(places);
         // Reads the texts' colours only after drawing, because controls set them while they are drawn.
         var colours = labels.ConvertAll(label => label.Color);
-        using var imageWithoutTexts = DrawScreen(places, labels, default);
+        using var imageWithoutTexts = DrawScreenAreas(places, labels, default);
         float?[] contrasts = [.. places.Select(place => ComputeContrast(imageWithTexts, imageWithoutTexts, place, sceneColours))];
         if (Array.Exists(contrasts, contrast => contrast < MinContrast))
         {
-            using var imageWithWhiteTexts = DrawScreen(places, labels, SKColors.White);
+            using var imageWithWhiteTexts = DrawScreenAreas(places, labels, SKColors.White);
             for (var i = 0; i < contrasts.Length; i++)
                 if (contrasts[i] < MinContrast && !IsTextInFront(imageWithWhiteTexts, imageWithoutTexts, places[i])) contrasts[i] = null;
         }
@@ -144,7 +144,7 @@ public sealed class LegibilityChecker
     /// The picture that replaces the 3D view of the team's car or factory
     /// when there is no window; null on pages without such a view.
     /// </summary>
-    private static Node? SceneReplacementImage => UIManager.instance.currentScreen switch
+    private static Node? ImageInsteadOf3DScene => UIManager.instance.currentScreen switch
     {
         HomeScreen homeScreen => homeScreen.carImage.Node,
         HQScreen hqScreen => hqScreen.picture.Node,
@@ -212,7 +212,7 @@ public sealed class LegibilityChecker
     }
 
     /// <param name="labels">The texts to draw in <paramref name="colour"/>; the others keep their own colours.</param>
-    private static SKBitmap DrawScreen(List<SKRectI> places, List<Label>? labels = null, SKColor colour = default)
+    private static SKBitmap DrawScreenAreas(List<SKRectI> places, List<Label>? labels = null, SKColor colour = default)
     {
         foreach (var label in labels ?? []) label.Color = colour;
         var bitmap = new SKBitmap(new SKImageInfo(World.Current.Width, World.Current.Height, SKColorType.Bgra8888, SKAlphaType.Premul));

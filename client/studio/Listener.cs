@@ -3,7 +3,7 @@
 /// </summary>
 public sealed class Listener : Component
 {
-    private double _startTime;
+    private double _recordingStartTime;
     private SessionManager? _recordedSession;
 
     public static Listener Start()
@@ -12,7 +12,7 @@ public sealed class Listener : Component
         return new Node("Listener").Add<Listener>();
     }
 
-    protected override void OnCreate() => _startTime = Clock.RealTime;
+    protected override void OnCreate() => _recordingStartTime = Clock.RealTime;
 
     protected override void OnFrame()
     {
@@ -23,7 +23,7 @@ public sealed class Listener : Component
     }
 
     private void Print(string who, string text) =>
-        Console.WriteLine($"{Clock.RealTime - _startTime,7:0.0} s  lap {Game.instance.sessionManager.lap,2}  {who,-40} {text}");
+        Console.WriteLine($"{Clock.RealTime - _recordingStartTime,7:0.0} s  lap {Game.instance.sessionManager.lap,2}  {who,-40} {text}");
 
     /// <summary>Ends the recording, and writes it to a file.</summary>
     public void SaveRecording(string file)

@@ -6,14 +6,14 @@
 public sealed class MotionFault(string name, string unit, float limit)
 {
     private float _worstMovementSize;
-    private string _worstCase = "";
+    private string _worstMovementDescription = "";
     private bool _isReported;
 
     public float Amount { get; private set; }
-    public bool IsOverLimit => IsAboveMultipleOfLimit(1);
+    public bool IsOverLimit => IsAboveShareOfLimit(1);
 
     /// <param name="share">The factor by which the limit is multiplied.</param>
-    public bool IsAboveMultipleOfLimit(float share) => Amount > limit * share;
+    public bool IsAboveShareOfLimit(float share) => Amount > limit * share;
 
     /// <param name="size">
     /// How large this single movement is, in <paramref name="sizeUnit"/>. The report describes only the largest one.
@@ -22,17 +22,17 @@ public sealed class MotionFault(string name, string unit, float limit)
     {
         Amount += amount;
         if (size <= _worstMovementSize) return;
-        (_worstMovementSize, _worstCase) = (size, $"{size:0.0##} {sizeUnit}, {situation}");
+        (_worstMovementSize, _worstMovementDescription) = (size, $"{size:0.0##} {sizeUnit}, {situation}");
     }
 
     /// <returns>Whether the limit is exceeded. Returns true only the first time.</returns>
-    public bool ShouldReport(float share)
+    public bool IsAboveLimitForFirstTime(float share)
     {
-        if (_isReported || !IsAboveMultipleOfLimit(share)) return false;
+        if (_isReported || !IsAboveShareOfLimit(share)) return false;
         return _isReported = true;
     }
 
-    public string Describe() => $"{name}{RandomWalkRunner.ExampleSeparator}{Amount:0.#} {unit}, at worst {_worstCase}";
+    public string Describe() => $"{name}{RandomInputTestRunner.ExampleSeparator}{Amount:0.#} {unit}, at worst {_worstMovementDescription}";
 
-    public override string ToString() => $"{(IsOverLimit ? '!' : ' ')} {name,-38} {Amount,7:0.00} {unit,-8} of {limit,5:0.##}   {_worstCase}";
+    public override string ToString() => $"{(IsOverLimit ? '!' : ' ')} {name,-38} {Amount,7:0.00} {unit,-8} of {limit,5:0.##}   {_worstMovementDescription}";
 }

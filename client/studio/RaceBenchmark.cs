@@ -50,12 +50,12 @@ public sealed class RaceBenchmark
         MeasureFrames("turning", 90, Key.Right);
         MeasureFrames("from above", 90, Key.PageDown);
         MeasureFrames("and back", 90, Key.PageUp);
-        var car = RaceDisplay.Race!.GetPlayersCars().First();
+        var car = RaceHudValues.Race!.GetPlayersCars().First();
         car.FollowWithCamera();
         car.Orders!.Pit(Compound.Medium, shouldRepair: true, fuelLaps: null);
         RunWithoutDrawing(() => car.IsInPitLane);
         MeasureFrames("pit stop", 240);
-        RunWithoutDrawing(() => RaceDisplay.Race is not { } currentRace || currentRace.LeaderLap >= LapCount);
+        RunWithoutDrawing(() => RaceHudValues.Race is not { } currentRace || currentRace.LeaderLap >= LapCount);
         MeasureFrames("last lap", 150);
         Console.WriteLine($"  {"whole race",-13} {_raceFrameTimes}");
         return _raceFrameTimes.AreFramesFast;

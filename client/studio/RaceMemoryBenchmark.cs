@@ -10,7 +10,7 @@ public static class RaceMemoryBenchmark
     {
         var profile = Directory.CreateTempSubdirectory("undercut");
         var (max, first, last) = (0L, (GpuMemoryUse.Count?)null, default(GpuMemoryUse.Count));
-        using (var run = new GameRun(new() { Profile = profile.FullName, RandomSeed = 1, HasExperiencedTeam = true }))
+        using (var run = new GameRun(new() { Profile = profile.FullName, RandomSeed = 1, ShouldNewTeamSkipFirstSeries = true }))
         using (var window = GameWindow.Open(run.World, "Undercut", hidden: true))
         {
             FrameDrivenClock.Start();
@@ -18,7 +18,7 @@ public static class RaceMemoryBenchmark
             foreach (var circuit in circuits.Count > 0 ? circuits : DefaultCircuits)
             {
                 run.StartRaceAtOnce(QuickRace.At(circuit, 1, QuickRaceWeather.Dry));
-                if (!run.World.RunUntil(() => RaceDisplay.Race is { Cars: [{ Speed: > 30 }, ..] }, 9000)) throw new InvalidDataException("The race didn't begin.");
+                if (!run.World.RunUntil(() => RaceHudValues.Race is { Cars: [{ Speed: > 30 }, ..] }, 9000)) throw new InvalidDataException("The race didn't begin.");
                 max = Math.Max(max, MeasureMemory($"race at {circuit}"));
                 if (!ClickScriptRunner.ContinueToHomeScreen(run.World)) throw new InvalidDataException("The race didn't lead back to the home screen.");
                 ClickScriptRunner.CloseMessages(run.World);

@@ -10,12 +10,12 @@ public sealed class RaceMotionTest
     private const int RaceLapCount = 6;
     private static readonly DateTime StartTime = new(2027, 4, 7, 12, 0, 0, DateTimeKind.Utc);
 
-    private sealed record MotionRaceSetup(bool IsOnlineMatch, bool IsWet, string FrameRate, string Circuit, int Seed);
+    private sealed record MotionRaceSetup(bool IsOnlineMatch, bool IsWet, string FrameRateMode, string Circuit, int Seed);
 
     /// <summary>Frame times that vary, as on a machine that is busy with other work.</summary>
     private const string UnevenFrameRate = "uneven";
 
-    private static readonly string[] FrameRates = ["60fps", "20fps", UnevenFrameRate];
+    private static readonly string[] FrameRateModes = ["60fps", "20fps", UnevenFrameRate];
 
     /// <param name="arguments">
     /// Which races to check: "alone" (on this machine) or "match" (online), "dry" or "wet", a frame rate, and
@@ -24,7 +24,7 @@ public sealed class RaceMotionTest
     /// <returns>0 if no movement exceeds its limit; otherwise 1.</returns>
     public static int Run(List<string> arguments, int seed)
     {
-        var (raceKinds, weathers, frameRates) = (TakeArguments("alone", "match"), TakeArguments("dry", "wet"), TakeArguments(FrameRates));
+        var (raceKinds, weathers, frameRates) = (TakeArguments("alone", "match"), TakeArguments("dry", "wet"), TakeArguments(FrameRateModes));
         var areAllMovementsNatural = true;
         foreach (var circuit in arguments.Count > 0 ? arguments : ["7"])
             foreach (var (kind, weather, pace) in from kind in raceKinds from weather in weathers from pace in frameRates select (kind, weather, pace))
@@ -40,10 +40,10 @@ public sealed class RaceMotionTest
         try
         {
             // Always begins at the same time, because the next match, its circuit and its rivals depend on the time.
-            using var run = new GameRun(new() { Profile = profile.FullName, RandomSeed = kind.Seed, HasExperiencedTeam = true, ClockOffset = StartTime - new GameClock().UtcNow });
+            using var run = new GameRun(new() { Profile = profile.FullName, RandomSeed = kind.Seed, ShouldNewTeamSkipFirstSeries = true, ClockOffset = StartTime - new GameClock().UtcNow });
             FrameDrivenClock.Start(shouldRoundStartTime: true);
-            Console.WriteLine($"{(kind.IsOnlineMatch ? "match" : $"alone, circuit {kind.Circuit}")}, {(kind.IsWet ? "wet" : "dry")}, {kind.FrameRate}, seed {kind.Seed}");
-            var raceMotion = new RaceMotion();
+            Console.WriteLine($"{(kind.IsOnlineMatch ? "match" : $"alone, circuit {kind.Circuit}")}, {(kind.IsWet ? "wet" : "dry")}, {kind.FrameRateMode}, seed {kind.Seed}");
+            var raceMotion = new RaceMotionChecker();
             using var window = StartRace(run, kind, profile.FullName);
             DriveRace(kind, window, raceMotion);
             foreach (var fault in raceMotion.Faults) Console.WriteLine(fault);
@@ -77,12 +77,12 @@ public sealed class RaceMotionTest
 
     private static bool IsRacing => Game.instance.stateManager.currentState?.type is EGameState.LocalSimRaceState or EGameState.MultiplayerRaceState;
 
-    private static void DriveRace(MotionRaceSetup kind, HeadlessWindow window, RaceMotion raceMotion)
+    private static void DriveRace(MotionRaceSetup kind, HeadlessWindow window, RaceMotionChecker raceMotion)
     {
-        var (race, random, pitStopCount, hasShownFlag) = (RaceDisplay.Race!, new Random(kind.Seed), 0, kind.IsOnlineMatch);
+        var (race, random, pitStopCount, hasShownFlag) = (RaceHudValues.Race!, new Random(kind.Seed), 0, kind.IsOnlineMatch);
         while (IsRacing)
         {
-            var seconds = kind.FrameRate != UnevenFrameRate ? 1 / float.Parse(kind.FrameRate[..2]) : random.Next(12) switch { 0 => 0.05f, 1 => 0.035f, 2 => 0.06f, _ => 1 / 60f };
+            var seconds = kind.FrameRateMode != UnevenFrameRate ? 1 / float.Parse(kind.FrameRateMode[..2]) : random.Next(12) switch { 0 => 0.05f, 1 => 0.035f, 2 => 0.06f, _ => 1 / 60f };
             window.Step(seconds);
             if (!IsRacing) break;
             raceMotion.Update(seconds);
@@ -98,12 +98,12 @@ public sealed class RaceMotionTest
     /// <summary>Makes all online matches dry or wet, whatever the climate of their circuit.</summary>
     public class Weather : DispatchProxy
     {
-        private IMatchBackend _backend = null!;
+        private IMatchServerBackend _backend = null!;
         private int _weatherCurveIndex;
 
-        public static IMatchBackend Wrap(IMatchBackend backend, bool isWet)
+        public static IMatchServerBackend Wrap(IMatchServerBackend backend, bool isWet)
         {
-            var wrappedBackend = Create<IMatchBackend, Weather>();
+            var wrappedBackend = Create<IMatchServerBackend, Weather>();
             (((Weather)wrappedBackend)._backend, ((Weather)wrappedBackend)._weatherCurveIndex) = (backend, isWet ? new QuickRace(0).WettestWeatherCurveIndex : -1);
             return wrappedBackend;
         }
@@ -111,7 +111,7 @@ public sealed class RaceMotionTest
         protected override object? Invoke(MethodInfo? method, object?[]? arguments)
         {
             var result = method!.Invoke(_backend, BindingFlags.DoNotWrapExceptions, null, arguments, null);
-            if (result is MatchPlan matchPlan) matchPlan.WeatherCurve = _weatherCurveIndex;
+            if (result is MatchSetup matchPlan) matchPlan.WeatherCurve = _weatherCurveIndex;
             return result;
         }
     }

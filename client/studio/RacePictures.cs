@@ -46,7 +46,7 @@ public static class RacePictures
         if (name.Split(':') is ["livery", var livery])
         {
             // Starts the interface, because the list of liveries is only loaded with it.
-            using var run = new InterfaceRun(width, height);
+            using var run = new StandaloneUserInterface(width, height);
             using var studioWindow = GameWindow.Open(run.World, "Undercut", hidden: true);
             Livery(studioWindow, int.Parse(livery), file);
             return;
@@ -63,7 +63,7 @@ public static class RacePictures
         var weather = options.Contains("rain") ? QuickRaceWeather.Rain : QuickRaceWeather.Dry;
         var light = Array.Find(options, option => Enum.TryParse<Daylight.TimeOfDay>(option, true, out _));
         var layout = Array.Find(options, option => option.StartsWith("layout")) is { } number ? int.Parse(number["layout".Length..]) - 1 : 0;
-        using var race = new PhotographedRace(QuickRace.At(circuit, 3, weather) with { Layout = layout }, width, height, light == null ? null : Enum.Parse<Daylight.TimeOfDay>(light, true));
+        using var race = new RacePhotographer(QuickRace.At(circuit, 3, weather) with { Layout = layout }, width, height, light == null ? null : Enum.Parse<Daylight.TimeOfDay>(light, true));
         race.GoToMoment(moment ?? "");
         race.SaveScreenshot(file);
     }
@@ -78,7 +78,7 @@ public static class RacePictures
         using var canvas = new SKCanvas(sheet);
         for (var i = 0; i < venues.Length; i++)
         {
-            using var race = new PhotographedRace(new((int)venues[i], 0, 3, QuickRaceWeather.Dry), 1280, 720);
+            using var race = new RacePhotographer(new((int)venues[i], 0, 3, QuickRaceWeather.Dry), 1280, 720);
             for (var k = 0; k < cameraViews.Length; k++)
             {
                 race.GoToMoment(cameraViews[k]);
@@ -89,7 +89,7 @@ public static class RacePictures
             }
             // Saves the picture after each circuit, because all circuits together
             // take minutes, and a developer can look at the first ones earlier.
-            InterfaceRun.SaveImage(SKImage.FromBitmap(sheet), file);
+            StandaloneUserInterface.SaveImage(SKImage.FromBitmap(sheet), file);
         }
     }
 
@@ -102,14 +102,14 @@ public static class RacePictures
         const int width = 426, height = 300;
         (Atmosphere Light, float Turn, float Away, float Height, float View)[] views =
             [(Atmosphere.Showroom, 38, 8.6f, 2.1f, 31), (Atmosphere.Day, 192, 10.3f, 2.6f, 20), (Atmosphere.Night, 170, 10.3f, 2.6f, 20)];
-        using var sheet = new SKBitmap(width * views.Length, height * CarMeshes.BodyClasses.Length);
+        using var sheet = new SKBitmap(width * views.Length, height * CarMeshes.CarBodyTypes.Length);
         using var canvas = new SKCanvas(sheet);
         var liveryTextures = new LiveryTextureCache();
-        for (var i = 0; i < CarMeshes.BodyClasses.Length; i++)
+        for (var i = 0; i < CarMeshes.CarBodyTypes.Length; i++)
         {
             var root = new Node("Studio", null);
-            var rivalTeam = Career.Rivals.All[(i + 1) % 10];
-            var carModel = new CarModel(root, CarMeshes.BodyClasses[i]);
+            var rivalTeam = Career.RivalTeams.All[(i + 1) % 10];
+            var carModel = new CarModel(root, CarMeshes.CarBodyTypes[i]);
             carModel.SetLivery(liveryTextures.Get(new(LiveryTexturePainter.Designs[(i + 5) % LiveryTexturePainter.Designs.Length], SKColor.Parse(rivalTeam.PrimaryColour), SKColor.Parse(rivalTeam.SecondaryColour), SKColor.Parse(rivalTeam.TertiaryColour), 7 + i, CircuitTexturePainter.Sponsor(i)), carModel.Body, 2048), PaintFinish.Gloss);
             carModel.RollWheels(0, 0);
             var camera = new Node("Camera", root).Add<Camera>();
@@ -130,7 +130,7 @@ public static class RacePictures
             camera.Target.Dispose();
             root.Destroy();
         }
-        InterfaceRun.SaveImage(SKImage.FromBitmap(sheet), file);
+        StandaloneUserInterface.SaveImage(SKImage.FromBitmap(sheet), file);
     }
 
     /// <summary>Draws a car in this livery and its shadow as separate pictures, so that the car can be placed on any background.</summary>
@@ -140,7 +140,7 @@ public static class RacePictures
         var carRenderManager = CarRenderManager.instance;
         var livery = carRenderManager.GetLivery(id) ?? throw new InvalidDataException($"There is no livery {id}.");
         var (root, paint) = (new Node("Studio", null), carRenderManager.GetPaint(livery));
-        var carModel = new CarModel(root, carRenderManager.GetBodyClass(livery));
+        var carModel = new CarModel(root, carRenderManager.GetCarBodyType(livery));
         carModel.SetLivery(carRenderManager.GetLiveryTexture(paint, carModel.Body, FrontendCustomizedCar.LargeTextureSize), paint.SurfaceFinish);
         carModel.SetRimColour(paint.Tertiary);
         carModel.RollWheels(0, 0);
@@ -156,7 +156,7 @@ public static class RacePictures
             window.Step(1 / 30f);
             window.Step(1 / 30f);
             using var picture = camera.Target.Read();
-            if (picture != null) InterfaceRun.SaveImage(SKImage.FromBitmap(picture), isShadowOnly ? Path.ChangeExtension(file, null) + "_shadow.png" : file);
+            if (picture != null) StandaloneUserInterface.SaveImage(SKImage.FromBitmap(picture), isShadowOnly ? Path.ChangeExtension(file, null) + "_shadow.png" : file);
         }
         camera.Target.Dispose();
         root.Destroy();

@@ -16,7 +16,7 @@ public static class SampleCareer
     public static void MarkNewsAsRead(ServerCall account)
     {
         Preferences.SetText(NewsManager.READ_NEWS_PREF, $"{account.Now:O}");
-        account.Player.Get<GMAPlayerData>("GMAData").LastObservedPublicBanEnd = Calendar.ToMilliseconds(Calendar.GetWeekStart(account.Week + 1));
+        account.Player.Get<GMAPlayerData>("GMAData").LastObservedPublicBanEnd = DateCalculator.ToMilliseconds(DateCalculator.GetWeekStart(account.Week + 1));
         (account.Player.Get<RewardFunctions.DailyLogin>("$dailyLogin").LastDay, account.Player.Get<RewardFunctions.DailyLogin>("$dailyLogin").Index) = (account.Day, 1);
     }
 
@@ -40,10 +40,10 @@ public static class SampleCareer
 
         var seasonPass = SeasonPassFunctions.GetCurrentProgress(account);
         (seasonPass.totalValue, seasonPass.freeClaims) = (64, [.. Enumerable.Range(0, 10).Select(level => new PlayerSeasonPassClaim { level = level })]);
-        if (SampleFactory.HasWorkingStaff) SampleFactory.SetUpFactory(account);
+        if (SampleHeadquarters.HasWorkingStaff) SampleHeadquarters.SetUpFactory(account);
 
         // Gives the team good drivers for this series, but not the best one, so that the player can still negotiate with him.
-        var best = player.Items.Where(item => ItemClassCodes.GetInventoryItemType(item.ItemClass) == InventoryItemType.Driver)
+        var best = player.Items.Where(item => ItemTypeAndRarityCodes.GetInventoryItemType(item.ItemClass) == InventoryItemType.Driver)
             .OrderByDescending(item => account.Content.Driver(item.ItemId)!.GetOverallStat()).Select(item => item.ItemId).ToList();
         for (var car = 0; car < 2; car++)
         {
@@ -53,7 +53,7 @@ public static class SampleCareer
             account.CurrentTeam.Drivers[car].ItemId = best[1 + car * 2];
         }
         var bannedStrategies = GoverningBody.GetBannedStrategies(account, progress.Series);
-        var allowedStrategies = player.Items.Where(item => ItemClassCodes.GetInventoryItemType(item.ItemClass) == InventoryItemType.Strategy && !bannedStrategies.Contains(item.ItemId)).Take(2).ToList();
+        var allowedStrategies = player.Items.Where(item => ItemTypeAndRarityCodes.GetInventoryItemType(item.ItemClass) == InventoryItemType.Strategy && !bannedStrategies.Contains(item.ItemId)).Take(2).ToList();
         for (var car = 0; car < 2; car++) account.CurrentTeam.Strategies[car].ItemId = allowedStrategies[car].ItemId;
     }
 
@@ -64,15 +64,15 @@ public static class SampleCareer
     public static void Promote(SampleGame game, bool promoted)
     {
         Game.instance.player.playerChampionshipData.data!.Promoted = promoted;
-        game.ChangeAccount(account => account.CareerProgress.Promoted = promoted);
+        game.EditAccountInBackend(account => account.CareerProgress.Promoted = promoted);
     }
 
     /// <summary>Opens a page, and gives it the sample data that it needs, such as the driver whom it shows.</summary>
     public static void Prepare(UIScreenType type)
     {
-        if (SampleFactory.HasWorkingStaff) SampleFactory.Prepare(type);
-        SampleShop.SetUpTournament();
-        Game.instance.tutorialManager.OnTooltipSeen(GMAIntroduction.Number);
+        if (SampleHeadquarters.HasWorkingStaff) SampleHeadquarters.Prepare(type);
+        SampleShopAndCompetitions.SetUpSampleTournament();
+        Game.instance.tutorialManager.OnTooltipSeen(StrategyBanVoteIntroduction.Number);
         Game.instance.tutorialManager.OnTooltipSeen(ProjectsIntroduction.Number);
         // Starts an event that lends teams to the players, whatever day it is, so that both pages for events have something to show.
         Game.instance.eventManager.SetSchedule(new() { state = EventData.State.Running, daysUntilEnd = 4, raceIndex = 2, data = new() { id = 2, enabled = true } });
@@ -83,9 +83,9 @@ public static class SampleCareer
             DriverContracts.SetContractOptions(1, 2, 1, 2);
             ReplaceStaffScreen.OpenWithDriver(FindBestDriverToHire());
         }
-        else if (SampleFactory.HasWorkingStaff && type == UIScreenType.PartRevealScreen) PartRevealScreen.Open(PartType.Gearbox);
-        else if (SampleFactory.HasWorkingStaff && type == UIScreenType.PartLevelUpScreen) PartLevelUpScreen.Open(PartType.Brakes, 5);
-        else if (SampleFactory.HasWorkingStaff && type == UIScreenType.FitPartsScreen) FitPartsScreen.OpenWithBuiltPart(PartType.Gearbox);
+        else if (SampleHeadquarters.HasWorkingStaff && type == UIScreenType.PartRevealScreen) PartRevealScreen.Open(PartType.Gearbox);
+        else if (SampleHeadquarters.HasWorkingStaff && type == UIScreenType.PartLevelUpScreen) PartLevelUpScreen.Open(PartType.Brakes, 5);
+        else if (SampleHeadquarters.HasWorkingStaff && type == UIScreenType.FitPartsScreen) FitPartsScreen.OpenWithBuiltPart(PartType.Gearbox);
         else
         {
             if (type == UIScreenType.SessionHUD) SampleRace.Show();
@@ -113,7 +113,7 @@ public static class SampleCareer
             case MastersNotificationDialogBox notification: notification.Show(null, () => { }); return true;
             case MastersPrizesDialogBox prizesDialog: prizesDialog.Show(); return true;
             case EventEndedDialogBox eventEndedDialog:
-                (game.endTournamentRewards.results.RewardsToCollect, game.endTournamentRewards.results.PlayerTournamentPosition, game.endTournamentRewards.results.TournamentPlayerCount) =
+                (game.tournamentRewardsManager.results.RewardsToCollect, game.tournamentRewardsManager.results.PlayerTournamentPosition, game.tournamentRewardsManager.results.TournamentPlayerCount) =
                     (EndSeasonRewardsStatus.Available, 8, 121);
                 return eventEndedDialog.Show(GameModes.Tournament);
             case WelcomeToEndgameDialogBox endgameDialog: endgameDialog.Show(championship); return true;
@@ -136,7 +136,7 @@ public static class SampleCareer
                 return true;
             case PartMaterialsDialogBox store: store.Show(); return true;
             case HQProjectUnlockedDialogBox done:
-                game.headquarters.data!.LastProject = game.titleDataManager.careerContent.Projects.Projects[0].id;
+                game.headquarters.data!.LastProject = game.titleDataManager.careerBalancingTables.Projects.Projects[0].id;
                 done.Show();
                 return true;
             case EngineUpgradeDialogBox engineUpgradeDialog: engineUpgradeDialog.Show(game.inventoryManager.Engines[0], new() { UpgradeType = (int)UpgradeEngine.UpgradeType.Performance }, CarPartUtility.GetOvertakenTeamsText(0, 999)); return true;
@@ -150,16 +150,16 @@ public static class SampleCareer
             case BuildPartsChoiceDialog choiceDialog: choiceDialog.Show(PartType.Gearbox, 6, 95, 3, TimeSpan.FromMinutes(14), 6, () => { }, () => { }); return true;
             case EditEngineModesDialogBox engineModesDialog: engineModesDialog.Show(0); return true;
             case BuildPointsPopup points: points.Show(BuildPointsPopup.Mode.InsufficientFunds, 12); return true;
-            case DoubleSponsorDialogBox doubleSponsorDialog: doubleSponsorDialog.Show(game.titleDataManager.careerContent.Sponsors.Objectives[0].GetSeriesReward(2)); return true;
+            case DoubleSponsorDialogBox doubleSponsorDialog: doubleSponsorDialog.Show(game.titleDataManager.careerBalancingTables.Sponsors.Objectives[0].GetSeriesReward(2)); return true;
             case PartUnlockedDialogBox part: return part.Show();
             case RecyclePartsDialogBox recycled: recycled.Show(new() { DevItem = 1, Amount = 4 }, true); return true;
-            case CustomEngineColourDialogBox colours: SampleFactory.GiveCustomEngine(); colours.Show(); return true;
-            case CustomEngineNameDialogBox name: SampleFactory.GiveCustomEngine(); name.Show(); return true;
-            case CustomEngineSwapDialogBox swap: SampleFactory.GiveCustomEngine(); swap.Show(1, 0, CustomEngineSwapDialogBox.Mode.Modes); return true;
-            case CustomEngineUpgradeFinishedDialogBox finished: SampleFactory.GiveCustomEngine(); return finished.Show();
+            case CustomEngineColourDialogBox colours: SampleHeadquarters.GiveCustomEngine(); colours.Show(); return true;
+            case CustomEngineNameDialogBox name: SampleHeadquarters.GiveCustomEngine(); name.Show(); return true;
+            case CustomEngineSwapDialogBox swap: SampleHeadquarters.GiveCustomEngine(); swap.Show(1, 0, CustomEngineSwapDialogBox.Mode.Modes); return true;
+            case CustomEngineUpgradeFinishedDialogBox finished: SampleHeadquarters.GiveCustomEngine(); return finished.Show();
             case InstantResearchDialogBox research: research.Show(); return true;
             case SponsorSelectDialogBox sponsors:
-                var sponsorObjectives = game.titleDataManager.careerContent.Sponsors.Objectives;
+                var sponsorObjectives = game.titleDataManager.careerBalancingTables.Sponsors.Objectives;
                 sponsors.Show(new() { A = sponsorObjectives[0], B = sponsorObjectives[1] });
                 return true;
             case StaffDialogBox staffDialog: staffDialog.Show(StaffDialogBox.State.InsufficientStaff); return true;

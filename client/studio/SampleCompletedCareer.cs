@@ -18,7 +18,7 @@ public static class SampleCompletedCareer
 
         var levels = content.Parts.Brakes.Count - 1;
         foreach (var department in account.Parts.PartBuilder) department.Level = levels;
-        foreach (var part in account.Parts.CarParts.Car1.Concat(account.Parts.CarParts.Car2)) SampleFactory.SetPartLevel(account, part, levels);
+        foreach (var part in account.Parts.CarParts.Car1.Concat(account.Parts.CarParts.Car2)) SampleHeadquarters.SetPartLevel(account, part, levels);
 
         foreach (var item in player.Items)
         {
@@ -26,7 +26,7 @@ public static class SampleCompletedCareer
             {
                 (engine.State.TopSpeedLevel, engine.State.ReliabilityLevel, engine.State.FuelEfficiencyLevel) = (data.TSCost.Count, data.RelCost.Count, data.FECost.Count);
                 engine.State.UpgradedTraitIndices = [.. Enumerable.Range(0, data.Traits.Count)];
-                engine.State.UnlockedModes = [.. data.EngineModes.Select(modes => Enumerable.Range(1, modes.Ids.Length - 1).ToList())];
+                engine.State.UnlockedModesBySlot = [.. data.EngineModes.Select(modes => Enumerable.Range(1, modes.Ids.Length - 1).ToList())];
             }
             if (player.Driver(item.ItemId) is not { } driver) continue;
             var card = content.Driver(item.ItemId)!;
@@ -45,11 +45,11 @@ public static class SampleCompletedCareer
         seasonPass.totalValue = 10_000;
         (seasonPass.freeClaims, seasonPass.premiumClaims) = (Claimed(), Claimed());
 
-        var customEngine = CustomEngineFunctions.GetCurrentEngine(account).Data;
+        var customEngine = CustomBuiltEngineFunctions.GetCurrentEngine(account).Data;
         for (var step = 0; step < 18; step++)
         {
             customEngine.Building = new() { Col = step / 2, Idx = step % 2, EndTime = account.NowMs };
-            new CustomEngineFunctions(account).CustomEngine_TryFinishBuild();
+            new CustomBuiltEngineFunctions(account).CustomEngine_TryFinishBuild();
         }
 
         List<PlayerSeasonPassClaim> Claimed() => [.. Enumerable.Range(0, steps).Select(level => new PlayerSeasonPassClaim { level = level })];

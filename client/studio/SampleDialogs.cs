@@ -38,13 +38,13 @@ public static class SampleDialogs
             case EndGameDialogBox endGameDialog: endGameDialog.Show(); break;
             case FacebookDialogBox accountLinkDialog: accountLinkDialog.Show(FacebookDialogBox.OpenMode.LinkAccount); break;
             case SecureAccountManagementDialogBox accountManagementDialog:
-                SignInService.Current = new RecoveryKeySignIn();
+                SignInMethod.Current = new RecoveryKeySignIn();
                 accountManagementDialog.Show(SecureAccountType.FACEBOOK);
                 break;
             case ConfirmContractPopup contractConfirmationDialog: contractConfirmationDialog.Show(Game.instance.player.team.driver1!, () => { }); break;
             case AssistantDialogBox: UIManager.instance.navigationBars.GetTopBar(UINavigationBars.TopBar.Frontend)!.assistantButton.OpenAssistant(); break;
-            case TweetDialogBox post: SampleMessages.Show(post); break;
-            case DilemmaDialogBox questionDialog: SampleMessages.Show(questionDialog); break;
+            case TweetDialogBox post: SampleFriendsAndPosts.Show(post); break;
+            case DilemmaDialogBox questionDialog: SampleFriendsAndPosts.Show(questionDialog); break;
             case UnlocksDialogBox unlocks:
                 unlocks.Show(2, 2, false);
                 break;
@@ -62,7 +62,7 @@ public static class SampleDialogs
             case StandingsDriverDialogBox result:
                 SampleRaceResults.DriveRace(World.Current);
                 result.Show(Game.instance.sessionManager.eventResultsManager.driverResults[0]);
-                SampleFactory.GiveCustomEngine();
+                SampleHeadquarters.GiveCustomEngine();
                 result.OnTitleDataResponse(new() { Data = { [nameof(CustomEngine)] = VLTShared.Json.Write(Game.instance.customEngineManager.customEngine) } });
                 break;
             case MyDriversDialogBox drivers:
@@ -75,14 +75,14 @@ public static class SampleDialogs
             case NewsDialogBox newsDialog:
                 var items = Game.instance.newsManager.allNewsItems;
                 items.Clear();
-                foreach (var (topic, picture, textArguments) in new[] { (NewsTopic.TournamentAnnounced, "circuit:4:0", "circuit:4:0|circuit:0:0|circuit:6:0|circuit:3:0|circuit:13:0"), (NewsTopic.Ban, "sign:contract", "strategy:MC4") })
+                foreach (var (topic, picture, textArguments) in new[] { (NewsTopic.TournamentAnnounced, "circuit:4:0", "circuit:4:0|circuit:0:0|circuit:6:0|circuit:3:0|circuit:13:0"), (NewsTopic.StrategyBannedByVote, "sign:contract", "strategy:MC4") })
                     items.Add(new(new() { Title = NewsTexts.Title(topic), Timestamp = Services.Current.Clock.UtcNow }, new() { Body = NewsTexts.Text(topic), Words = [textArguments], Number = 54, Image = picture }));
                 newsDialog.Show(true);
                 break;
             case DailyLoginDialogBox dailyLoginDialog: dailyLoginDialog.Show(); break;
-            case PurchaseCompleteDialogBox purchaseCompleteDialog: SampleShop.Show(purchaseCompleteDialog); break;
+            case PurchaseCompleteDialogBox purchaseCompleteDialog: SampleShopAndCompetitions.Show(purchaseCompleteDialog); break;
             case VIPDialogBox: VIPDialogBox.ShowOffers(); break;
-            case OfferDialogBox offer: SampleShop.Show(offer); break;
+            case OfferDialogBox offer: SampleShopAndCompetitions.Show(offer); break;
             case GlobalRefundDialogBox refundDialog: refundDialog.Show(); break;
             case SeasonPassClaimDialogBox level: level.Show(13, SeasonPassClaimPath.Premium, new() { reward = new() { rewardType = GlobalPlayerReward.RewardType.Livery, rewardValue = 150 } }); break;
             case EventPrizesDialogBox prizesDialog: prizesDialog.Show(); break;
@@ -96,7 +96,7 @@ public static class SampleDialogs
                 // Waits for the backend's reply before it shows the sample friends,
                 // because the reply contains no friends and would replace them.
                 World.Current.RunFrames(6);
-                friendsDialog.ShowFriends(SampleMessages.Friends);
+                friendsDialog.ShowFriends(SampleFriendsAndPosts.Friends);
                 break;
             case FriendsLobbyReconnectDialogBox reconnectionDialog: reconnectionDialog.Show(); break;
             case FriendsLobbyPlayerStatusDialogBox status: status.Show(CreateRoomMember("Tin Hare"), FriendsLobbyPlayerStatusDialogBox.EventType.JoinLobby); break;
@@ -106,7 +106,7 @@ public static class SampleDialogs
                 weatherForecast.Show();
                 break;
             case SeasonRewardDialogBox week:
-                var results = Game.instance.endSeasonRewards.results;
+                var results = Game.instance.seasonRewardsManager.results;
                 (results.RewardsToCollect, results.PlayerLeagueTier, results.PlayerLeaguePosition, results.LeaguePlayerCount) = (EndSeasonRewardsStatus.Available, nameof(LeaderboardTier.Silver), 4, 40);
                 (results.PlayerGlobalPosition, results.GlobalPlayerCount) = (36, 840);
                 week.Show();

@@ -24,7 +24,7 @@ public sealed class SampleGame : IDisposable
         Login = LogIn();
         if (changeAccount != null)
         {
-            ChangeAccount(changeAccount);
+            EditAccountInBackend(changeAccount);
             Login = LogIn();
         }
         var data = MultiplayerClient.instance.data;
@@ -46,11 +46,11 @@ public sealed class SampleGame : IDisposable
         game.inventoryManager.ParseInventoryData();
         game.OnResourcesLoaded();
         game.inventoryManager.ValidatePlayerCards();
-        ProcessCalls();
+        ProcessBackendCalls();
     }
 
     /// <summary>Changes the account directly in the backend, without telling the game.</summary>
-    public void ChangeAccount(Action<ServerCall> change) => Backend.Server.RunAs(Login.PlayerId, change);
+    public void EditAccountInBackend(Action<ServerCall> change) => Backend.Server.RunAs(Login.PlayerId, change);
 
     private LoginReply LogIn()
     {
@@ -61,7 +61,7 @@ public sealed class SampleGame : IDisposable
     }
 
     /// <summary>Lets the backend reply to all calls, including those that the game makes after a reply.</summary>
-    public void ProcessCalls()
+    public void ProcessBackendCalls()
     {
         for (var frame = 0; frame < 30; frame++)
         {

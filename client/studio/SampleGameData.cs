@@ -5,7 +5,7 @@ public static class SampleGameData
 {
     public static void Fill()
     {
-        var game = new GameUIFacade
+        var game = new GameAccessForUI
         {
             IsActive = true, IsPlaying = true, State = EGameState.Frontend, PlayerSeriesId = 2, StaffUnlockTier = 1, OnlinePlayerCount = 840,
             AvailableStaffCount = 4, BusyStaffCount = 2, PlayerName = "Ines", TeamName = "Corvane", PlayerId = "7C41-88A0",
@@ -15,16 +15,16 @@ public static class SampleGameData
         game.BalancesByCurrency[CurrencyType.Tokens] = 340;
         game.BalancesByCurrency[CurrencyType.TournamentTokens] = 95;
         game.BalancesByCurrency[CurrencyType.InstantResearchTokens] = 5;
-        Services.Current.GameUIFacade = game;
-        SampleMessages.Fill();
+        Services.Current.GameAccessForUI = game;
+        SampleFriendsAndPosts.Fill();
 
-        LeaderboardRewardsPanel.GetBrackets = type => type == LeaderboardType.HallOfFame ? [new(Texts.Top10, 0, false, 0) { CosmeticsText = "Livery, Banner" }, new(Texts.Top50, 0, true, 0) { CosmeticsText = "Logo" }] :
+        LeaderboardRewardsPanel.GetPlaceRangePrizes = type => type == LeaderboardType.HallOfFame ? [new(Texts.Top10, 0, false, 0) { CosmeticsText = "Livery, Banner" }, new(Texts.Top50, 0, true, 0) { CosmeticsText = "Logo" }] :
             [
                 new(Texts.First, 3000, false, 1), new(Texts.Second, 2200, false, 1), new(Texts.Third, 1500, false, 1), new(Texts.Top10, 900, true, 1),
                 new(Texts.Top30, 500, false, 0), new(Texts.Top50, 250, false, 0), new(Texts.Top75, 100, false, 0), new(Texts.Bottom25, 0, false, -1),
             ];
         LeaderboardRewardsPanel.GetTimeLeft = _ => new TimeSpan(2, 6, 14, 0);
-        SampleShop.Fill();
+        SampleShopAndCompetitions.Fill();
     }
 
     public static readonly StrategyCardData[] Strategies =
@@ -62,7 +62,7 @@ public static class SampleGameData
         return new DriverBalanceData
         {
             FirstName = first, LastName = again == 0 ? last : last[..^2] + "aeiouy"[again % 6] + "nrls"[again % 4], mNationality = CountryList.Index(country),
-            Stats = [.. stats.Select(stat => Math.Max(30, stat - again * 3))], Portrait = PortraitCodeConverter.Encode(face, (i + again) % 10), TraitIds = [1],
+            Stats = [.. stats.Select(stat => Math.Max(30, stat - again * 3))], Portrait = PortraitLookCodec.Encode(face, (i + again) % 10), TraitIds = [1],
             SigningCost = i == 1 ? 38 : 30 + stats[0] % 7 * 9, UnlockSeries = i < 12 ? 2 : i % 6 / 3, UnlockClass = 0,
         };
     })];

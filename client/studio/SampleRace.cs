@@ -3,12 +3,12 @@ using Career;
 /// <summary>Fills the race display with a simulated race that runs without the rest of the game.</summary>
 public static class SampleRace
 {
-    /// <param name="weather">An index into <see cref="SimContent.WeatherCurveNames"/>; -1 is a dry race.</param>
+    /// <param name="weather">An index into <see cref="RaceBalancingValues.WeatherCurveNames"/>; -1 is a dry race.</param>
     public static void Show(int weather = -1)
     {
         var race = new HeadlessRace(new RaceSetup(ECircuit.Tondela) { Laps = 14, WeatherCurve = weather }, new TeamGeneratorOptions(), 5);
         while (race.Session.lap < 8 && !race.HasEnded) race.RunFrame();
-        RaceDisplay.RaceWithoutGame = new SimulatedRaceView(race, number =>
+        RaceHudValues.SampleRaceView = new SimulatedRaceView(race, number =>
         {
             var driver = SampleGameData.Drivers[number % SampleGameData.Drivers.Length];
             return (driver.FirstName, driver.LastName, SampleGameData.SamplePortraits[number % SampleGameData.SamplePortraits.Length]);
@@ -16,7 +16,7 @@ public static class SampleRace
         {
             Traits = [Trait(TraitSource.Driver, "DS1"), Trait(TraitSource.Strategy, "MR10"), Trait(TraitSource.Engine, "ER1"), Trait(TraitSource.Driver, "DS20")],
         };
-        RaceDisplay.RaceWithoutGame.GetPlayersCars().First().FollowWithCamera();
+        RaceHudValues.SampleRaceView.GetPlayersCars().First().FollowWithCamera();
         new Node("SampleRace").Add<RaceRunner>().Race = race;
     }
 
@@ -30,7 +30,7 @@ public static class SampleRace
 
         protected override void OnFrame()
         {
-            if (!Race.HasEnded && RaceDisplay.RaceWithoutGame != null) Race.RunFrame();
+            if (!Race.HasEnded && RaceHudValues.SampleRaceView != null) Race.RunFrame();
         }
     }
 }

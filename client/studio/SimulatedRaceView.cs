@@ -8,7 +8,7 @@ public sealed class SimulatedRaceView(HeadlessRace race, Func<int, (string First
     {
         // Gives energy modes and attack mode only to each team's second car, so that the display can be seen with and without them.
         EnergyModes = car.carID == 0 ? [] : [EnergyMode.Harvest, EnergyMode.Hybrid, EnergyMode.Power],
-        HasAttackMode = car.carID == 1,
+        IsEquippedWithAttackMode = car.carID == 1,
         Traits = Traits,
     })];
 
@@ -43,7 +43,7 @@ public sealed class SimulatedRaceView(HeadlessRace race, Func<int, (string First
     public int RivalTeamIndex => 1;
     public System.Numerics.Vector3? AttackZonePosition => null;
     public System.Numerics.Vector3? SafetyCarPosition => null;
-    public PitLaneView PitLane => ReadInRaceContext(() => PitLaneView.Create(this, race.Race.circuitScene));
+    public PitLaneTimeLoss PitLane => ReadInRaceContext(() => PitLaneTimeLoss.Create(this, race.Race.circuitScene));
     public PitAdvisor PitAdvisor => field ??= new(this);
 
     private T ReadInRaceContext<T>(Func<T> readValue)
@@ -53,13 +53,13 @@ public sealed class SimulatedRaceView(HeadlessRace race, Func<int, (string First
 
     private sealed class Car(SimulatedRaceView view, HeadlessRace race, SimRacingVehicle car, (string First, string Last, PortraitLook Portrait) driver) : ICarView, ICarOrders
     {
-        private float _pitStopSeconds;
+        private float _pitStopDuration;
 
         public int Number => car.id;
         public int TeamCarIndex => car.carID;
         public int Team => car.id / 2;
-        public string TeamName => Career.Rivals.All[Team % Career.Rivals.All.Length].Name;
-        public SKColor TeamColour => SKColor.Parse(Career.Rivals.All[Team % Career.Rivals.All.Length].PrimaryColour);
+        public string TeamName => Career.RivalTeams.All[Team % Career.RivalTeams.All.Length].Name;
+        public SKColor TeamColour => SKColor.Parse(Career.RivalTeams.All[Team % Career.RivalTeams.All.Length].PrimaryColour);
         public string FirstName => driver.First;
         public string LastName => driver.Last;
         public IPerson Driver { get; } = new Person { mLastName = driver.Last, mGender = driver.Portrait.Female ? Person.Gender.Female : Person.Gender.Male };
@@ -116,7 +116,7 @@ public sealed class SimulatedRaceView(HeadlessRace race, Func<int, (string First
         public bool CanCancelPitStop => IsGoingToPit && !IsInPitLane
             && SessionStrategy.HasTimeToCancelPit(car.pathController.GetPreviousGate()?.id ?? 0, race.Race.circuitScene.pitlaneEntryTrackPathID);
 
-        public float MaxLapProgressForPitCall => race.Race.circuitScene.maxLapShareForPitCall;
+        public float MaxLapProgressForPitCall => race.Race.circuitScene.maxLapProgressForPitCall;
 
         public bool HasPassedPitEntry => In(() => !car.pathController.IsOnPitlanePath()
             && (car.pathController.GetPreviousGate()?.id ?? 0) >= race.Race.circuitScene.pitlaneEntryTrackPathID);
@@ -125,19 +125,19 @@ public sealed class SimulatedRaceView(HeadlessRace race, Func<int, (string First
         public Compound? OrderedTyres { get; private set; }
         public bool IsRepairOrdered { get; private set; }
         public int MaxFuelLaps => (int)car.performance.fuel.fuelTankLapCountCapacity;
-        public float PitTime => _pitStopSeconds;
+        public float PitTime => _pitStopDuration;
         public float EstimatePitTime(bool shouldChangeTyres, bool shouldRepair) => In(() => car.setup.EstimateCrewWorkTime(shouldChangeTyres, shouldRepair));
         public (float Tyres, float Fuel, float Repair) PitStepSeconds { get; private set; }
         public float ConditionAfterRepair => Math.Min(1, CarCondition + .5f);
         public IReadOnlyList<DrivingStyle> DrivingStyles { get; } = [DrivingStyle.Attack, DrivingStyle.Neutral, DrivingStyle.Conserve];
         public IReadOnlyList<EnergyMode> EnergyModes { get; init; } = [];
-        public bool HasAttackMode { get; init; }
-        public bool HasFanBoost { get; init; }
+        public bool IsEquippedWithAttackMode { get; init; }
+        public bool IsEquippedWithFanBoost { get; init; }
         public int? GatesToAttackZoneEnd => 0;
         public int DriverRating => 72;
         public IReadOnlyList<TraitView> Traits { get; init; } = [];
         public bool IsTraitActive(BaseTrait trait) => trait.isPositiveTrait;
-        public float GetRedZoneCondition(EngineMode mode) => In(() => DesignData.instance.carPerformance.fuel.engineModes.GetEngineModeData(mode)?.redZone ?? 0);
+        public float GetMinSafeCarCondition(EngineMode mode) => In(() => DesignData.instance.carPerformance.fuel.engineModes.GetEngineModeData(mode)?.redZone ?? 0);
         public float GetTyreLifeInLaps(Compound compound) => 6 + 3 * (int)compound;
         public float GetTyreTimeCost(Compound compound, float condition) => .3f * (int)compound;
         public float GetWearPerLap(DrivingStyle style) => (style == DrivingStyle.Attack ? 1.3f : style == DrivingStyle.Neutral ? 1 : .7f) / GetTyreLifeInLaps(Tyres);
@@ -153,7 +153,7 @@ public sealed class SimulatedRaceView(HeadlessRace race, Func<int, (string First
         {
             (OrderedTyres, IsRepairOrdered) = (tyres, shouldRepair);
             var reply = In(() => car.strategy.OrderPitStop(tyres != null, GetTyreOption(tyres ?? Tyres), shouldRepair, fuelLaps != null, fuelLaps ?? 0));
-            (_pitStopSeconds, PitStepSeconds) = (reply.TotalSeconds, (reply.TyreChangeSeconds, reply.RefuelSeconds, reply.RepairSeconds));
+            (_pitStopDuration, PitStepSeconds) = (reply.TotalSeconds, (reply.TyreChangeSeconds, reply.RefuelSeconds, reply.RepairSeconds));
         }
 
         public void CancelPit() => In(car.strategy.OrderPitCancellation);

@@ -20,7 +20,7 @@ public class FullScreenTooltip : Tooltip
     {
         Setup();
         mAnimator?.SetBool(AnimationHashes.RunOutroAnim, false);
-        GameUIFacade.Current.PlaySound("rewardingJingle");
+        GameAccessForUI.Current.PlaySound("rewardingJingle");
     }
 
     public override void OnUpdate()
@@ -59,7 +59,7 @@ public class FullScreenTooltip : Tooltip
 /// <summary>A long text that scrolls from one paragraph to the next.</summary>
 public sealed class TutorialStagedScroll : UIStagedScroll
 {
-    private const float MinReadingSeconds = 5, MaxScrollPositionAtEnd = .05f;
+    private const float MinReadingSeconds = 5, ScrollEndTolerance = .05f;
 
     public Node[] stages = [];
     private bool[] mCompleteStages = [];
@@ -99,6 +99,6 @@ public sealed class TutorialStagedScroll : UIStagedScroll
     {
         base.OnFrame();
         mCompletionDelayTimer += Clock.Delta;
-        if (mCompletionDelayTimer > MinReadingSeconds && !isComplete && scrollRect.NormalizedY < MaxScrollPositionAtEnd) Array.Fill(mCompleteStages, true);
+        if (mCompletionDelayTimer > MinReadingSeconds && !isComplete && scrollRect.NormalizedY < ScrollEndTolerance) Array.Fill(mCompleteStages, true);
     }
 }

@@ -32,7 +32,7 @@ public abstract class Tooltip : UIElement
         SetActive(true);
     }
 
-    public virtual void Hide() => StopRoutines();
+    public virtual void Hide() => StopCoroutines();
 
     /// <summary>Cancels the delayed hint if its page closes before the delay has passed.</summary>
     protected override void OnDeactivate() => mReadyForActivation &= Node.Parent!.Active;

@@ -17,17 +17,17 @@ public static class TutorialControlFinder
     public static void Mark(TutorialStepRow row)
     {
         if (row.Highlight.Length > 0) Mark<TutorialMaskTarget>(row.Id, row.Highlight);
-        if (row.Control.Length > 0 && Mark<TutorialButtonMaskTarget>(row.Id, row.Control) is { } marker && row.Presses) AssignButtonToMarker(marker);
+        if (row.Control.Length > 0 && Mark<TutorialButtonMaskTarget>(row.Id, row.Control) is { } marker && row.Presses) SetButtonToPress(marker);
     }
 
     /// <summary>Marks what a driver's question in a race is about, and the control that the player should press.</summary>
     public static void Mark(TutorialDilemma.SessionDilemma kind, string controlPath, string subject)
     {
         Mark<DilemmaMaskTarget>((int)kind, subject);
-        if (Mark<DilemmaButtonMaskTarget>((int)kind, controlPath) is { } marker) AssignButtonToMarker(marker);
+        if (Mark<DilemmaButtonMaskTarget>((int)kind, controlPath) is { } marker) SetButtonToPress(marker);
     }
 
-    private static void AssignButtonToMarker(TutorialButtonMaskTarget marker)
+    private static void SetButtonToPress(TutorialButtonMaskTarget marker)
     {
         marker.buttonToPress = marker.Node.Get<Button>() ?? marker.Node.GetFirstBelow<Button>();
         marker.toggleToPress = marker.buttonToPress == null ? marker.Node.GetFirstBelow<Toggle>() : null;

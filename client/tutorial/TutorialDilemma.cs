@@ -31,10 +31,10 @@ public class TutorialDilemma : UIElement
         ui.Add(out highlightMask).Hidden();
         ui.Box(panel =>
         {
-            panel.Put<SurfaceGraphic>("Surface", out var panelSurface).Fill();
+            panel.Put<UIElementBackground>("Surface", out var panelSurface).Fill();
             panelSurface.Kind = Surface.Dialog;
             panel.Box(frame => frame.Add(out characterPortrait).BottomLeft(0, 0, Person, Person)).Clipped(Theme.PanelCornerRadius).AlongLeft(Person);
-            characterPortrait.body.picture.Crop = Crop.Bust;
+            characterPortrait.body.picture.Crop = Crop.FullWidthBust;
             panel.Text(out _driverName, "", TextStyles.NameSmall).At(Person + 14, 16, 230, 18);
             panel.Text(out _questionText, "", TextStyles.Text).At(Person + 14, 40, 240, 72);
             panel.Add(out tyreInfoWidget).Right(16, 32, 95, 52);
@@ -92,7 +92,7 @@ public sealed class DilemmaMask : TutorialMask
         (highlightImage.ShouldDarkenPage, highlightImage.CatchesTouches) = (false, false);
     }
 
-    protected override bool CanUseMarker(TutorialMaskTarget marker) => marker is DilemmaMaskTarget;
+    protected override bool CanHighlightTarget(TutorialMaskTarget marker) => marker is DilemmaMaskTarget;
 }
 
 /// <summary>Marks the button that the player should press after a driver's question.</summary>
@@ -100,5 +100,5 @@ public sealed class DilemmaButtonMaskTarget : TutorialButtonMaskTarget;
 
 public sealed class DilemmaButtonMask : TutorialButtonMask
 {
-    protected override bool CanUseMarker(TutorialMaskTarget marker) => marker is DilemmaButtonMaskTarget;
+    protected override bool CanHighlightTarget(TutorialMaskTarget marker) => marker is DilemmaButtonMaskTarget;
 }

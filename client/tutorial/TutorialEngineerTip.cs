@@ -18,17 +18,17 @@ public sealed class TutorialEngineerTip : Tooltip
     private void LayoutTip()
     {
         if (_isAtBottom) Node.Rect.PlaceBottomLeft(24, 12, 800, Height);
-        else if (GameUIFacade.Current.IsInRaceQueue || GameUIFacade.Current.IsRaceReminderOn) Node.Rect.PlaceTopLeft(84, 8, Width, Height);
+        else if (GameAccessForUI.Current.IsInRaceQueue || GameAccessForUI.Current.IsRaceReminderOn) Node.Rect.PlaceTopLeft(84, 8, Width, Height);
         else Node.Rect.PlaceTopRight(424, 8, Width, Height);
     }
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Add<SurfaceGraphic>().Kind = Surface.Panel;
+        ui.Node.Add<UIElementBackground>().Kind = Surface.Panel;
         ui.Node.Add<Animator>().DefaultState = "Enter";
         engineer = ui.Node.Add<UIEngineer>();
         ui.Box(frame => frame.Add(out engineer.portrait).Fill()).Clipped(Theme.PanelCornerRadius).AlongLeft(Height);
-        engineer.portrait.body.picture.Crop = Crop.Bust;
+        engineer.portrait.body.picture.Crop = Crop.FullWidthBust;
         ui.Row(who =>
         {
             who.Text(out engineer.fullName, "", TextStyles.NameSmall, TextColour.Soft);

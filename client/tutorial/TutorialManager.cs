@@ -65,8 +65,8 @@ public sealed partial class TutorialManager
         ? shownStep.sandboxStateRequirement == SandboxStateCompletionRequirement.CompleteTier1 ? isInFirstSandboxState : isInSecondSandboxState
         : tutorialsActive && sessionTutorialId == SANDBOX_STATE;
 
-    public bool isInFirstSandboxState => IsInFreePlayOfSeries(0);
-    public bool isInSecondSandboxState => IsInFreePlayOfSeries(1);
+    public bool isInFirstSandboxState => IsTutorialPausedInSeries(0);
+    public bool isInSecondSandboxState => IsTutorialPausedInSeries(1);
 
     /// <summary>Whether controls stay locked until a step of the tutorial unlocks them.</summary>
     public bool isRingFenceMode => tutorialsActive && !tutorialSandboxActive;
@@ -87,7 +87,7 @@ public sealed partial class TutorialManager
     public TutorialScreenHolder? tutorialHolder { get; private set; }
     public TutorialTooltipHolder? tooltipHolder { get; private set; }
 
-    private bool IsInFreePlayOfSeries(int series) =>
+    private bool IsTutorialPausedInSeries(int series) =>
         tutorialsActive && sessionTutorialId == SANDBOX_STATE && Game.instance.player.playerChampionshipData.currentSeriesID == series;
 
     public void RegisterTutorialHolder(TutorialScreenHolder inHolder) => tutorialHolder = inHolder;

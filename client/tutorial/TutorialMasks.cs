@@ -44,9 +44,9 @@ public class TutorialMask : UIElement
     public Node[] highlightTransforms;
     public TutorialHighlight highlightImage;
     private TutorialMaskTarget? mTarget;
-    private Node? mTargetWithoutMarker;
+    private Node? mDirectlyHighlightedNode;
 
-    public Node? Source => mTarget?.targetTransform ?? mTargetWithoutMarker;
+    public Node? Source => mTarget?.targetTransform ?? mDirectlyHighlightedNode;
     protected TutorialMaskTarget? Target => mTarget;
 
     protected override void Layout(Ui ui)
@@ -73,7 +73,7 @@ public class TutorialMask : UIElement
         };
     }
 
-    protected virtual bool CanUseMarker(TutorialMaskTarget marker) => marker.GetType() == typeof(TutorialMaskTarget);
+    protected virtual bool CanHighlightTarget(TutorialMaskTarget marker) => marker.GetType() == typeof(TutorialMaskTarget);
 
     /// <returns>Whether a control for the step was found on the page, in the navigation bars or in a dialog.</returns>
     public bool TrySetupTarget(int inID)
@@ -81,7 +81,7 @@ public class TutorialMask : UIElement
         foreach (var source in Enum.GetValues<MaskSource>())
             foreach (var marker in GetMaskTargets(source))
             {
-                if (marker.tutorialId != inID || !marker.IsAlive() || !marker.Node.Active || !CanUseMarker(marker)) continue;
+                if (marker.tutorialId != inID || !marker.IsAlive() || !marker.Node.Active || !CanHighlightTarget(marker)) continue;
                 mTarget = marker;
                 return true;
             }
@@ -92,7 +92,7 @@ public class TutorialMask : UIElement
     public void PointAtNode(Node source)
     {
         SetActive(true);
-        mTargetWithoutMarker = source;
+        mDirectlyHighlightedNode = source;
         UpdateHighlightFrame();
     }
 
@@ -119,11 +119,11 @@ public class TutorialMask : UIElement
     /// <summary>Places a frame over another node, whatever the position and scale of that node.</summary>
     protected static void LayoutFrameOver(Node frame, Node source, float extraWidth, float extraHeight)
     {
-        var bounds = frame.Parent!.Rect.GetLocalArea(source.Rect);
+        var bounds = frame.Parent!.Rect.ConvertToLocalArea(source.Rect);
         frame.Rect.PlaceTopLeft(bounds.Left - extraWidth / 2, bounds.Top - extraHeight / 2, bounds.Width + extraWidth, bounds.Height + extraHeight);
     }
 
-    protected override void OnDeactivate() => (mTarget, mTargetWithoutMarker) = (null, null);
+    protected override void OnDeactivate() => (mTarget, mDirectlyHighlightedNode) = (null, null);
 }
 
 /// <summary>
@@ -148,7 +148,7 @@ public class TutorialButtonMask : TutorialMask
         fakeButton.Clicked.AddPermanent(() => OnPressed());
     }
 
-    protected override bool CanUseMarker(TutorialMaskTarget marker) => marker.GetType() == typeof(TutorialButtonMaskTarget);
+    protected override bool CanHighlightTarget(TutorialMaskTarget marker) => marker.GetType() == typeof(TutorialButtonMaskTarget);
     public bool IsTargetAvailable() => ButtonTarget is { Node.Active: true, buttonToPress: null or { Interactable: true } };
 
     public override void Show()
@@ -169,7 +169,7 @@ public class TutorialButtonMask : TutorialMask
     {
         while (true)
         {
-            GameUIFacade.Current.PlaySound("screenTransition");
+            GameAccessForUI.Current.PlaySound("screenTransition");
             for (var time = 0f; time < PulseSeconds;)
             {
                 time += Clock.Delta;
@@ -199,7 +199,7 @@ public class TutorialButtonMask : TutorialMask
 /// <summary>Darkens everything except its target, and draws a pulsing frame round that.</summary>
 public sealed class TutorialHighlight : Graphic
 {
-    private float _pulseSeconds, _scale = 1;
+    private float _elapsedPulsingSeconds, _scale = 1;
 
     /// <summary>The node that isn't darkened. If null, everything is darkened.</summary>
     public Node? Target { get; set; }
@@ -220,11 +220,11 @@ public sealed class TutorialHighlight : Graphic
         }
     }
 
-    public SKRect GetTargetBounds() => Target == null ? default : Node.Rect.GetLocalArea(Target.Rect);
+    public SKRect GetTargetBounds() => Target == null ? default : Node.Rect.ConvertToLocalArea(Target.Rect);
 
     protected override void OnFrame()
     {
-        _pulseSeconds += Clock.RealDelta;
+        _elapsedPulsingSeconds += Clock.RealDelta;
         Repaint();
     }
 
@@ -236,7 +236,7 @@ public sealed class TutorialHighlight : Graphic
         using (var targetArea = new SKRoundRect(bounds, Theme.PanelCornerRadius)) canvas.ClipRoundRect(targetArea, SKClipOperation.Difference, true);
         if (ShouldDarkenPage) canvas.Fill(rect, Theme.Dark0.Alpha(.56f));
         var colour = UIColors.instance.tutorialInfoHighlightColor;
-        var pulseStrength = .5f + .5f * MathF.Cos(_pulseSeconds * MathF.Tau);
+        var pulseStrength = .5f + .5f * MathF.Cos(_elapsedPulsingSeconds * MathF.Tau);
         using (var glowPaint = new SKPaint { IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = 10, Color = colour.Alpha(.2f + .25f * pulseStrength) })
             canvas.DrawRoundRect(bounds, Theme.PanelCornerRadius, Theme.PanelCornerRadius, glowPaint);
         canvas.Restore();

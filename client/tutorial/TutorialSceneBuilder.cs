@@ -6,8 +6,8 @@ public static class TutorialSceneBuilder
 {
     public static void RegisterScenes()
     {
-        Scenes.Register(nameof(UIScreenType.Tutorials), _ => BuildTutorialStepLayer());
-        Scenes.Register(nameof(UIScreenType.TutorialTooltips), _ => BuildTooltipLayer());
+        SceneLoader.Register(nameof(UIScreenType.Tutorials), _ => BuildTutorialStepLayer());
+        SceneLoader.Register(nameof(UIScreenType.TutorialTooltips), _ => BuildTooltipLayer());
     }
 
     private static void BuildTutorialStepLayer()

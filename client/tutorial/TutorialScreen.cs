@@ -87,7 +87,7 @@ public sealed class TutorialScreen : Component
         fullScreenTooltip?.SetActive(false);
         engineerTip?.SetActive(false);
         foreach (var step in mTutorialSteps)
-            if (!step.IsClosing) step.SetActive(false);
+            if (!step.IsRunningCompletionActions) step.SetActive(false);
         if (AreChildrenStillActive()) Run(WaitForChildrenBeforeClose());
         else SetActive(false);
     }
@@ -120,7 +120,7 @@ public sealed class TutorialScreen : Component
         if (Manager.sessionTutorialId is not (TutorialManager.RACE_1 or TutorialManager.RACE_2)
             || UIManager.instance.currentScreen is not SessionHUD hud || screen != nameof(SessionHUD)) return;
         var (first, second) = (hud.sessionDriverWidgets.ElementAtOrDefault(0), hud.sessionDriverWidgets.ElementAtOrDefault(1));
-        if (first?.vehicle is not { } car || RaceDisplay.Race is not { } race || race.LeaderLap == 0) return;
+        if (first?.vehicle is not { } car || RaceHudValues.Race is not { } race || race.LeaderLap == 0) return;
         if (Manager.sessionTutorialId == TutorialManager.RACE_1 && car.TyreCondition < BalancingValues.TutorialD1TyresWarningPercentage
             && car is { IsGoingToPit: false, IsInPitLane: false } && !first.pitWidget.IsOpen && second?.pitWidget.IsOpen != true)
         {

@@ -65,7 +65,7 @@ public class TutorialStep : Tutorial
     /// <summary>
     /// Whether the player has completed the step. Its actions are then running, and the step closes by itself after them.
     /// </summary>
-    public virtual bool IsClosing => false;
+    public virtual bool IsRunningCompletionActions => false;
 
     public virtual bool CanShow(int inID) => MeetsConditionsToShow();
 
@@ -200,7 +200,7 @@ public class TutorialStep : Tutorial
     /// <summary>Waits until the condition holds, then runs the next action, even if the page under the step has been closed meanwhile.</summary>
     private void RunNextActionWhen(Func<bool> condition, Action? then = null)
     {
-        Game.instance.RunRoutine(WaitForConditionAndContinue());
+        Game.instance.RunCoroutine(WaitForConditionAndContinue());
         IEnumerator<Wait> WaitForConditionAndContinue()
         {
             yield return Wait.NextFrame;
@@ -225,7 +225,7 @@ public class TutorialStep : Tutorial
         }
         mTutorialData.isSeen = true;
         mCanMoveToNextShutdownState = false;
-        BackendCalls.Send(server => server.Tutorials_OnTutorialSeen(new() { tutorialID = mTutorialData.Id, itemChoiceId = optionChoiceId }), response =>
+        BackendClient.Send(server => server.Tutorials_OnTutorialSeen(new() { tutorialID = mTutorialData.Id, itemChoiceId = optionChoiceId }), response =>
         {
             mCanMoveToNextShutdownState = true;
             Apply(response);
@@ -280,14 +280,14 @@ public class TutorialStep : Tutorial
         Game.instance.userDataManager.dilemmaManager.ShowTutorialDilemma(UnPause);
         Node.SetActive(false);
         Manager.tutorialHolder?.HideLoadingScreen();
-        Game.instance.RunRoutine(WaitForAnswer());
+        Game.instance.RunCoroutine(WaitForPlayerAnswer());
     }
 
     /// <summary>
     /// Waits until the player has closed the question and the social media post that
     /// follows it. If one of them doesn't open within some seconds, it is skipped.
     /// </summary>
-    private IEnumerator<Wait> WaitForAnswer()
+    private IEnumerator<Wait> WaitForPlayerAnswer()
     {
         const float timeoutSeconds = 8;
         var dialogManager = UIManager.instance.dialogBoxManager;

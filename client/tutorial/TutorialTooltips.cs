@@ -101,14 +101,14 @@ public sealed class TutorialTooltip : Tooltip
     public Button backgroundCloseButton;
     public TutorialMask highlightMask;
     private readonly AnimatedFloat mLerp = new();
-    private TutorialTooltipRow mTooltipRow = new();
+    private TutorialTooltipRow mTooltipData = new();
     private Label mText = null!;
-    private Node? mControl;
+    private Node? mExplainedControl;
     private State mCurrentState;
 
     public bool IsVisible => mCurrentState == State.Open;
 
-    public void Setup(TutorialTooltipRow row) => (mTooltipRow, mID) = (row, row.Id);
+    public void Setup(TutorialTooltipRow row) => (mTooltipData, mID) = (row, row.Id);
 
     protected override void Layout(Ui ui)
     {
@@ -129,9 +129,9 @@ public sealed class TutorialTooltip : Tooltip
 
     public override void Setup()
     {
-        mControl = TutorialControlFinder.FindControl(mTooltipRow.Control);
+        mExplainedControl = TutorialControlFinder.FindControl(mTooltipData.Control);
         mCurrentState = State.Closed;
-        if (mControl == null || !Manager.CanShowTooltip(ID) || Manager.IsIntroductionOrTipOpen())
+        if (mExplainedControl == null || !Manager.CanShowTooltip(ID) || Manager.IsIntroductionOrTipOpen())
         {
             FinallyTurnOff();
             return;
@@ -154,14 +154,14 @@ public sealed class TutorialTooltip : Tooltip
     {
         if (mCurrentState != State.Closed) return;
         mCurrentState = State.Open;
-        mText.SetLocalisedText(UITutorialStep.GetTextKeyByConstantName(mTooltipRow.Text));
-        highlightMask.PointAtNode(mControl!);
+        mText.SetLocalisedText(UITutorialStep.GetTextKeyByConstantName(mTooltipData.Text));
+        highlightMask.PointAtNode(mExplainedControl!);
         mLerp.SetValue(0, 1, AnimatedFloat.Animation.Animate, 0, Fade, EasingUtility.Easing.Linear);
         Show(true);
-        SetTextAlpha(0);
+        SetPanelAndHighlightOpacity(0);
         openButton.Open();
         Manager.OnTooltipOpened();
-        GameUIFacade.Current.PlaySound("tutorialClick");
+        GameAccessForUI.Current.PlaySound("tutorialClick");
     }
 
     public void CloseTutorial()
@@ -171,7 +171,7 @@ public sealed class TutorialTooltip : Tooltip
             Manager.OnTooltipSeen(ID);
             mLerp.SetValue(1, 0, AnimatedFloat.Animation.Animate, 0, Fade, EasingUtility.Easing.Linear);
             background.SetActive(false);
-            GameUIFacade.Current.PlaySound("tutorialClick");
+            GameAccessForUI.Current.PlaySound("tutorialClick");
         }
         else FinallyTurnOff();
         mCurrentState = State.Off;
@@ -183,7 +183,7 @@ public sealed class TutorialTooltip : Tooltip
     {
         base.OnUpdate();
         if (!Node.IsSwitchedOn) return;
-        if (!mControl.IsAlive() || !mControl.Active)
+        if (!mExplainedControl.IsAlive() || !mExplainedControl.Active)
         {
             Node.Rect.Opacity = 0;
             return;
@@ -192,13 +192,13 @@ public sealed class TutorialTooltip : Tooltip
         Node.Rect.Opacity = 1;
         if (mCurrentState == State.Closed) return;
         mLerp.Update(isRealTime: true);
-        if (mCurrentState == State.Open) SetTextAlpha(mLerp.value);
+        if (mCurrentState == State.Open) SetPanelAndHighlightOpacity(mLerp.value);
         else Node.Rect.Opacity = mLerp.value;
         if (mCurrentState == State.Off && mLerp.state == AnimatedFloat.State.Idle) FinallyTurnOff();
     }
 
     /// <summary>Fades the text and the frame. The "?" button stays visible, because the player also closes the text with it.</summary>
-    private void SetTextAlpha(float value) => tutorial.Rect.Opacity = highlightMask.Node.Rect.Opacity = value;
+    private void SetPanelAndHighlightOpacity(float value) => tutorial.Rect.Opacity = highlightMask.Node.Rect.Opacity = value;
 
     /// <summary>
     /// Places the "?" just outside the upper right corner of the control, so
@@ -206,7 +206,7 @@ public sealed class TutorialTooltip : Tooltip
     /// </summary>
     private void LayoutAtControl()
     {
-        var (bounds, canvas) = (Node.Rect.GetLocalArea(mControl!.Rect), Node.Rect.Size);
+        var (bounds, canvas) = (Node.Rect.ConvertToLocalArea(mExplainedControl!.Rect), Node.Rect.Size);
         openButton.Node.Rect.PlaceTopLeft(Math.Min(bounds.Right - 4, canvas.X - ButtonSize - 4), bounds.Top - ButtonSize + 4, ButtonSize, ButtonSize);
         var isBelowControl = bounds.Bottom + GapToControl + Height + PageMargin < canvas.Y;
         tutorial.Rect.PlaceTopLeft(Math.Clamp(bounds.Right - Width, PageMargin, canvas.X - Width - PageMargin), isBelowControl ? bounds.Bottom + GapToControl : bounds.Top - GapToControl - Height, Width, Height);

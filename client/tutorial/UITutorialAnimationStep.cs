@@ -48,7 +48,7 @@ public sealed class UITutorialAnimationStep : TutorialStep
         mIsAnimationOver = false;
         mTextLabel.SetLocalisedText(mText);
         mAnimator.Play(Play);
-        GameUIFacade.Current.PlaySound("rewardingJingle");
+        GameAccessForUI.Current.PlaySound("rewardingJingle");
     }
 
     protected override void OnFrame()
@@ -62,7 +62,7 @@ public sealed class UITutorialAnimationStep : TutorialStep
     {
         base.Hide();
         Manager.ProcessCommand(TutorialScreen.TutorialCommand.RefreshScreen);
-        GameUIFacade.Current.PlaySound("tutorialClick");
+        GameAccessForUI.Current.PlaySound("tutorialClick");
     }
 
     /// <summary>If the page under the step is closed, the step is shown again when the page opens the next time.</summary>

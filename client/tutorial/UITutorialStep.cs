@@ -6,7 +6,7 @@ public class UITutorialStep : TutorialStep
 {
     public enum CompletionMethod { UserInput, PartBuildFinished, UserInputOrWait }
 
-    private const float Width = 560, Low = 152, High = 214, SpeakerWidth = 150, Person = 208, GapToControl = 24, GapToOtherControl = 8, PageMargin = 16, ConfirmDelaySeconds = 1;
+    private const float Width = 560, HeightWithoutFooter = 152, HeightWithFooter = 214, PortraitBackgroundWidth = 150, PortraitSize = 208, GapToControl = 24, GapToOtherControl = 8, PageMargin = 16, ConfirmButtonDisabledSeconds = 1;
 
     /// <summary>The portrait of race engineer Wanda Ekholm, who speaks in many steps.</summary>
     private static readonly PortraitLook EngineerPortrait = new() { Female = true, Head = 1, SkinTone = 2, Hair = 3, HairColour = 2 };
@@ -37,8 +37,8 @@ public class UITutorialStep : TutorialStep
     /// <summary>Whether the step has no panel, and only runs its actions.</summary>
     private bool HasNoPanel => mBodyLocID.Length == 0 && completionMethod == CompletionMethod.UserInput;
 
-    public override bool IsClosing => mIsClosing;
-    public bool IsSkippedOnPageOfLaterStep => mStepRow.Until is TutorialSkipCondition.MomentGone or TutorialSkipCondition.DepartmentLevelled or TutorialSkipCondition.Built;
+    public override bool IsRunningCompletionActions => mIsClosing;
+    public bool CanBeSkippedForLaterStep => mStepRow.Until is TutorialSkipCondition.MomentGone or TutorialSkipCondition.DepartmentLevelled or TutorialSkipCondition.Built;
     public override bool IsObsolete => mStepRow.Until switch
     {
         TutorialSkipCondition.Joined => Game.instance.player.playerChampionshipData is { data.HasJoinedSeries: true, currentChampionship: { } championship } && !championship.IsTutorialChampionship(),
@@ -81,20 +81,20 @@ public class UITutorialStep : TutorialStep
         ui.Add(out buttonMask).Hidden();
         ui.Box(panel =>
         {
-            panel.Put<SurfaceGraphic>("Surface", out var panelSurface).Fill();
+            panel.Put<UIElementBackground>("Surface", out var panelSurface).Fill();
             panelSurface.Kind = Surface.Dialog;
-            panel.Put<PanelSkyGraphic>("Sky", out var speakerBackground).AlongLeft(SpeakerWidth);
-            (speakerBackground.Kind, speakerBackground.CornerRadius, speakerBackground.SunY) = (PanelSkyKind.Dusk, Theme.PanelCornerRadius, .5f);
+            panel.Put<PanelGradientBackground>("Sky", out var speakerBackground).AlongLeft(PortraitBackgroundWidth);
+            (speakerBackground.Kind, speakerBackground.CornerRadius, speakerBackground.SunY) = (PanelGradientKind.Dusk, Theme.PanelCornerRadius, .5f);
 
             // The speaker's head may stick out above the panel, but his shoulders are cut off at the sides of the picture's background.
             panel.Box(frame =>
             {
-                frame.Add(out talmarImage).BottomLeft((SpeakerWidth - Person) / 2, 0, Person, Person);
-                frame.Add(out driverPortrait).BottomLeft((SpeakerWidth - Person) / 2, 0, Person, Person).Hidden();
-            }).Clipped(Theme.PanelCornerRadius).Part(out ClippingArea? clippingArea);
-            clippingArea.Node.Rect.PlaceAlongLeft(SpeakerWidth);
-            clippingArea.Margins = new(0, Person - Low + 8, 0, 0);
-            talmarImage.body.picture.Crop = driverPortrait.body.picture.Crop = Crop.Bust;
+                frame.Add(out talmarImage).BottomLeft((PortraitBackgroundWidth - PortraitSize) / 2, 0, PortraitSize, PortraitSize);
+                frame.Add(out driverPortrait).BottomLeft((PortraitBackgroundWidth - PortraitSize) / 2, 0, PortraitSize, PortraitSize).Hidden();
+            }).Clipped(Theme.PanelCornerRadius).GetComponent(out ClippingArea? clippingArea);
+            clippingArea.Node.Rect.PlaceAlongLeft(PortraitBackgroundWidth);
+            clippingArea.Margins = new(0, PortraitSize - HeightWithoutFooter + 8, 0, 0);
+            talmarImage.body.picture.Crop = driverPortrait.body.picture.Crop = Crop.FullWidthBust;
             panel.Column(textColumn =>
             {
                 textColumn.Row(who =>
@@ -107,18 +107,18 @@ public class UITutorialStep : TutorialStep
                 textColumn.Text(out bodyText, "", TextStyles.Text).Grow();
                 (bodyText.Wrap, bodyText.Vertical) = (true, Align.Start);
                 textColumn.Box(field => field.Input(out teamName, "", ProfaneUtility.MAX_NAME_LENGTH + 1).Fill(0, 0, 0, 8)).Height(48).GetNode(out mNameField).Hidden();
-                teamName.Label!.IsPlainText = true;
+                teamName.TypedTextLabel!.IsPlainText = true;
                 textColumn.Row(footer =>
                 {
                     footer.Add(out tutorialToggleHolder).Height(48).Grow();
                     footer.TextLine(out invalidNameReason, "", TextColour.Bad).Height(48).Grow().ShrinkToFit(11).GetNode(out invalidNameContainer);
                     (invalidNameReason.Wrap, invalidNameReason.Vertical) = (true, Align.Centre);
-                    footer.MainButton(out gotItButton, Texts.TutorialGotIt, "").Width(150).Label(out mConfirmLabel);
+                    footer.MainButton(out gotItButton, Texts.TutorialGotIt, "").Width(150).GetLabel(out mConfirmLabel);
                 }, 12, Align.End).Height(48);
-            }, 4).Fill(SpeakerWidth + 20, 16, 16, 14);
+            }, 4).Fill(PortraitBackgroundWidth + 20, 16, 16, 14);
             panel.Add(out mRivalPrincipal).Hidden();
         }, "Panel").GetNode(out mPanel);
-        mAnimator = mPanel.Add<Animator>().Add(AnimationHashes.RunOutroAnim, Motions.SlideOut).At(AnimationHashes.RunOutroAnim, 1, () => Node.SetActive(false));
+        mAnimator = mPanel.Add<Animator>().Add(AnimationHashes.RunOutroAnim, CommonNodeAnimations.SlideOut).At(AnimationHashes.RunOutroAnim, 1, () => Node.SetActive(false));
         mAnimator.DefaultState = "Enter";
         ui.Put("Arrow", out mArrow);
         mArrow.CatchesTouches = false;
@@ -149,7 +149,7 @@ public class UITutorialStep : TutorialStep
     /// </summary>
     private bool IsPageDarkened => mStepRow.Screen is nameof(HomeScreen) or nameof(TutorialChooseCarScreen) && mPanel.IsSwitchedOn && !highlightMask.Node.IsSwitchedOn && !buttonMask.Node.IsSwitchedOn;
 
-    private void LayoutOnce()
+    private void LayoutIfNeeded()
     {
         if (mIsLaidOut) return;
         mIsLaidOut = true;
@@ -160,14 +160,14 @@ public class UITutorialStep : TutorialStep
 
     public override bool CanShow(int inID)
     {
-        if (!base.CanShow(inID) || Game.instance.playerRank.numTotalRaces - Game.instance.playerRank.numTutorialRaces < mStepRow.AfterRaces) return false;
+        if (!base.CanShow(inID) || Game.instance.playerRank.numTotalRaces - Game.instance.playerRank.numTutorialRacesDriven < mStepRow.AfterRaces) return false;
         if (mStepRow is { Until: TutorialSkipCondition.Built, Screen: nameof(PartDesignSelectionScreen) } && !HasLevelledUpDepartment)
         {
             // Skips the step if no department has been levelled up, because the player would pay for a part that is no better.
             Manager.SetTutorialSeen(inID);
             return false;
         }
-        LayoutOnce();
+        LayoutIfNeeded();
         TutorialControlFinder.Mark(mStepRow);
         mIsPointingAtControl = mStepRow.Control.Length > 0 && buttonMask.TrySetupTarget(inID);
         if (mStepRow.Control.Length == 0 || mIsPointingAtControl) return true;
@@ -191,7 +191,7 @@ public class UITutorialStep : TutorialStep
             return;
         }
         foreach (var child in Node.Children) child.SetActive(child == delayBlocker);
-        Game.instance.RunRoutine(RevealPanelLater());
+        Game.instance.RunCoroutine(RevealPanelLater());
         IEnumerator<Wait> RevealPanelLater()
         {
             var startTime = Clock.RealTime;
@@ -240,7 +240,7 @@ public class UITutorialStep : TutorialStep
         SetInteractable(true);
         SetGotitInteractable(!isNameRequired && (options.Count == 0 || optionChoiceId >= 0));
         UIManager.instance.currentScreen?.UpdateTutorialLocks();
-        if (!HasNoPanel) GameUIFacade.Current.PlaySound("screenTransition");
+        if (!HasNoPanel) GameAccessForUI.Current.PlaySound("screenTransition");
     }
 
     private void ShowTexts()
@@ -274,7 +274,7 @@ public class UITutorialStep : TutorialStep
             personJob.SetLocalisedText(Texts.TutorialDriverJob, driver);
             return;
         }
-        talmarImage.SetEngineerPortrait(PortraitCodeConverter.Encode(EngineerPortrait, 0));
+        talmarImage.SetEngineerPortrait(PortraitLookCodec.Encode(EngineerPortrait, 0));
         personName.SetLocalisedText(Texts.TutorialEngineerName);
         personJob.SetLocalisedText(Texts.TutorialEngineerJob);
         AudioQue.Play(AudioManager.SoundQue.RadioAck_Muffled);
@@ -287,7 +287,7 @@ public class UITutorialStep : TutorialStep
     private void LayoutPanel(bool hasFooter)
     {
         var canvas = mCanvas = Node.Rect.Size;
-        var height = hasFooter ? High : Low;
+        var height = hasFooter ? HeightWithFooter : HeightWithoutFooter;
         mPanel.Rect.PlaceTopLeft(0, 0, Width, height);
         gotItButton.Node.Parent!.SetActive(hasFooter);
         var mask = buttonMask.Node.IsSwitchedOn ? buttonMask : highlightMask;
@@ -301,8 +301,8 @@ public class UITutorialStep : TutorialStep
         }
         var bounds = mTargetBounds = mask.highlightImage.GetTargetBounds();
         var free = bounds;
-        if (mStepRow.Beside.Length > 0 && TutorialControlFinder.FindControl(mStepRow.Beside) is { Active: true } controlToKeepVisible) free.Union(mask.highlightImage.Node.Rect.GetLocalArea(controlToKeepVisible.Rect));
-        var head = Person - Low + 8;    // how far the speaker's head reaches above the panel
+        if (mStepRow.Beside.Length > 0 && TutorialControlFinder.FindControl(mStepRow.Beside) is { Active: true } controlToKeepVisible) free.Union(mask.highlightImage.Node.Rect.ConvertToLocalArea(controlToKeepVisible.Rect));
+        var head = PortraitSize - HeightWithoutFooter + 8;    // how far the speaker's head reaches above the panel
         var left = Math.Clamp(bounds.MidX - Width * .62f, PageMargin, canvas.X - Width - PageMargin);
         var panelTop = Math.Clamp(bounds.MidY - height / 2, PageMargin + head, canvas.Y - height - PageMargin);
         // Place the panel above the control, with a gap for the arrow, if there is enough room. If a second control has to stay
@@ -362,13 +362,13 @@ public class UITutorialStep : TutorialStep
 
         IEnumerator<Wait> EnableButtonLater()
         {
-            yield return Wait.Seconds(ConfirmDelaySeconds);
+            yield return Wait.Seconds(ConfirmButtonDisabledSeconds);
             gotItButton.Interactable = mCanConfirm && !mIsClosing;
         }
     }
 
     /// <summary>Checks the name that the player is typing whenever it has changed.</summary>
-    private void CheckTeamName()
+    private void UpdateTeamNameValidity()
     {
         if (!mNameField.IsSwitchedOn || mIsClosing) return;
         // Keeps the keyboard focus on the name's field when the player presses elsewhere, because there is nothing else to type.
@@ -390,7 +390,7 @@ public class UITutorialStep : TutorialStep
             backgroundBlocker.SetActive(false);
         }
         if (HasNoPanel) OnTutorialComplete();
-        CheckTeamName();
+        UpdateTeamNameValidity();
         if (completionMethod == CompletionMethod.UserInputOrWait) CompleteWhenPartOrdered();
 
         mTimeShowing += Clock.RealDelta;
@@ -468,7 +468,7 @@ public class UITutorialStep : TutorialStep
 
     public override void Hide()
     {
-        if (!HasNoPanel) GameUIFacade.Current.PlaySound("tutorialClick");
+        if (!HasNoPanel) GameAccessForUI.Current.PlaySound("tutorialClick");
         if (mIsLaidOut && mPanel.Active)
         {
             // The panel now fades out. Hide the rest of this tutorial step at once, because it would block the page until then.

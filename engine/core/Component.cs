@@ -10,7 +10,7 @@ namespace Engine;
 public abstract class Component
 {
     private bool _isEnabled = true, _isCreated, _isRunning;
-    internal bool HasBegun, IsInFrameLoop, IsNew;
+    internal bool HasBegun, IsInFrameLoop, IsJustActivated;
     internal long Id;
     internal Callbacks OverriddenCallbacks;
 
@@ -36,7 +36,7 @@ public abstract class Component
     public bool Running => _isRunning;
 
     /// <summary>Components with a lower order run earlier in a frame; equal ones run in the order in which they were added.</summary>
-    public virtual int FrameOrder => 0;
+    public virtual int FrameCallbackOrder => 0;
 
     protected internal virtual void OnCreate() { }
     protected internal virtual void OnActivate() { }
@@ -50,9 +50,9 @@ public abstract class Component
     /// Starts a routine, which spreads its steps over several frames. The first
     /// step runs at once. It ends early if this component's node is switched off.
     /// </summary>
-    public Routine Run(IEnumerator<Wait> steps) => World.Current.Loop.Start(this, steps);
+    public Coroutine Run(IEnumerator<Wait> steps) => World.Current.Loop.Start(this, steps);
 
-    public void StopRoutines() => World.Current.Loop.StopRoutines(this);
+    public void StopCoroutines() => World.Current.Loop.StopCoroutines(this);
 
     /// <summary>Calls this component's <c>OnFrame</c> immediately, in addition to the call in each frame.</summary>
     public void RunFrameNow()
@@ -102,7 +102,7 @@ public abstract class Component
     internal void OnNodeDeactivated()
     {
         Stop();
-        World.Current.Loop.StopRoutines(this);
+        World.Current.Loop.StopCoroutines(this);
     }
 
     internal void Removed()

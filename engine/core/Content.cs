@@ -9,46 +9,46 @@ namespace Engine;
 /// </summary>
 public static class Content
 {
-    private static ContentTable Table => World.Current.Content;
+    private static ContentLoader Loader => World.Current.Content;
 
     /// <summary>A packaged resource: text, bytes, a picture or a sprite.</summary>
-    public static T? LoadResource<T>(string path) where T : class => Table.Find<T>($"resources/{path}", shouldWarn: true);
+    public static T? LoadResource<T>(string path) where T : class => Loader.Find<T>($"resources/{path}", shouldWarn: true);
 
-    public static bool HasResource(string path) => Table.HasFile($"resources/{path}");
+    public static bool HasResource(string path) => Loader.HasFile($"resources/{path}");
 
-    public static T? Asset<T>(string name, string bundle) where T : class => Table.Find<T>($"bundles/{bundle}/{name}", shouldWarn: true);
+    public static T? Asset<T>(string name, string bundle) where T : class => Loader.Find<T>($"bundles/{bundle}/{name}", shouldWarn: true);
 
     /// <summary>A sprite of an atlas. Never null: a missing one is shown as a crossed-out red box.</summary>
-    public static Sprite Sprite(string atlas, string name) => Table.Sprite(atlas, name);
+    public static Sprite Sprite(string atlas, string name) => Loader.Sprite(atlas, name);
 
-    public static bool HasSprite(string atlas, string name) => Table.FindSprite(atlas, name) != null;
+    public static bool HasSprite(string atlas, string name) => Loader.FindSprite(atlas, name) != null;
 
     /// <summary>
     /// Adds an atlas whose sprites are drawn by code. The function makes a
     /// sprite from its name, or returns null if it doesn't know the name.
     /// </summary>
-    public static void AddSprites(string atlas, Func<string, Sprite?> createSprite) => Table.SpriteFactories[atlas] = createSprite;
+    public static void AddSprites(string atlas, Func<string, Sprite?> createSprite) => Loader.SpriteFactories[atlas] = createSprite;
 
     /// <summary>The function that finds the sprite for a "sprite" tag in a label's text, by the sprite's name.</summary>
-    public static Func<string, Sprite?>? InlineSpriteFinder { get => Table.InlineSpriteFinder; set => Table.InlineSpriteFinder = value; }
+    public static Func<string, Sprite?>? InlineTextSpriteFinder { get => Loader.InlineTextSpriteFinder; set => Loader.InlineTextSpriteFinder = value; }
 
-    internal static Sprite GetInlineSprite(string name) => Table.GetInlineSprite(name);
+    internal static Sprite GetInlineTextSprite(string name) => Loader.GetInlineTextSprite(name);
 
     /// <summary>Forgets the loaded files whose names start with this prefix, so that their memory is freed once nothing uses them.</summary>
-    public static void Unload(string prefix = "") => Table.Unload(prefix);
+    public static void Unload(string prefix = "") => Loader.Unload(prefix);
 }
 
-internal sealed class ContentTable
+internal sealed class ContentLoader
 {
     private readonly Dictionary<string, string> _filePaths = new(StringComparer.Ordinal);
     private readonly Dictionary<(string Name, Type Type), object> _loadedFiles = [];
-    private readonly Dictionary<string, Sprite> _inlineSprites = [];
+    private readonly Dictionary<string, Sprite> _inlineTextSprites = [];
 
     public readonly Dictionary<(string Atlas, string Name), Sprite> CachedSprites = [];
     public readonly Dictionary<string, Func<string, Sprite?>> SpriteFactories = new(StringComparer.Ordinal);
-    public Func<string, Sprite?>? InlineSpriteFinder;
+    public Func<string, Sprite?>? InlineTextSpriteFinder;
 
-    public ContentTable(string? root)
+    public ContentLoader(string? root)
     {
         if (root == null) return;
         foreach (var topFolder in new[] { "resources", "bundles" })
@@ -104,12 +104,12 @@ internal sealed class ContentTable
         return CachedSprites[(atlas, name)] = MissingSprite;
     }
 
-    public Sprite GetInlineSprite(string name)
+    public Sprite GetInlineTextSprite(string name)
     {
-        if (_inlineSprites.TryGetValue(name, out var cachedSprite)) return cachedSprite;
-        var createdSprite = InlineSpriteFinder?.Invoke(name);
+        if (_inlineTextSprites.TryGetValue(name, out var cachedSprite)) return cachedSprite;
+        var createdSprite = InlineTextSpriteFinder?.Invoke(name);
         if (createdSprite == null) Log.WarningOnce($"There is no inline sprite {name}.");
-        return _inlineSprites[name] = createdSprite ?? MissingSprite;
+        return _inlineTextSprites[name] = createdSprite ?? MissingSprite;
     }
 
     public void Unload(string prefix)

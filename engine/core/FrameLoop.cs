@@ -6,16 +6,16 @@ internal sealed class FrameLoop
     private const Component.Callbacks FrameCallbacks = Component.Callbacks.Begin | Component.Callbacks.Frame | Component.Callbacks.LateFrame;
 
     private readonly List<Component> _runningComponents = [], _newComponents = [];
-    private readonly List<Routine> _routines = [];
+    private readonly List<Coroutine> _coroutines = [];
     private readonly List<Node> _destroyedNodes = [];
     private bool _shouldSortComponents;
 
     public void Add(Component component)
     {
         var hasFrameCallbacks = (component.OverriddenCallbacks & FrameCallbacks) != 0;
-        if (hasFrameCallbacks && !component.IsNew)
+        if (hasFrameCallbacks && !component.IsJustActivated)
         {
-            component.IsNew = true;
+            component.IsJustActivated = true;
             _newComponents.Add(component);
         }
         if (component.IsInFrameLoop || (!hasFrameCallbacks && component is not Animator)) return;
@@ -30,23 +30,23 @@ internal sealed class FrameLoop
 
         var count = _runningComponents.Count;
         for (var i = 0; i < count; i++)
-            if (_runningComponents[i] is { Running: true, IsNew: false }) _runningComponents[i].InvokeCallback(Component.Callbacks.Frame);
-        ResumeRoutines(isEndOfFrame: false);
+            if (_runningComponents[i] is { Running: true, IsJustActivated: false }) _runningComponents[i].InvokeCallback(Component.Callbacks.Frame);
+        ResumeCoroutines(isEndOfFrame: false);
         for (var i = 0; i < count; i++)
             if (_runningComponents[i] is Animator { Running: true } animator) animator.Advance();
         RunLateFrameCallbacks(_runningComponents, count);
     }
 
     /// <summary>
-    /// Calls <c>OnLateFrame</c> on components, which are sorted by <see cref="Component.FrameOrder"/>. All components with the
+    /// Calls <c>OnLateFrame</c> on components, which are sorted by <see cref="Component.FrameCallbackOrder"/>. All components with the
     /// same order form a group. The layout is updated before each group, because the previous group may have changed it.
     /// </summary>
     private static void RunLateFrameCallbacks(IReadOnlyList<Component> components, int count)
     {
         for (var i = 0; i < count; i++)
         {
-            if (i == 0 || components[i].FrameOrder != components[i - 1].FrameOrder) World.Current.Canvases.Layout();
-            if (components[i] is { Running: true, IsNew: false }) components[i].InvokeCallback(Component.Callbacks.LateFrame);
+            if (i == 0 || components[i].FrameCallbackOrder != components[i - 1].FrameCallbackOrder) World.Current.Canvases.Layout();
+            if (components[i] is { Running: true, IsJustActivated: false }) components[i].InvokeCallback(Component.Callbacks.LateFrame);
         }
     }
 
@@ -55,8 +55,8 @@ internal sealed class FrameLoop
     public bool RunFirstFrames()
     {
         if (_newComponents.Count == 0) return false;
-        Component[] activeComponents = [.. _newComponents.Where(static component => component.Running).OrderBy(static component => component.FrameOrder).ThenBy(static component => component.Id)];
-        foreach (var component in _newComponents) component.IsNew = false;
+        Component[] activeComponents = [.. _newComponents.Where(static component => component.Running).OrderBy(static component => component.FrameCallbackOrder).ThenBy(static component => component.Id)];
+        foreach (var component in _newComponents) component.IsJustActivated = false;
         _newComponents.Clear();
         foreach (var component in activeComponents)
             if (component.Running) component.Begin();
@@ -74,39 +74,39 @@ internal sealed class FrameLoop
 
     public void EndFrame()
     {
-        ResumeRoutines(isEndOfFrame: true);
+        ResumeCoroutines(isEndOfFrame: true);
         for (var i = 0; i < _destroyedNodes.Count; i++) _destroyedNodes[i].Removed();
         _destroyedNodes.Clear();
     }
 
     public void AddDestroyedNode(Node node) => _destroyedNodes.Add(node);
 
-    public Routine Start(Component owner, IEnumerator<Wait> steps)
+    public Coroutine Start(Component owner, IEnumerator<Wait> steps)
     {
-        var routine = new Routine(owner, steps);
+        var routine = new Coroutine(owner, steps);
         if (!owner.Node.Active)
         {
             Log.Warning($"{owner.GetType().Name} on {owner.Node.Path} is inactive, so its routine wasn't started.");
             routine.Stop();
             return routine;
         }
-        _routines.Add(routine);
+        _coroutines.Add(routine);
         routine.Step();
         return routine;
     }
 
-    public void StopRoutines(Component owner)
+    public void StopCoroutines(Component owner)
     {
-        for (var i = 0; i < _routines.Count; i++)
-            if (_routines[i].Owner == owner) _routines[i].Stop();
+        for (var i = 0; i < _coroutines.Count; i++)
+            if (_coroutines[i].Owner == owner) _coroutines[i].Stop();
     }
 
-    private void ResumeRoutines(bool isEndOfFrame)
+    private void ResumeCoroutines(bool isEndOfFrame)
     {
-        var count = _routines.Count;
+        var count = _coroutines.Count;
         for (var i = 0; i < count; i++)
-            if (!_routines[i].Done && _routines[i].Ready(isEndOfFrame)) _routines[i].Step();
-        if (isEndOfFrame) _routines.RemoveAll(static routine => routine.Done);
+            if (!_coroutines[i].Done && _coroutines[i].Ready(isEndOfFrame)) _coroutines[i].Step();
+        if (isEndOfFrame) _coroutines.RemoveAll(static routine => routine.Done);
     }
 
     private void RemoveStoppedComponents()
@@ -122,6 +122,6 @@ internal sealed class FrameLoop
         if (!_shouldSortComponents) return;
         _shouldSortComponents = false;
         _runningComponents.Sort(static (a, b) =>
-            a.FrameOrder != b.FrameOrder ? a.FrameOrder.CompareTo(b.FrameOrder) : a.Id.CompareTo(b.Id));
+            a.FrameCallbackOrder != b.FrameCallbackOrder ? a.FrameCallbackOrder.CompareTo(b.FrameCallbackOrder) : a.Id.CompareTo(b.Id));
     }
 }

@@ -76,7 +76,7 @@ public sealed class Node
     internal Graphic? FirstGraphic;
 
     /// <summary>The area that this node and all below it covered when the interface was last drawn, in pixels.</summary>
-    internal SKRect CoveredArea;
+    internal SKRect LastDrawnArea;
 
     /// <summary>Switches the node on or off. The callbacks of its components run inside this call, parents first.</summary>
     public void SetActive(bool on)

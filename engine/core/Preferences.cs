@@ -29,7 +29,7 @@ public static class Preferences
     /// Call after deleting private data. Saves twice, so that the data is
     /// also gone from the backup, which is the previous version of the file.
     /// </summary>
-    public static void SaveAndClearBackup()
+    public static void SaveToFileAndBackup()
     {
         Store.Save();
         Store.MarkChanged();

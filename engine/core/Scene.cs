@@ -15,15 +15,15 @@ public sealed class Scene
 
     public Node Add(string name, bool active = true)
     {
-        var previousScene = Scenes.Active;
-        Scenes.Active = this;
+        var previousScene = SceneLoader.Active;
+        SceneLoader.Active = this;
         try
         {
             return new Node(name, null, active);
         }
         finally
         {
-            Scenes.Active = previousScene;
+            SceneLoader.Active = previousScene;
         }
     }
 
@@ -39,7 +39,7 @@ public sealed class Scene
 /// Shows how far the loading or unloading of a scene has progressed. No event is
 /// raised at the end, so the caller has to check <see cref="Done"/> in each frame.
 /// </summary>
-public sealed class SceneOperation
+public sealed class SceneLoadUnloadOperation
 {
     public float Progress { get; internal set; }
     public bool Done => Progress >= 1;
@@ -49,17 +49,17 @@ public sealed class SceneOperation
 /// Loads and unloads scenes. Several can be loaded at the same time. They are built
 /// one after another in later frames, never inside the call that requests them.
 /// </summary>
-public static class Scenes
+public static class SceneLoader
 {
     /// <summary>Registers the function that builds a scene. Nodes that the function creates without a parent become the scene's roots.</summary>
     public static void Register(string name, Action<Scene> build) => World.Current.Scenes.SceneBuildersByName[name] = build;
 
     public static bool IsRegistered(string name) => World.Current.Scenes.SceneBuildersByName.ContainsKey(name);
 
-    public static SceneOperation Load(string name) => World.Current.Scenes.Load(name);
+    public static SceneLoadUnloadOperation Load(string name) => World.Current.Scenes.Load(name);
 
     /// <returns>Null if no such scene is loaded.</returns>
-    public static SceneOperation? Unload(string name) => World.Current.Scenes.Unload(name);
+    public static SceneLoadUnloadOperation? Unload(string name) => World.Current.Scenes.Unload(name);
 
     public static bool IsLoaded(string name) => World.Current.Scenes.Find(name) != null;
 
@@ -94,7 +94,7 @@ public static class Scenes
 
 internal sealed class SceneTable
 {
-    private readonly List<(string Name, SceneOperation Operation, bool Unloads)> _waitingOperations = [];
+    private readonly List<(string Name, SceneLoadUnloadOperation Operation, bool Unloads)> _waitingOperations = [];
 
     public readonly Dictionary<string, Action<Scene>> SceneBuildersByName = [];
     public readonly List<Scene> LoadedScenes = [new Scene("Main")];
@@ -105,17 +105,17 @@ internal sealed class SceneTable
 
     public Scene? Find(string name) => LoadedScenes.Find(scene => scene.Name == name);
 
-    public SceneOperation Load(string name)
+    public SceneLoadUnloadOperation Load(string name)
     {
-        var operation = new SceneOperation();
+        var operation = new SceneLoadUnloadOperation();
         _waitingOperations.Add((name, operation, false));
         return operation;
     }
 
-    public SceneOperation? Unload(string name)
+    public SceneLoadUnloadOperation? Unload(string name)
     {
         if (Find(name) == null) return null;
-        var operation = new SceneOperation();
+        var operation = new SceneLoadUnloadOperation();
         _waitingOperations.Add((name, operation, true));
         return operation;
     }

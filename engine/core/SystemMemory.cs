@@ -8,16 +8,16 @@ namespace Engine;
 /// </summary>
 public static class SystemMemory
 {
-    private const int MallocTrimThreshold = -1, MallocMmapThreshold = -3;
+    private const int MallocTrimThresholdOption = -1, MallocMmapThresholdOption = -3;
 
     /// <summary>
     /// Makes the C library return large pieces of memory to the system as soon
     /// as they are freed. The smaller ones that each frame needs are reused.
     /// </summary>
-    internal static void ReturnLargeBlocksAtOnce() => RunOnLinux(static () =>
+    internal static void ConfigureMemoryReturnToSystem() => RunOnLinux(static () =>
     {
-        SetAllocatorOption(MallocMmapThreshold, 2 << 20);
-        SetAllocatorOption(MallocTrimThreshold, 64 << 20);
+        SetAllocatorOption(MallocMmapThresholdOption, 2 << 20);
+        SetAllocatorOption(MallocTrimThresholdOption, 64 << 20);
     });
 
     /// <summary>Returns unused memory to the system. This takes some hundredths of a second, so call it when nothing moves on screen.</summary>

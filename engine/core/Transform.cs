@@ -32,8 +32,8 @@ public sealed class Transform
 
     public Quaternion Rotation
     {
-        get => _node.Parent?.FindNearestTransform() is { } parent ? Quaternion.Normalize(parent.Rotation * _rotation) : _rotation;
-        set => LocalRotation = _node.Parent?.FindNearestTransform() is { } parent
+        get => _node.Parent?.FindOwnOrAncestorTransform() is { } parent ? Quaternion.Normalize(parent.Rotation * _rotation) : _rotation;
+        set => LocalRotation = _node.Parent?.FindOwnOrAncestorTransform() is { } parent
             ? Quaternion.Normalize(Quaternion.Inverse(parent.Rotation) * value) : value;
     }
 
@@ -56,7 +56,7 @@ public sealed class Transform
         }
     }
 
-    private Matrix4x4 ParentWorldMatrix => _node.Parent?.FindNearestTransform()?.WorldMatrix ?? Matrix4x4.Identity;
+    private Matrix4x4 ParentWorldMatrix => _node.Parent?.FindOwnOrAncestorTransform()?.WorldMatrix ?? Matrix4x4.Identity;
 
     public void LookAt(Vector3 target)
     {
@@ -79,7 +79,7 @@ public sealed class Transform
 internal static class TransformExtensions
 {
     /// <summary>This node's transform, or that of the nearest node above that has one; null if none has.</summary>
-    public static Transform? FindNearestTransform(this Node node)
+    public static Transform? FindOwnOrAncestorTransform(this Node node)
     {
         for (var ancestor = node; ancestor != null; ancestor = ancestor.Parent)
             if (ancestor.ExistingTransform is { } transform) return transform;

@@ -26,18 +26,18 @@ public sealed partial class World : IDisposable
     [ThreadStatic] private static World? _current;
 
     // The world that worker threads inherit from the thread that started them, so that they can log and pass results to the game's thread.
-    private static readonly AsyncLocal<World?> InheritedWorld = new();
+    private static readonly AsyncLocal<World?> WorldForWorkerThreads = new();
 
     internal readonly LogSink Log = new();
     internal readonly Dispatcher Dispatcher = new();
     internal readonly FrameClock Clock = new();
     internal readonly SceneTable Scenes = new();
     internal readonly FrameLoop Loop = new();
-    internal readonly ContentTable Content;
+    internal readonly ContentLoader Content;
     internal readonly PreferenceStore Preferences;
     internal readonly InputState Input;
     internal readonly CanvasManager Canvases = new();
-    internal readonly SoundState Sound = new();
+    internal readonly SoundOutput Sound = new();
     internal readonly Random Random;
     internal long NextComponentId;
 
@@ -48,23 +48,23 @@ public sealed partial class World : IDisposable
         Height = Options.Height;
         Random = new Random(Options.Seed);
         _current = this;
-        InheritedWorld.Value = this;
-        Content = new ContentTable(Options.ContentFolder);
+        WorldForWorkerThreads.Value = this;
+        Content = new ContentLoader(Options.ContentFolder);
         Preferences = new PreferenceStore(Options.DataFolder);
         Input = new InputState(this);
     }
 
     public static World Current
     {
-        get => _current ?? InheritedWorld.Value ?? throw new InvalidOperationException("No world runs on this thread.");
+        get => _current ?? WorldForWorkerThreads.Value ?? throw new InvalidOperationException("No world runs on this thread.");
         set
         {
             _current = value;
-            InheritedWorld.Value = value;
+            WorldForWorkerThreads.Value = value;
         }
     }
 
-    public static bool Exists => (_current ?? InheritedWorld.Value) != null;
+    public static bool Exists => (_current ?? WorldForWorkerThreads.Value) != null;
 
     public WorldOptions Options { get; }
 
@@ -88,10 +88,10 @@ public sealed partial class World : IDisposable
     public event Action<bool>? Paused;
 
     private bool _isPaused;
-    private Node? _inactiveParent;
+    private Node? _stagingNode;
 
     /// <summary>An inactive node below which other nodes are built, so that their callbacks don't run before everything is set.</summary>
-    internal Node InactiveParent => _inactiveParent.IsAlive() ? _inactiveParent : _inactiveParent = Scenes.LoadedScenes[0].Add("Shelf", active: false);
+    internal Node StagingNode => _stagingNode.IsAlive() ? _stagingNode : _stagingNode = Scenes.LoadedScenes[0].Add("Shelf", active: false);
 
     public void Resize(int width, int height)
     {
@@ -115,9 +115,9 @@ public sealed partial class World : IDisposable
     /// Before the game closes, it waits until each of these functions returns true, for two seconds
     /// at most. Add one for work that must not be cut off, such as sending the last requests.
     /// </summary>
-    public List<Func<bool>> ClosingChecks { get; } = [];
+    public List<Func<bool>> ReadyToQuitChecks { get; } = [];
 
-    internal bool CanClose => ClosingChecks.TrueForAll(static hasEnded => hasEnded());
+    internal bool CanClose => ReadyToQuitChecks.TrueForAll(static hasEnded => hasEnded());
 
     internal int QualityLevel = 1;
     internal bool IsFullDetailForced;
@@ -139,8 +139,8 @@ public sealed partial class World : IDisposable
         SkiaContext?.PurgeUnlockedResources(scratchResourcesOnly: false);
     }
 
-    internal readonly ActiveObjects ActiveObjects = new();
-    internal readonly MaterialValues GlobalMaterialValues = new();
+    internal readonly SceneComponentRegistry ActiveSceneComponents = new();
+    internal readonly ShaderParameters GlobalShaderParameters = new();
     internal readonly SortedSet<string> GlobalShaderKeywords = new(StringComparer.Ordinal);
 
     /// <summary>Raises <see cref="Paused"/> when a pause begins or ends. An end without a beginning is ignored.</summary>
@@ -152,20 +152,20 @@ public sealed partial class World : IDisposable
     }
 
     /// <summary>How long the machine was asleep. Read it when <see cref="Paused"/> is raised with true; at other times it is zero.</summary>
-    public TimeSpan MachineSleepDuration { get; private set; }
+    public TimeSpan JustEndedComputerSleepDuration { get; private set; }
 
     /// <summary>
     /// How often the machine has been in sleep mode since the game was started. After each time,
     /// textures may have to be drawn again: see <see cref="RenderTexture.MayHaveLostContent"/>.
     /// </summary>
-    public int MachineSleepCount { get; internal set; }
+    public int ComputerSleepCount { get; internal set; }
 
     public void ResumeAfterSleep(TimeSpan sleepDuration)
     {
         if (_isPaused) return;
-        MachineSleepDuration = sleepDuration;
+        JustEndedComputerSleepDuration = sleepDuration;
         Pause(true);
-        MachineSleepDuration = default;
+        JustEndedComputerSleepDuration = default;
         Pause(false);
     }
 
@@ -198,7 +198,7 @@ public sealed partial class World : IDisposable
         for (var iteration = 0; iteration < 4 && Loop.RunFirstFrames(); iteration++) Canvases.Layout();
         Sound.Advance(Math.Min(Clock.RealDelta, 1));
         Preferences.SaveIfDue(Clock.RealTime);
-        if (IsHeadless) Canvases.AdvanceTransitions(Clock.RealDelta);
+        if (IsHeadless) Canvases.AdvanceControlTransitions(Clock.RealDelta);
         FrameEnded?.Invoke();
     }
 
@@ -210,7 +210,7 @@ public sealed partial class World : IDisposable
 
             // Advance the transitions of controls here. Otherwise, that only
             // happens when the window is drawn, which it isn't while this loop runs.
-            if (!IsHeadless) Canvases.AdvanceTransitions(seconds);
+            if (!IsHeadless) Canvases.AdvanceControlTransitions(seconds);
         }
     }
 
@@ -234,25 +234,25 @@ public sealed partial class World : IDisposable
         Canvases.Draw(this, canvas);
     }
 
-    private const float Timeout = .5f;
-    private double _frameHoldStartTime = -Timeout;
+    private const float MaxDisplayFreezeSeconds = .5f;
+    private double _displayFreezeStartTime = -MaxDisplayFreezeSeconds;
 
     /// <summary>
     /// Whether the window keeps showing its last frame because the new page isn't complete yet, for half a second at most.
     /// Meanwhile, the 3D scene isn't redrawn either: it would have holes where the panels of the new page will cover it.
     /// </summary>
-    public bool IsFrameHeld => SecondsSinceFrameHold < Timeout;
+    public bool IsDisplayFrozen => SecondsSinceDisplayFroze < MaxDisplayFreezeSeconds;
 
-    public double SecondsSinceFrameHold => Clock.RealTime - _frameHoldStartTime;
-    public void HoldFrame() => _frameHoldStartTime = Clock.RealTime;
-    public void StopHoldingFrame() => _frameHoldStartTime = -Timeout;
+    public double SecondsSinceDisplayFroze => Clock.RealTime - _displayFreezeStartTime;
+    public void FreezeDisplay() => _displayFreezeStartTime = Clock.RealTime;
+    public void UnfreezeDisplay() => _displayFreezeStartTime = -MaxDisplayFreezeSeconds;
 
     /// <summary>Redraws the parts of the interface that have changed. The canvas must still contain what the last call has drawn.</summary>
     /// <returns>Whether anything was drawn.</returns>
     internal bool Update(SKCanvas canvas, ChangedAreaFinder changedAreaFinder)
     {
         Current = this;
-        if (IsFrameHeld && changedAreaFinder.HasDrawnFrame) return false;
+        if (IsDisplayFrozen && changedAreaFinder.HasDrawnFrame) return false;
         Canvases.Layout();
         var parts = changedAreaFinder.FindChangedAreas(this);
         foreach (var part in parts)
@@ -290,6 +290,6 @@ public sealed partial class World : IDisposable
         Preferences.Save();
         Sound.Dispose();
         if (_current == this) _current = null;
-        if (InheritedWorld.Value == this) InheritedWorld.Value = null;
+        if (WorldForWorkerThreads.Value == this) WorldForWorkerThreads.Value = null;
     }
 }

@@ -13,7 +13,7 @@ public sealed class Camera : Component
 {
     private Vector3 _previousPosition, _currentPosition;
     private Quaternion _previousRotation, _currentRotation;
-    private long _lastSmoothedFrameNumber = -2;
+    private long _frameNumberOfPoseSmoothing = -2;
 
     /// <summary>The vertical field of view in degrees.</summary>
     public float FieldOfView { get; set; } = 48;
@@ -53,7 +53,7 @@ public sealed class Camera : Component
     /// the object's edges are smoothed even at low quality. Transparent objects below the box, such as marks on the floor, are then
     /// drawn before the object, so that they never cover it.
     /// </summary>
-    public (Vector3 Centre, Vector3 Half)? SmoothEdgesBox { get; set; }
+    public (Vector3 Centre, Vector3 Half)? AntialiasedObjectBounds { get; set; }
 
     /// <summary>
     /// Whether the edges of everything that the camera sees are smoothed. Use
@@ -73,8 +73,8 @@ public sealed class Camera : Component
     /// <summary>The height of the floor that mirrors objects, such as a wet road; null for no reflections.</summary>
     public float? ReflectingFloorHeight { get; set; } = 0;
 
-    protected internal override void OnActivate() => World.Current.ActiveObjects.Cameras.Add(this);
-    protected internal override void OnDeactivate() => World.Current.ActiveObjects.Cameras.Remove(this);
+    protected internal override void OnActivate() => World.Current.ActiveSceneComponents.Cameras.Add(this);
+    protected internal override void OnDeactivate() => World.Current.ActiveSceneComponents.Cameras.Remove(this);
 
     /// <summary>Draws one picture into the target now, even if the camera is disabled. Does nothing without a window.</summary>
     public void DrawNow() => World.Current.Renderer?.Draw(World.Current, this);
@@ -156,12 +156,12 @@ public sealed class Camera : Component
     private (Vector3, Quaternion) GetSmoothedPose(Vector3 position, Quaternion rotation)
     {
         var clock = World.Current.Clock;
-        if (_lastSmoothedFrameNumber != clock.FrameNumber)
+        if (_frameNumberOfPoseSmoothing != clock.FrameNumber)
         {
-            var isContinuous = _lastSmoothedFrameNumber == clock.FrameNumber - 1 && Vector3.DistanceSquared(position, _currentPosition) < 900
+            var isContinuous = _frameNumberOfPoseSmoothing == clock.FrameNumber - 1 && Vector3.DistanceSquared(position, _currentPosition) < 900
                 && MathF.Abs(Quaternion.Dot(rotation, _currentRotation)) > 0.9f;
             (_previousPosition, _previousRotation) = isContinuous ? (_currentPosition, _currentRotation) : (position, rotation);
-            _lastSmoothedFrameNumber = clock.FrameNumber;
+            _frameNumberOfPoseSmoothing = clock.FrameNumber;
         }
         (_currentPosition, _currentRotation) = (position, rotation);
         return (Vector3.Lerp(_previousPosition, position, clock.InterpolationFactor), Quaternion.Slerp(_previousRotation, rotation, clock.InterpolationFactor));

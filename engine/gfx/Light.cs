@@ -18,6 +18,6 @@ public sealed class Light : Component
     /// <summary>Whether the light reaches only the objects to which it is assigned, instead of everything that a camera sees.</summary>
     public bool IsOnlyForAssignedObjects { get; set; }
 
-    protected internal override void OnActivate() => World.Current.ActiveObjects.Lights.Add(this);
-    protected internal override void OnDeactivate() => World.Current.ActiveObjects.Lights.Remove(this);
+    protected internal override void OnActivate() => World.Current.ActiveSceneComponents.Lights.Add(this);
+    protected internal override void OnDeactivate() => World.Current.ActiveSceneComponents.Lights.Remove(this);
 }

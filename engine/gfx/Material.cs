@@ -6,7 +6,7 @@ namespace Engine;
 public enum Blending { None, Alpha }
 
 /// <summary>Named values for a shader. Values that the shader doesn't use have no effect.</summary>
-public class MaterialValues
+public class ShaderParameters
 {
     private protected readonly Dictionary<string, object> Values = new(StringComparer.Ordinal);
 
@@ -16,7 +16,7 @@ public class MaterialValues
     public void Set(string name, Vector2 value) => SetValue(name, value);
     public void Set(string name, Vector3 value) => SetValue(name, value);
     public void Set(string name, Vector4 value) => SetValue(name, value);
-    public void Set(string name, SKColor value) => SetValue(name, Colors.Linear(value));
+    public void Set(string name, SKColor value) => SetValue(name, GpuColorConverter.Linear(value));
     public void Set(string name, Matrix4x4 value) => SetValue(name, value);
     public void Set(string name, Texture value) => SetValue(name, value);
 
@@ -58,7 +58,7 @@ public class MaterialValues
 }
 
 /// <summary>How a surface looks: a shader, its values and its keywords.</summary>
-public sealed class Material(Shader shader) : MaterialValues
+public sealed class Material(Shader shader) : ShaderParameters
 {
     private static int _materialCount;
 
@@ -115,7 +115,7 @@ public sealed class Material(Shader shader) : MaterialValues
     }
 
     /// <summary>Shader values for all materials that don't set their own.</summary>
-    public static MaterialValues GlobalValues => World.Current.GlobalMaterialValues;
+    public static ShaderParameters GlobalValues => World.Current.GlobalShaderParameters;
 
     /// <summary>Switches a shader keyword on or off for all materials.</summary>
     public static void SetGlobalKeyword(string name, bool on)

@@ -25,7 +25,7 @@ public struct Vertex
     public float Occlusion;
 
     /// <summary>Two values in one: the whole part is the <see cref="SurfaceKind"/>, and the fraction is the gloss, from 0 to 0.99.</summary>
-    public float SurfaceAndGloss;
+    public float SurfaceKindPlusGloss;
 }
 
 /// <summary>A shape made of triangles, which are copied to the graphics card when it is first drawn.</summary>
@@ -158,22 +158,22 @@ public sealed unsafe class Mesh : IDisposable
 [StructLayout(LayoutKind.Sequential)]
 public struct Instance
 {
-    internal Vector4 X, Y, Z;
+    internal Vector4 TransformColumnX, TransformColumnY, TransformColumnZ;
 
     /// <summary>A colour that is multiplied with the mesh's colour. The meaning of the fourth value depends on the shader.</summary>
     public Vector4 Tint;
 
     public Instance(in Matrix4x4 place, Vector4? tint = null)
     {
-        X = new(place.M11, place.M21, place.M31, place.M41);
-        Y = new(place.M12, place.M22, place.M32, place.M42);
-        Z = new(place.M13, place.M23, place.M33, place.M43);
+        TransformColumnX = new(place.M11, place.M21, place.M31, place.M41);
+        TransformColumnY = new(place.M12, place.M22, place.M32, place.M42);
+        TransformColumnZ = new(place.M13, place.M23, place.M33, place.M43);
         Tint = tint ?? Vector4.One;
     }
 
-    public readonly Vector3 Position => new(X.W, Y.W, Z.W);
+    public readonly Vector3 Position => new(TransformColumnX.W, TransformColumnY.W, TransformColumnZ.W);
     public readonly Vector3 Transform(Vector3 point) =>
-        new(Vector4.Dot(X, new(point, 1)), Vector4.Dot(Y, new(point, 1)), Vector4.Dot(Z, new(point, 1)));
+        new(Vector4.Dot(TransformColumnX, new(point, 1)), Vector4.Dot(TransformColumnY, new(point, 1)), Vector4.Dot(TransformColumnZ, new(point, 1)));
 
     /// <summary>
     /// Whether the line between two points passes through the mesh's bounding box. The margin makes the box wider, but not higher.
@@ -203,14 +203,14 @@ public struct Instance
     private readonly Vector3 ToLocal(Vector3 point)
     {
         var p = point - Position;
-        Vector3 x = new(X.X, Y.X, Z.X), y = new(X.Y, Y.Y, Z.Y), z = new(X.Z, Y.Z, Z.Z);
+        Vector3 x = new(TransformColumnX.X, TransformColumnY.X, TransformColumnZ.X), y = new(TransformColumnX.Y, TransformColumnY.Y, TransformColumnZ.Y), z = new(TransformColumnX.Z, TransformColumnY.Z, TransformColumnZ.Z);
         return new(Vector3.Dot(p, x) / x.LengthSquared(), Vector3.Dot(p, y) / y.LengthSquared(), Vector3.Dot(p, z) / z.LengthSquared());
     }
 
-    internal readonly float Scale => MathF.Sqrt(X.X * X.X + Y.X * Y.X + Z.X * Z.X);
+    internal readonly float Scale => MathF.Sqrt(TransformColumnX.X * TransformColumnX.X + TransformColumnY.X * TransformColumnY.X + TransformColumnZ.X * TransformColumnZ.X);
 }
 
-internal static class Colors
+internal static class GpuColorConverter
 {
     public static uint Pack(SKColor color) => (uint)(color.Red | color.Green << 8 | color.Blue << 16 | color.Alpha << 24);
 

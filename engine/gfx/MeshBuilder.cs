@@ -25,8 +25,8 @@ public sealed class MeshBuilder
     {
         _vertices.Add(new Vertex
         {
-            Position = position, Uv = uv, Normal = normal, Color = Colors.Pack(Color), Occlusion = Occlusion,
-            SurfaceAndGloss = (int)Surface + Math.Clamp(Gloss, 0, 0.99f),
+            Position = position, Uv = uv, Normal = normal, Color = GpuColorConverter.Pack(Color), Occlusion = Occlusion,
+            SurfaceKindPlusGloss = (int)Surface + Math.Clamp(Gloss, 0, 0.99f),
         });
         return _vertices.Count - 1;
     }
@@ -122,7 +122,7 @@ public sealed class MeshBuilder
         {
             var uv = new Vector2(a * (width + margin), b * (length + margin));
             var index = Point(centre + x * uv.X + z * uv.Y, uv, Vector3.Normalize(Vector3.Cross(z, x)));
-            _vertices[index] = _vertices[index] with { Occlusion = width, SurfaceAndGloss = length };
+            _vertices[index] = _vertices[index] with { Occlusion = width, SurfaceKindPlusGloss = length };
         }
         AddQuad(first, first + 1, first + 2, first + 3);
     }
@@ -232,7 +232,7 @@ public sealed class MeshBuilder
     /// </returns>
     public float[] DarkenCorners(float maxDistance = 1.2f, float groundShade = 0.55f, int rayCount = 40)
     {
-        var grid = new TriangleGrid(_vertices, _indices, maxDistance);
+        var grid = new TriangleLookupGrid(_vertices, _indices, maxDistance);
         var directions = new Vector3[rayCount];
         for (var i = 0; i < rayCount; i++)
         {
@@ -296,13 +296,13 @@ public sealed class MeshBuilder
 }
 
 /// <summary>Sorts triangles into the cells of a grid, so that a ray is only tested against those near it.</summary>
-internal sealed class TriangleGrid
+internal sealed class TriangleLookupGrid
 {
     private readonly Dictionary<(int, int, int), List<int>> _cells = [];
     private readonly Vector3[] _corners;
     private readonly float _cellSize;
 
-    public TriangleGrid(List<Vertex> vertices, List<int> indices, float maxDistance)
+    public TriangleLookupGrid(List<Vertex> vertices, List<int> indices, float maxDistance)
     {
         _cellSize = maxDistance / 4;
         _corners = new Vector3[indices.Count];

@@ -28,7 +28,7 @@ public static class Quality
     public static float SecondsOfSlowFrames => World.Current.QualityGovernor.SecondsOfSlowFrames;
 
     internal static int ShadowMapSize => Level switch { 0 => 768, 1 => 1024, 3 => 4096, _ => 2048 };
-    internal static (int Width, int Height) GetMirrorSize(int width, int height) => Level switch
+    internal static (int Width, int Height) GetReflectionTextureSize(int width, int height) => Level switch
     {
         0 => (0, 0),
         _ when DetailReductionLevel >= 1 => (0, 0),
@@ -42,7 +42,7 @@ public static class Quality
         * (IsFullDetailForced ? 1 : hasSmoothEdges ? World.Current.ResolutionScaler.ResolutionScaleForSmoothEdges : World.Current.ResolutionScaler.Scale);
 
     /// <summary>
-    /// Whether frames are fast enough to smooth the edges of the object in <see cref="Camera.SmoothEdgesBox"/>.
+    /// Whether frames are fast enough to smooth the edges of the object in <see cref="Camera.AntialiasedObjectBounds"/>.
     /// Without a graphics card, smoothing the edges of one car takes a third of the time for the whole picture.
     /// </summary>
     internal static bool HasTimeForSmoothEdges => IsFullDetailForced || World.Current.ResolutionScaler.HasTimeForSmoothEdges;

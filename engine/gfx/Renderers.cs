@@ -9,7 +9,7 @@ public readonly record struct MeshDetailLevel(Mesh Mesh, Material Material, floa
 public sealed class MeshRenderer : Component
 {
     private Matrix4x4 _previousTransform, _currentTransform;
-    private long _lastSmoothedFrameNumber = -2;
+    private long _frameNumberOfTransformSmoothing = -2;
 
     public Mesh? Mesh { get; set; }
     public Material? Material { get; set; }
@@ -18,14 +18,14 @@ public sealed class MeshRenderer : Component
     public MeshDetailLevel[]? DetailLevels { get; set; }
 
     /// <summary>Shader values for this object only, which replace those of its material.</summary>
-    public MaterialValues? MaterialOverrides { get; set; }
+    public ShaderParameters? MaterialOverrides { get; set; }
     public bool CastsShadows { get; set; } = true;
 
     /// <summary>Whether the object is reflected in wet roads and polished floors.</summary>
-    public bool HasReflection { get; set; } = true;
+    public bool IsVisibleInReflections { get; set; } = true;
 
-    protected internal override void OnActivate() => World.Current.ActiveObjects.MeshRenderers.Add(this);
-    protected internal override void OnDeactivate() => World.Current.ActiveObjects.MeshRenderers.Remove(this);
+    protected internal override void OnActivate() => World.Current.ActiveSceneComponents.MeshRenderers.Add(this);
+    protected internal override void OnDeactivate() => World.Current.ActiveSceneComponents.MeshRenderers.Remove(this);
 
     /// <summary>
     /// The mesh's transform for the picture that is drawn next, smoothed between the last two logic frames.
@@ -40,10 +40,10 @@ public sealed class MeshRenderer : Component
     internal Matrix4x4 GetSmoothedTransform(FrameClock clock)
     {
         var world = Node.Transform.WorldMatrix;
-        if (_lastSmoothedFrameNumber != clock.FrameNumber)
+        if (_frameNumberOfTransformSmoothing != clock.FrameNumber)
         {
-            _previousTransform = _lastSmoothedFrameNumber == clock.FrameNumber - 1 && Vector3.DistanceSquared(_currentTransform.Translation, world.Translation) < 900 ? _currentTransform : world;
-            _lastSmoothedFrameNumber = clock.FrameNumber;
+            _previousTransform = _frameNumberOfTransformSmoothing == clock.FrameNumber - 1 && Vector3.DistanceSquared(_currentTransform.Translation, world.Translation) < 900 ? _currentTransform : world;
+            _frameNumberOfTransformSmoothing = clock.FrameNumber;
         }
         _currentTransform = world;
         if (clock.InterpolationFactor >= 1 || _previousTransform == world) return world;
@@ -85,7 +85,7 @@ public sealed class InstancedRenderer : Component
     /// <summary>The levels of detail, from the finest to the coarsest. Objects that are too small even for the last one aren't drawn.</summary>
     public MeshDetailLevel[] DetailLevels { get; set; } = [];
     public bool CastsShadows { get; set; }
-    public bool HasReflection { get; set; }
+    public bool IsVisibleInReflections { get; set; }
 
     /// <summary>Whether an object isn't drawn while it stands between a camera and the car that the camera follows.</summary>
     public bool IsHiddenWhenBlockingView { get; set; }
@@ -94,11 +94,11 @@ public sealed class InstancedRenderer : Component
     /// The larger mesh that these objects are part of, such as the person who wears
     /// a helmet. If the larger mesh blocks the camera's view, these objects aren't drawn either.
     /// </summary>
-    public Mesh? ParentMesh { get; set; }
+    public Mesh? OcclusionMesh { get; set; }
 
     protected internal override void OnRemove() => SceneRenderer.Free(ref InstanceBufferId, ref InstanceBufferCapacity);
-    protected internal override void OnActivate() => World.Current.ActiveObjects.InstancedRenderers.Add(this);
-    protected internal override void OnDeactivate() => World.Current.ActiveObjects.InstancedRenderers.Remove(this);
+    protected internal override void OnActivate() => World.Current.ActiveSceneComponents.InstancedRenderers.Add(this);
+    protected internal override void OnDeactivate() => World.Current.ActiveSceneComponents.InstancedRenderers.Remove(this);
 }
 
 /// <summary>A soft, round particle, drawn by a <see cref="SoftParticleRenderer"/>.</summary>
@@ -129,7 +129,7 @@ public sealed class SoftParticleRenderer : Component
     public bool IsFlatOnGround { get; set; }
 
     /// <summary>The distance from the camera, in metres, within which the particles fade out.</summary>
-    public float FadeDistance { get; set; } = 6;
+    public float CameraFadeDistance { get; set; } = 6;
 
     public int Count => List.Count;
     public void Clear() => List.Clear();
@@ -137,12 +137,12 @@ public sealed class SoftParticleRenderer : Component
     public void Add(Vector3 position, float size, Vector4 color, Vector3 direction = default) => List.Add(new() { Position = position, Size = size, Color = color, MovementSinceLastFrame = direction });
 
     protected internal override void OnRemove() => SceneRenderer.Free(ref InstanceBufferId, ref InstanceBufferCapacity);
-    protected internal override void OnActivate() => World.Current.ActiveObjects.ParticleRenderers.Add(this);
-    protected internal override void OnDeactivate() => World.Current.ActiveObjects.ParticleRenderers.Remove(this);
+    protected internal override void OnActivate() => World.Current.ActiveSceneComponents.ParticleRenderers.Add(this);
+    protected internal override void OnDeactivate() => World.Current.ActiveSceneComponents.ParticleRenderers.Remove(this);
 }
 
 /// <summary>The active cameras, lights and renderers of a world.</summary>
-internal sealed class ActiveObjects
+internal sealed class SceneComponentRegistry
 {
     public readonly List<Camera> Cameras = [];
     public readonly List<Light> Lights = [];

@@ -98,19 +98,19 @@ internal sealed unsafe partial class SceneRenderer
         if (_passKind != PassKind.Picture || !_hasShadows) return false;
         if (_isPreparingShaders) return true;
         var position = Vector3.Transform(centre, _shadowMatrix);
-        return Math.Max(MathF.Abs(position.X), MathF.Abs(position.Y)) < 1 + radius / _shadowMapHalfSize;
+        return Math.Max(MathF.Abs(position.X), MathF.Abs(position.Y)) < 1 + radius / _shadowMapHalfSizeMetres;
     }
 
     private void Collect(World world, Camera camera)
     {
         _objectsToDraw.Clear();
-        (_smoothEdgesAreaMin, _smoothEdgesAreaMax) = (new(float.MaxValue), new(float.MinValue));
+        (_antialiasedAreaMinCorner, _antialiasedAreaMaxCorner) = (new(float.MaxValue), new(float.MinValue));
         var clock = world.Clock;
-        foreach (var renderer in world.ActiveObjects.MeshRenderers)
+        foreach (var renderer in world.ActiveSceneComponents.MeshRenderers)
         {
             if (!renderer.Running || (camera.Mask >> renderer.Node.Layer & 1) == 0) continue;
             if (_passKind == PassKind.Shadow && !renderer.CastsShadows) continue;
-            if (_passKind == PassKind.Mirror && !renderer.HasReflection) continue;
+            if (_passKind == PassKind.Mirror && !renderer.IsVisibleInReflections) continue;
             var levels = renderer.DetailLevels;
             var (mesh, material) = (renderer.Mesh ?? levels?[0].Mesh, renderer.Material ?? levels?[0].Material);
             if (mesh == null || material == null) continue;
@@ -123,7 +123,7 @@ internal sealed unsafe partial class SceneRenderer
             if (levels == null) Add(mesh, material);
             else if (_isPreparingShaders)
                 foreach (var one in levels) Add(one.Mesh, one.Material);
-            else if (Level(camera, levels, mesh.Radius * 2 * scale * _pixelsPerUnit / Math.Max(0.1f, distance)) is >= 0 and var level) Add(levels[level].Mesh, levels[level].Material);
+            else if (Level(camera, levels, mesh.Radius * 2 * scale * _focalLengthInPixels / Math.Max(0.1f, distance)) is >= 0 and var level) Add(levels[level].Mesh, levels[level].Material);
 
             void Add(Mesh mesh, Material material)
             {
@@ -133,8 +133,8 @@ internal sealed unsafe partial class SceneRenderer
                     if (!material.HasHoles) material = _shadowMaterial;
                 }
                 var isInShadowMap = IsInShadowMap(centre, mesh.Radius * scale);
-                var hasSmoothEdges = material.Blending == Blending.None ? HasSmoothEdges(centre, mesh.Radius * scale) : !IsBelowSmoothEdgesBox(place.M42 + mesh.Max.Y * scale);
-                if (hasSmoothEdges && material.Blending == Blending.None) ExpandAreaWithSmoothEdges(mesh, place);
+                var hasSmoothEdges = material.Blending == Blending.None ? IsPartOfAntialiasedObject(centre, mesh.Radius * scale) : !IsBelowAntialiasedObject(place.M42 + mesh.Max.Y * scale);
+                if (hasSmoothEdges && material.Blending == Blending.None) ExpandAntialiasedArea(mesh, place);
                 if ((material.UsesInstancing || material == _shadowMaterial) && renderer.MaterialOverrides == null && !mesh.Uses32BitIndices)
                 {
                     AddToBatch(mesh, material, distance, isInShadowMap, hasSmoothEdges, place);
@@ -143,34 +143,34 @@ internal sealed unsafe partial class SceneRenderer
                 _objectsToDraw.Add(new Item
                 {
                     Key = Key(material, distance), Mesh = mesh, Material = material, MaterialOverrides = renderer.MaterialOverrides, IsInShadowMap = isInShadowMap, HasSmoothEdges = hasSmoothEdges,
-                    X = new(place.M11, place.M21, place.M31, place.M41), Y = new(place.M12, place.M22, place.M32, place.M42),
-                    Z = new(place.M13, place.M23, place.M33, place.M43),
+                    TransformColumnX = new(place.M11, place.M21, place.M31, place.M41), TransformColumnY = new(place.M12, place.M22, place.M32, place.M42),
+                    TransformColumnZ = new(place.M13, place.M23, place.M33, place.M43),
                 });
             }
         }
         CollectInstanceBatches();
-        foreach (var instancedRenderer in world.ActiveObjects.InstancedRenderers) Collect(instancedRenderer, camera);
+        foreach (var instancedRenderer in world.ActiveSceneComponents.InstancedRenderers) Collect(instancedRenderer, camera);
         CollectionsMarshal.AsSpan(_objectsToDraw).Sort(static (a, b) => a.Key.CompareTo(b.Key));
 
         static float GetLengthSquared(float x, float y, float z) => x * x + y * y + z * z;
     }
 
-    /// <summary>Whether an object lies within the camera's <see cref="Camera.SmoothEdgesBox"/>, and so gets smooth edges.</summary>
-    private bool HasSmoothEdges(Vector3 centre, float radius)
+    /// <summary>Whether an object lies within the camera's <see cref="Camera.AntialiasedObjectBounds"/>, and so gets smooth edges.</summary>
+    private bool IsPartOfAntialiasedObject(Vector3 centre, float radius)
     {
-        if (_passKind != PassKind.Picture || _smoothEdgesBox is not { } box) return false;
+        if (_passKind != PassKind.Picture || _antialiasedObjectBounds is not { } box) return false;
         var offset = Vector3.Abs(centre - box.Centre);
         return offset.X < box.Half.X && offset.Y < box.Half.Y && offset.Z < box.Half.Z && radius < box.Half.Length();
     }
 
-    /// <summary>Whether an object lies below the camera's <see cref="Camera.SmoothEdgesBox"/>, such as the floor, and so can't hide what is in it.</summary>
-    private bool IsBelowSmoothEdgesBox(float top) => _smoothEdgesBox is { } box && top < box.Centre.Y - box.Half.Y;
+    /// <summary>Whether an object lies below the camera's <see cref="Camera.AntialiasedObjectBounds"/>, such as the floor, and so can't hide what is in it.</summary>
+    private bool IsBelowAntialiasedObject(float top) => _antialiasedObjectBounds is { } box && top < box.Centre.Y - box.Half.Y;
 
     /// <summary>
     /// Enlarges the area with smooth edges until it contains a mesh. The area is computed from the mesh's vertices and not
     /// from its bounding box, so that it stays small: drawing a pixel there takes four times as long as elsewhere.
     /// </summary>
-    private void ExpandAreaWithSmoothEdges(Mesh mesh, in Matrix4x4 place)
+    private void ExpandAntialiasedArea(Mesh mesh, in Matrix4x4 place)
     {
         var whole = place * _viewProjection;
         foreach (ref readonly var vertex in mesh.Vertices)
@@ -179,7 +179,7 @@ internal sealed unsafe partial class SceneRenderer
 
             // A point right in front of the camera can't be projected. To be safe, assume that the mesh covers the whole picture.
             var (low, high) = clipPosition.W < 0.1f ? (-Vector2.One, Vector2.One) : (new Vector2(clipPosition.X, clipPosition.Y) / clipPosition.W, new Vector2(clipPosition.X, clipPosition.Y) / clipPosition.W);
-            (_smoothEdgesAreaMin, _smoothEdgesAreaMax) = (Vector2.Min(_smoothEdgesAreaMin, low), Vector2.Max(_smoothEdgesAreaMax, high));
+            (_antialiasedAreaMinCorner, _antialiasedAreaMaxCorner) = (Vector2.Min(_antialiasedAreaMinCorner, low), Vector2.Max(_antialiasedAreaMaxCorner, high));
         }
     }
 
@@ -190,7 +190,7 @@ internal sealed unsafe partial class SceneRenderer
     /// </summary>
     private int Level(Camera camera, MeshDetailLevel[] levels, float pixels)
     {
-        var effectivePixels = _passKind == PassKind.Picture && Quality.DetailReductionLevel >= 2 && camera.SmoothEdgesBox == null ? pixels / 2 : pixels;
+        var effectivePixels = _passKind == PassKind.Picture && Quality.DetailReductionLevel >= 2 && camera.AntialiasedObjectBounds == null ? pixels / 2 : pixels;
         for (var i = 0; i < levels.Length; i++)
             if ((i == levels.Length - 1 ? pixels : effectivePixels) >= levels[i].MinSizeInPixels)
                 return _passKind == PassKind.Shadow && i > 0 ? levels.Length - 1 : _passKind == PassKind.Picture ? i : Math.Min(i + 1, levels.Length - 1);
@@ -200,7 +200,7 @@ internal sealed unsafe partial class SceneRenderer
     private void Collect(InstancedRenderer instancedRenderer, Camera camera)
     {
         if (!instancedRenderer.Running || (camera.Mask >> instancedRenderer.Node.Layer & 1) == 0 || instancedRenderer.DetailLevels.Length == 0 || instancedRenderer.Instances.Length == 0) return;
-        if ((_passKind == PassKind.Shadow && !instancedRenderer.CastsShadows) || (_passKind == PassKind.Mirror && !instancedRenderer.HasReflection)) return;
+        if ((_passKind == PassKind.Shadow && !instancedRenderer.CastsShadows) || (_passKind == PassKind.Mirror && !instancedRenderer.IsVisibleInReflections)) return;
         var levels = instancedRenderer.DetailLevels;
         var mesh = levels[0].Mesh;
         if (!IsInView((instancedRenderer.Low + instancedRenderer.High) / 2, Vector3.Distance(instancedRenderer.Low, instancedRenderer.High) / 2 + mesh.Radius * 3)) return;
@@ -228,9 +228,9 @@ internal sealed unsafe partial class SceneRenderer
             var scale = instance.Scale;
             chosenDetailLevels[i] = -1;
             if (!IsInView(position + mesh.Centre * scale, mesh.Radius * scale)) continue;
-            var level = _isPreparingShaders ? i % levels.Length : Level(camera, levels, mesh.Radius * 2 * scale * _pixelsPerUnit * distanceFactor / Math.Max(0.1f, Vector3.Distance(position, _eyePosition)));
+            var level = _isPreparingShaders ? i % levels.Length : Level(camera, levels, mesh.Radius * 2 * scale * _focalLengthInPixels * distanceFactor / Math.Max(0.1f, Vector3.Distance(position, _eyePosition)));
             if (level < 0) continue;
-            if (focusOffset != default && IsBlockingView(instance, instancedRenderer.ParentMesh ?? mesh, focusOffset)) continue;
+            if (focusOffset != default && IsBlockingView(instance, instancedRenderer.OcclusionMesh ?? mesh, focusOffset)) continue;
             chosenDetailLevels[i] = (sbyte)level;
             instanceCounts[level]++;
             isInShadowMap[level] = isInShadowMap[level] || IsInShadowMap(position + mesh.Centre * scale, mesh.Radius * scale);
@@ -322,10 +322,10 @@ internal sealed unsafe partial class SceneRenderer
                 continue;
             }
             // Set the transform only if it differs from the last one: most parts of a circuit have the same, and setting it takes time.
-            if (program.LastTransform != (item.X, item.Y, item.Z))
+            if (program.LastTransform != (item.TransformColumnX, item.TransformColumnY, item.TransformColumnZ))
             {
-                program.LastTransform = (item.X, item.Y, item.Z);
-                program.Set("place", [item.X, item.Y, item.Z]);
+                program.LastTransform = (item.TransformColumnX, item.TransformColumnY, item.TransformColumnZ);
+                program.Set("place", [item.TransformColumnX, item.TransformColumnY, item.TransformColumnZ]);
             }
             item.Mesh.Draw();
         }
@@ -344,19 +344,19 @@ internal sealed unsafe partial class SceneRenderer
         if (program.Pass != _passNumber)
         {
             program.Pass = _passNumber;
-            program.LastMaterial = null;
+            program.LastAppliedMaterial = null;
             SetSharedShaderValues(program);
         }
-        var version = material.Version + World.Current.GlobalMaterialValues.Version;
-        if (program.LastMaterial != material || program.LastMaterialVersion != version || item.MaterialOverrides != null)
+        var version = material.Version + World.Current.GlobalShaderParameters.Version;
+        if (program.LastAppliedMaterial != material || program.LastAppliedMaterialVersion != version || item.MaterialOverrides != null)
         {
             var textureUnit = 0;
             program.Set("_Color", Vector4.One);
-            World.Current.GlobalMaterialValues.Apply(program, ref textureUnit);
+            World.Current.GlobalShaderParameters.Apply(program, ref textureUnit);
             material.Apply(program, ref textureUnit);
             item.MaterialOverrides?.Apply(program, ref textureUnit);
-            program.LastMaterial = item.MaterialOverrides == null ? material : null;
-            program.LastMaterialVersion = version;
+            program.LastAppliedMaterial = item.MaterialOverrides == null ? material : null;
+            program.LastAppliedMaterialVersion = version;
             if (_passKind != PassKind.Shadow) Gl.Set(Gl.CullFace, !material.IsTwoSided);
             if (material.Blending != Blending.None)
             {
@@ -387,7 +387,7 @@ internal sealed unsafe partial class SceneRenderer
         program.Set("exposure", atmosphere.Exposure);
         program.Set("lamps", atmosphere.LampBrightness);
         program.Set("wetness", atmosphere.RoadWetness);
-        program.Set("skyScale", _skyScale);
+        program.Set("skyScale", _skyBrightnessScale);
         program.Set("screenSize", new Vector2(_passSize.Width, _passSize.Height));
         program.Set("skyMap", SkyTextureUnit);
         program.Set("shadowMap", ShadowTextureUnit);
@@ -395,7 +395,7 @@ internal sealed unsafe partial class SceneRenderer
         program.Set("mirrorMap", MirrorTextureUnit);
         program.Set("lightPlaces", _lightPositions);
         program.Set("lightColors", _lightColors);
-        program.Set("shadowInfo", _shadowShaderValues);
+        program.Set("shadowInfo", _shadowOffsetTexelSizeAndStrength);
         program.Set("shadowMatrix", _shadowMatrix * UnitRangeMatrix);
     }
 
@@ -408,7 +408,7 @@ internal sealed unsafe partial class SceneRenderer
         if (program.Id == 0) return null;
         Rlgl.EnableShader(program.Id);
         program.Pass = _passNumber;
-        program.LastMaterial = null;
+        program.LastAppliedMaterial = null;
         SetSharedShaderValues(program);
         return program;
     }

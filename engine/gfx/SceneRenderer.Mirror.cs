@@ -11,7 +11,7 @@ internal sealed unsafe partial class SceneRenderer
     private RenderTexture? DrawReflections(World world, Camera camera, in Matrix4x4 view, in Matrix4x4 projection, Vector3 eye, float floor,
         int width, int height)
     {
-        var (mirrorWidth, mirrorHeight) = Quality.GetMirrorSize(width, height);
+        var (mirrorWidth, mirrorHeight) = Quality.GetReflectionTextureSize(width, height);
         if (mirrorWidth == 0 || eye.Y <= floor) return null;
         var isRoadWet = _atmosphere.RoadWetness > 0.01f;
         if (!isRoadWet) (mirrorWidth, mirrorHeight) = (2 * BlurredReflectionSize.Width, 2 * BlurredReflectionSize.Height);
@@ -21,8 +21,8 @@ internal sealed unsafe partial class SceneRenderer
             _mirrorTexture = new RenderTexture(mirrorWidth, mirrorHeight);
         }
         var mirroredView = Matrix4x4.CreateScale(1, -1, 1) * Matrix4x4.CreateTranslation(0, 2 * floor, 0) * view;
-        var pixels = _pixelsPerUnit;
-        _pixelsPerUnit = mirrorHeight * projection.M22 / 2;
+        var pixels = _focalLengthInPixels;
+        _focalLengthInPixels = mirrorHeight * projection.M22 / 2;
         var keywords = _shaderKeywords;
         _shaderKeywords = $"{keywords.Replace("WET", "")} MIRROR";
         BeginPass(PassKind.Mirror, mirroredView * projection, eye with { Y = 2 * floor - eye.Y }, view, (mirrorWidth, mirrorHeight));
@@ -36,7 +36,7 @@ internal sealed unsafe partial class SceneRenderer
         DrawObjects(isTransparent: false);
 
         _shaderKeywords = keywords;
-        _pixelsPerUnit = pixels;
+        _focalLengthInPixels = pixels;
         return isRoadWet ? _mirrorTexture : BlurReflection(_mirrorTexture);
     }
 

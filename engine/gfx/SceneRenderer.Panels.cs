@@ -8,7 +8,7 @@ internal sealed unsafe partial class SceneRenderer
 {
     private readonly List<SKRectI> _hiddenAreas = [], _visibleAreas = [];
 
-    private void FindHiddenAreas(World world)
+    private void FindAreasHiddenByPanels(World world)
     {
         _hiddenAreas.Clear();
         _visibleAreas.Clear();

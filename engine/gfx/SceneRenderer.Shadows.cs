@@ -16,7 +16,7 @@ internal sealed unsafe partial class SceneRenderer
     private void UpdateShadowMatrix(Camera camera, Vector3 eye, Vector3 ahead)
     {
         var focusPoint = camera.FocusPoint ?? eye + ahead * 20;
-        var halfSize = _shadowMapHalfSize = Math.Clamp(1.1f * Vector3.Distance(eye, focusPoint), 14, 80);
+        var halfSize = _shadowMapHalfSizeMetres = Math.Clamp(1.1f * Vector3.Distance(eye, focusPoint), 14, 80);
         // Move the middle of the shadow map a little beyond the focus, because shadows behind the camera can't be seen.
         focusPoint += new Vector3(ahead.X, 0, ahead.Z) * (0.25f * halfSize);
         var size = Quality.ShadowMapSize;
@@ -41,7 +41,7 @@ internal sealed unsafe partial class SceneRenderer
             right.Y / halfSize, up.Y / halfSize, -sunDirection.Y / depth, 0,
             right.Z / halfSize, up.Z / halfSize, -sunDirection.Z / depth, 0,
             -x / halfSize, -y / halfSize, z / depth, 1);
-        _shadowShaderValues = new(2.4f * halfSize / size * 2, 0.9f / size, Math.Min(1, _atmosphere.ShadowStrength) * GetShadowStrength(camera), 0);
+        _shadowOffsetTexelSizeAndStrength = new(2.4f * halfSize / size * 2, 0.9f / size, Math.Min(1, _atmosphere.ShadowStrength) * GetShadowStrength(camera), 0);
     }
 
     private void DrawShadows(World world, Camera camera)

@@ -9,20 +9,20 @@ internal sealed unsafe partial class SceneRenderer
     {
         if (Start("Sky", _atmosphere.IsStudio ? "STUDIO" : _atmosphere.ZenithColor.Y < .02f ? "STARS" : "") is not { } program) return;
         var textureUnit = 0;
-        World.Current.GlobalMaterialValues.Apply(program, ref textureUnit);
+        World.Current.GlobalShaderParameters.Apply(program, ref textureUnit);
         Gl.DepthMask(false);
         Gl.Disable(Gl.CullFace);
         program.Set("aheadDir", _forwardDirection - _rightDirection * (camera.Shift.X / projection.M11) - _upDirection * (camera.Shift.Y / projection.M22));
         program.Set("acrossDir", _rightDirection / projection.M11);
         program.Set("upDir", _upDirection / projection.M22);
-        program.Set("cloudWay", _cloudOffset);
+        program.Set("cloudWay", _cloudScrollOffset);
         program.Set("sunSize", _atmosphere.CloudCover > 0.9f || _atmosphere.IsStudio ? 2 : 0.99988f);
         _screenMesh.Draw();
     }
 
     private void DrawParticles(World world, Camera camera)
     {
-        foreach (var particleRenderer in world.ActiveObjects.ParticleRenderers)
+        foreach (var particleRenderer in world.ActiveSceneComponents.ParticleRenderers)
         {
             if (!particleRenderer.Running || particleRenderer.List.Count == 0 || (camera.Mask >> particleRenderer.Node.Layer & 1) == 0) continue;
             var count = particleRenderer.List.Count;
@@ -31,7 +31,7 @@ internal sealed unsafe partial class SceneRenderer
             for (var i = 0; i < count; i++)
             {
                 var particle = particleRenderer.List[i];
-                particleRenderer.Data[i] = new() { X = new(particle.Position - particle.MovementSinceLastFrame * behind, particle.Size / 2), Tint = particle.Color };
+                particleRenderer.Data[i] = new() { TransformColumnX = new(particle.Position - particle.MovementSinceLastFrame * behind, particle.Size / 2), Tint = particle.Color };
             }
             if (!particleRenderer.IsGlowing)
                 particleRenderer.Data.AsSpan(0, count).Sort((a, b) => Distance(b).CompareTo(Distance(a)));
@@ -39,14 +39,14 @@ internal sealed unsafe partial class SceneRenderer
             if (Start("Spot", particleRenderer.IsGlowing ? "INSTANCED GLOWS" : "INSTANCED") is not { } program) return;
             program.Set("acrossDir", particleRenderer.IsFlatOnGround ? Vector3.UnitX : _rightDirection);
             program.Set("upDir", particleRenderer.IsFlatOnGround ? Vector3.UnitZ : _upDirection);
-            program.Set("fadeNear", particleRenderer.IsFlatOnGround ? 0 : particleRenderer.FadeDistance);
+            program.Set("fadeNear", particleRenderer.IsFlatOnGround ? 0 : particleRenderer.CameraFadeDistance);
             Gl.DepthMask(false);
             Gl.Disable(Gl.CullFace);
             Gl.BlendFunc(particleRenderer.IsGlowing ? Gl.One : Gl.SourceAlpha, particleRenderer.IsGlowing ? Gl.One : Gl.OneMinusSourceAlpha);
             _particleMesh.DrawInstanced(particleRenderer.InstanceBufferId, 0, count);
         }
 
-        float Distance(in Instance particle) => Vector3.DistanceSquared(new(particle.X.X, particle.X.Y, particle.X.Z), _eyePosition);
+        float Distance(in Instance particle) => Vector3.DistanceSquared(new(particle.TransformColumnX.X, particle.TransformColumnX.Y, particle.TransformColumnX.Z), _eyePosition);
     }
 
     private void DrawRain()

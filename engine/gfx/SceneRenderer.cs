@@ -17,8 +17,8 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
         public ulong Key;
         public Mesh Mesh;
         public Material Material;
-        public MaterialValues? MaterialOverrides;
-        public Vector4 X, Y, Z;
+        public ShaderParameters? MaterialOverrides;
+        public Vector4 TransformColumnX, TransformColumnY, TransformColumnZ;
 
         /// <summary>The buffer with the positions of many instances; 0 for a single object.</summary>
         public uint InstanceBufferId;
@@ -40,7 +40,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
     private long _passNumber;
 
     /// <summary>The camera whose picture the window showed last.</summary>
-    private Camera? _lastWindowCamera;
+    private Camera? _cameraOfLastWindowFrame;
     private bool _hasDrawnToTexture;
     private Vector3 _colorBehindPanels;
     private float _resolutionScale;
@@ -48,20 +48,20 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
     // The fields below are set again for each camera or rendering pass.
     private PassKind _passKind;
     private Matrix4x4 _viewProjection, _shadowMatrix;
-    private Vector4 _shadowShaderValues;
+    private Vector4 _shadowOffsetTexelSizeAndStrength;
     private Vector3 _eyePosition, _forwardDirection, _rightDirection, _upDirection;
-    private float _pixelsPerUnit;
+    private float _focalLengthInPixels;
     private (int Width, int Height) _passSize;
     private Atmosphere _atmosphere = Atmosphere.Day;
     private string _shaderKeywords = "", _shaderKeywordsInShadowMap = "";
     private bool _hasShadows, _isPreparingShaders;
-    private float _shadowMapHalfSize, _shadowLengthFactor;
-    private (Vector3 Centre, Vector3 Half)? _smoothEdgesBox;
-    private Vector2 _smoothEdgesAreaMin, _smoothEdgesAreaMax;
+    private float _shadowMapHalfSizeMetres, _shadowLengthFactor;
+    private (Vector3 Centre, Vector3 Half)? _antialiasedObjectBounds;
+    private Vector2 _antialiasedAreaMinCorner, _antialiasedAreaMaxCorner;
     private readonly Vector4[] _passFrustumPlanes = new Vector4[6], _cameraFrustumPlanes = new Vector4[6];
     private readonly Vector4[] _lightPositions = new Vector4[3], _lightColors = new Vector4[3];
     private uint _skyTexture;
-    private float _skyScale, _cloudOffset;
+    private float _skyBrightnessScale, _cloudScrollOffset;
 
     public SceneRenderer()
     {
@@ -76,11 +76,11 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
     public void Draw(World world)
     {
         _cameras.Clear();
-        foreach (var camera in world.ActiveObjects.Cameras)
+        foreach (var camera in world.ActiveSceneComponents.Cameras)
             if (camera.Running) _cameras.Add(camera);
         _cameras.Sort(static (a, b) => a.Order != b.Order ? a.Order.CompareTo(b.Order) : a.Id.CompareTo(b.Id));
         Prepare();
-        FindHiddenAreas(world);
+        FindAreasHiddenByPanels(world);
         Camera? last = null;
         var (hadDrawnToTexture, hasDrawnNewTexture) = (_hasDrawnToTexture, false);
         foreach (var camera in _cameras)
@@ -93,24 +93,24 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
                 Draw(world, camera);
                 continue;
             }
-            _resolutionScale = Quality.Scale(world.Height, camera.SmoothEdgesBox != null);
+            _resolutionScale = Quality.Scale(world.Height, camera.AntialiasedObjectBounds != null);
             var (width, height) = ((int)(world.Width * _resolutionScale), (int)(world.Height * _resolutionScale));
             if (_sceneTexture == null || _sceneTexture.PixelWidth != width || _sceneTexture.PixelHeight != height)
             {
                 _sceneTexture?.Dispose();
-                (_sceneTexture, _lastWindowCamera) = (new RenderTexture(width, height), null);
+                (_sceneTexture, _cameraOfLastWindowFrame) = (new RenderTexture(width, height), null);
             }
 
             // Don't draw the window's 3D picture if frames are slow and a texture has also been drawn since the last frame.
             // The window then shows its last picture again. Players notice that less than a frame that takes 50 % longer.
-            if (!hadDrawnToTexture || last != null || camera != _lastWindowCamera || !world.ResolutionScaler.AreFramesSlow)
+            if (!hadDrawnToTexture || last != null || camera != _cameraOfLastWindowFrame || !world.ResolutionScaler.AreFramesSlow)
             {
                 Render(world, camera, _sceneTexture);
                 _colorBehindPanels = _atmosphere.ApplyToneMapping(_atmosphere.HazeColor * 0.4f);
             }
             last = camera;
         }
-        (_lastWindowCamera, _hasDrawnToTexture) = (last, false);
+        (_cameraOfLastWindowFrame, _hasDrawnToTexture) = (last, false);
 
         Rlgl.DisableFramebuffer();
         Gl.Viewport(0, 0, world.Width, world.Height);
@@ -192,20 +192,20 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
     private void Render(World world, Camera camera, RenderTexture target)
     {
         _atmosphere = camera.Atmosphere ?? world.Scenes.Active.Atmosphere;
-        (_skyTexture, _skyScale, _cloudOffset) = _skyMaps.GetSkyMap(_atmosphere, _noiseTexture);
+        (_skyTexture, _skyBrightnessScale, _cloudScrollOffset) = _skyMaps.GetSkyMap(_atmosphere, _noiseTexture);
         var view = camera.GetViewMatrix(shouldSmooth: true);
         var projection = camera.GetProjectionMatrix();
         var (eye, ahead) = (camera.EyePosition, camera.Ahead);
         var area = camera.Viewport;
         var (width, height) = ((int)(target.PixelWidth * area.Z), (int)(target.PixelHeight * area.W));
-        _pixelsPerUnit = height * projection.M22 / 2;
+        _focalLengthInPixels = height * projection.M22 / 2;
         FindLights(world, camera);
         _isPreparingShaders = camera.IsPreparingShaders;
 
         var keywords = new List<string>(world.GlobalShaderKeywords);
         if (_lightColors[0] != default) keywords.Add("POINT_LIGHTS");
         if (_atmosphere.RoadWetness > 0.01f) keywords.Add("WET");
-        var isMapView = world.GlobalMaterialValues.GetFloat("_Map") > 0;
+        var isMapView = world.GlobalShaderParameters.GetFloat("_Map") > 0;
         if (isMapView) keywords.Add("MAPPED");
 
         // 1. Draw the shadow map of the sun.
@@ -230,12 +230,12 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
         _forwardDirection = ahead;
         BindSharedTextures(mirror);
         var isFullyMultisampled = Quality.Level >= 2 || camera.ShouldSmoothAllEdges;
-        var multisampleFramebuffer = camera.Target == null && (isFullyMultisampled || camera.SmoothEdgesBox != null && Quality.HasTimeForSmoothEdges) ? _multisampleBuffer.GetFramebuffer(target.PixelWidth, target.PixelHeight) : 0;
-        _smoothEdgesBox = multisampleFramebuffer != 0 && !isFullyMultisampled ? camera.SmoothEdgesBox : null;
+        var multisampleFramebuffer = camera.Target == null && (isFullyMultisampled || camera.AntialiasedObjectBounds != null && Quality.HasTimeForSmoothEdges) ? _multisampleBuffer.GetFramebuffer(target.PixelWidth, target.PixelHeight) : 0;
+        _antialiasedObjectBounds = multisampleFramebuffer != 0 && !isFullyMultisampled ? camera.AntialiasedObjectBounds : null;
         Collect(world, camera);
         var cameraArea = new SKRectI((int)(target.PixelWidth * area.X), (int)(target.PixelHeight * area.Y), 0, 0);
         (cameraArea.Right, cameraArea.Bottom) = (cameraArea.Left + width, cameraArea.Top + height);
-        var smoothEdgesArea = isFullyMultisampled ? default : FindAreaWithSmoothEdges(cameraArea);
+        var smoothEdgesArea = isFullyMultisampled ? default : GetAreaToAntialias(cameraArea);
         StartDrawing(camera, multisampleFramebuffer != 0 && isFullyMultisampled ? multisampleFramebuffer : target.Framebuffer, cameraArea);
         DrawSolidObjects(camera, projection, smoothEdgesArea.IsEmpty ? null : false);
         if (!smoothEdgesArea.IsEmpty) DrawObjectWithSmoothEdges(world, camera, target, multisampleFramebuffer, cameraArea, smoothEdgesArea);
@@ -246,7 +246,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
     }
 
     /// <summary>
-    /// Draws the object in the camera's <see cref="Camera.SmoothEdgesBox"/> with several samples per pixel, but only in the part of the
+    /// Draws the object in the camera's <see cref="Camera.AntialiasedObjectBounds"/> with several samples per pixel, but only in the part of the
     /// picture that it covers. What is behind it isn't drawn again, but copied from the picture, which has one sample per pixel.
     /// </summary>
     private void DrawObjectWithSmoothEdges(World world, Camera camera, RenderTexture target, uint multisampleFramebuffer, SKRectI cameraArea, SKRectI smoothEdgesArea)
@@ -317,10 +317,10 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
     }
 
     /// <summary>The part of the picture that the objects with smooth edges cover, in pixels.</summary>
-    private SKRectI FindAreaWithSmoothEdges(SKRectI cameraArea)
+    private SKRectI GetAreaToAntialias(SKRectI cameraArea)
     {
         var size = new Vector2(cameraArea.Width, cameraArea.Height) / 2;
-        var (low, high) = ((Vector2.Max(_smoothEdgesAreaMin, -Vector2.One) + Vector2.One) * size, (Vector2.Min(_smoothEdgesAreaMax, Vector2.One) + Vector2.One) * size);
+        var (low, high) = ((Vector2.Max(_antialiasedAreaMinCorner, -Vector2.One) + Vector2.One) * size, (Vector2.Min(_antialiasedAreaMaxCorner, Vector2.One) + Vector2.One) * size);
         return low.X >= high.X || low.Y >= high.Y ? default
             : new(cameraArea.Left + (int)low.X, cameraArea.Top + (int)low.Y, cameraArea.Left + (int)MathF.Ceiling(high.X), cameraArea.Top + (int)MathF.Ceiling(high.Y));
     }
@@ -350,7 +350,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
         Array.Clear(_lightColors);
         Array.Clear(_lightPositions);
         var lightCount = 0;
-        foreach (var light in world.ActiveObjects.Lights)
+        foreach (var light in world.ActiveSceneComponents.Lights)
         {
             if (!light.Running || light.IsOnlyForAssignedObjects || (light.Mask & camera.Mask) == 0) continue;
             if (light.Kind == LightKind.Directional)

@@ -102,8 +102,8 @@ internal sealed unsafe class ShaderProgram(uint id, ISceneRenderer owner)
 
     /// <summary>The rendering pass for which this program last received camera and light. They are sent only once per pass.</summary>
     public long Pass;
-    public Material? LastMaterial;
-    public long LastMaterialVersion;
+    public Material? LastAppliedMaterial;
+    public long LastAppliedMaterialVersion;
 
     /// <summary>The transform that was last sent to this program. It isn't sent again if the next object has the same one.</summary>
     public (Vector4, Vector4, Vector4) LastTransform;

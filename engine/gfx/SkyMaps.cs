@@ -9,39 +9,39 @@ namespace Engine;
 /// </summary>
 internal sealed class SkyMaps(Mesh screen) : IDisposable
 {
-    private const int TextureSize = 1024, StripCount = 4;
+    private const int TextureSize = 1024, StripsPerSkyMap = 4;
 
     /// <summary>
     /// Clouds move without being redrawn: the picture of the sky is shifted by <see cref="WindSpeed"/> per second. Once it is
-    /// shifted by <see cref="MaxCloudOffset"/>, the clouds no longer match the light, and a new picture is drawn.
+    /// shifted by <see cref="MaxCloudScrollBeforeRedraw"/>, the clouds no longer match the light, and a new picture is drawn.
     /// </summary>
-    private const float WindSpeed = 0.022f, MaxCloudOffset = 0.3f;
+    private const float WindSpeed = 0.022f, MaxCloudScrollBeforeRedraw = 0.3f;
 
     private sealed class SkyMap
     {
         public Atmosphere DrawnAtmosphere = null!;
         public readonly RenderTexture Texture = RenderTexture.CreateWithMipmaps(TextureSize, TextureSize);
         public int DrawnStripCount;
-        public float CloudOffset;
+        public float CloudScrollOffset;
         public long Used;
     }
 
     private readonly List<SkyMap> _skyMaps = [];
-    private long _requestCount;
+    private long _skyMapRequestCount;
 
-    private static float Scale(Atmosphere atmosphere) => atmosphere.IsStudio ? 12 : 3;
+    private static float GetBrightnessScale(Atmosphere atmosphere) => atmosphere.IsStudio ? 12 : 3;
 
     public (uint Texture, float Scale, float Way) GetSkyMap(Atmosphere atmosphere, Texture noiseTexture)
     {
-        _requestCount++;
+        _skyMapRequestCount++;
         if (_skyMaps.Exists(static map => map.Texture.MayHaveLostContent)) Dispose();
         var cloudOffset = atmosphere.IsStudio ? 0 : (float)(World.Current.Clock.Time % 36000) * WindSpeed * atmosphere.CloudSpeed;
         SkyMap? bestMap = null;
         var min = float.MaxValue;
         foreach (var map in _skyMaps)
         {
-            if (map.DrawnStripCount < StripCount) continue;
-            var difference = GetDifference(map.DrawnAtmosphere, atmosphere) + Math.Min(MathF.Abs(cloudOffset - map.CloudOffset), MaxCloudOffset * 2) * 0.05f / MaxCloudOffset;
+            if (map.DrawnStripCount < StripsPerSkyMap) continue;
+            var difference = GetDifference(map.DrawnAtmosphere, atmosphere) + Math.Min(MathF.Abs(cloudOffset - map.CloudScrollOffset), MaxCloudScrollBeforeRedraw * 2) * 0.05f / MaxCloudScrollBeforeRedraw;
             if (difference >= min) continue;
             min = difference;
             bestMap = map;
@@ -50,22 +50,22 @@ internal sealed class SkyMaps(Mesh screen) : IDisposable
         {
             // No existing picture is similar to this sky, so draw a new one at once.
             bestMap = Free(null);
-            (bestMap.DrawnAtmosphere, bestMap.CloudOffset, bestMap.DrawnStripCount) = (atmosphere, cloudOffset, 0);
-            while (bestMap.DrawnStripCount < StripCount) Draw(bestMap, noiseTexture);
+            (bestMap.DrawnAtmosphere, bestMap.CloudScrollOffset, bestMap.DrawnStripCount) = (atmosphere, cloudOffset, 0);
+            while (bestMap.DrawnStripCount < StripsPerSkyMap) Draw(bestMap, noiseTexture);
         }
         else if (min > 0.05f)
         {
-            var next = _skyMaps.Find(static map => map.DrawnStripCount < StripCount);
+            var next = _skyMaps.Find(static map => map.DrawnStripCount < StripsPerSkyMap);
             if (next == null)
             {
                 next = Free(bestMap);
-                (next.DrawnAtmosphere, next.CloudOffset, next.DrawnStripCount) = (atmosphere, cloudOffset, 0);
+                (next.DrawnAtmosphere, next.CloudScrollOffset, next.DrawnStripCount) = (atmosphere, cloudOffset, 0);
             }
             Draw(next, noiseTexture);
         }
-        bestMap.Used = _requestCount;
+        bestMap.Used = _skyMapRequestCount;
         FreeUnusedMaps(minPicturesSinceUse: 900);
-        return (bestMap.Texture.Id, Scale(bestMap.DrawnAtmosphere), cloudOffset - bestMap.CloudOffset);
+        return (bestMap.Texture.Id, GetBrightnessScale(bestMap.DrawnAtmosphere), cloudOffset - bestMap.CloudScrollOffset);
     }
 
     /// <summary>Frees pictures of the sky that haven't been shown for a while.</summary>
@@ -74,7 +74,7 @@ internal sealed class SkyMaps(Mesh screen) : IDisposable
     {
         for (var i = _skyMaps.Count - 1; i >= 0; i--)
         {
-            if (_skyMaps[i] is not { DrawnStripCount: StripCount } map || _requestCount - map.Used < minPicturesSinceUse) continue;
+            if (_skyMaps[i] is not { DrawnStripCount: StripsPerSkyMap } map || _skyMapRequestCount - map.Used < minPicturesSinceUse) continue;
             map.Texture.Dispose();
             _skyMaps.RemoveAt(i);
         }
@@ -106,14 +106,14 @@ internal sealed class SkyMaps(Mesh screen) : IDisposable
         var program = Shader.FindByName("SkyMap").GetProgram(map.DrawnAtmosphere.IsStudio ? "STUDIO" : "");
         if (program.Id == 0)
         {
-            map.DrawnStripCount = StripCount;
+            map.DrawnStripCount = StripsPerSkyMap;
             return;
         }
         var atmosphere = map.DrawnAtmosphere;
         Rlgl.EnableFramebuffer(map.Texture.Framebuffer);
         Gl.Viewport(0, 0, TextureSize, TextureSize);
         Gl.Enable(Gl.ScissorTest);
-        Gl.Scissor(0, TextureSize / StripCount * map.DrawnStripCount, TextureSize, TextureSize / StripCount);
+        Gl.Scissor(0, TextureSize / StripsPerSkyMap * map.DrawnStripCount, TextureSize, TextureSize / StripsPerSkyMap);
         Gl.Disable(Gl.DepthTest);
         Gl.Disable(Gl.CullFace);
         Gl.Disable(Gl.Blend);
@@ -128,14 +128,14 @@ internal sealed class SkyMaps(Mesh screen) : IDisposable
         program.Set("cloudDark", atmosphere.ShadedCloudColor);
         program.Set("clouds", atmosphere.CloudCover);
         program.Set("drift", 0.37f);
-        program.Set("way", map.CloudOffset);
-        program.Set("skyScale", Scale(atmosphere));
+        program.Set("way", map.CloudScrollOffset);
+        program.Set("skyScale", GetBrightnessScale(atmosphere));
         screen.Draw();
         Gl.Disable(Gl.ScissorTest);
         Gl.Enable(Gl.DepthTest);
         Gl.Enable(Gl.CullFace);
         Rlgl.DisableFramebuffer();
-        if (++map.DrawnStripCount == StripCount) map.Texture.Finished();
+        if (++map.DrawnStripCount == StripsPerSkyMap) map.Texture.Finished();
     }
 
     public void Dispose()

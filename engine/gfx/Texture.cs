@@ -11,7 +11,7 @@ namespace Engine;
 public class Texture : Sprite, IDisposable
 {
     private SKBitmap? _bitmap;
-    private ImageSprite? _interfaceSprite;
+    private ImageSprite? _spriteForInterface;
     private protected uint GlId;
 
     private protected Texture(int width, int height)
@@ -80,7 +80,7 @@ public class Texture : Sprite, IDisposable
     /// Creates the mipmaps now, on the thread that has drawn the texture. Otherwise the
     /// graphics card would create them when the texture is first shown, and delay that frame.
     /// </summary>
-    public unsafe Texture WithReadyMipmaps()
+    public unsafe Texture GenerateMipmaps()
     {
         if (!HasMipmaps || _bitmap == null) return this;
         var (width, height, size, count) = (PixelWidth, PixelHeight, 0, 0);
@@ -141,7 +141,7 @@ public class Texture : Sprite, IDisposable
 
     public override void Draw(SKCanvas canvas, SKRect rect, SKColor tint)
     {
-        if (_bitmap != null) (_interfaceSprite ??= new ImageSprite(SKImage.FromBitmap(_bitmap))).Draw(canvas, rect, tint);
+        if (_bitmap != null) (_spriteForInterface ??= new ImageSprite(SKImage.FromBitmap(_bitmap))).Draw(canvas, rect, tint);
     }
 
     public bool IsDisposed => GlId == 0 && _bitmap == null;
@@ -165,8 +165,8 @@ public sealed class RenderTexture : Texture
 {
     private readonly bool _isDepthMap;
     private uint _framebuffer;
-    private int _machineSleepCount;
-    private SKImage? _interfaceImage;
+    private int _computerSleepCountWhenDrawn;
+    private SKImage? _imageForInterface;
     private GRBackendTexture? _skiaTexture;
 
     /// <param name="supersamplingFactor">
@@ -205,7 +205,7 @@ public sealed class RenderTexture : Texture
     /// Whether the machine has slept since a camera last drew into this texture. Some graphics drivers
     /// lose the picture then, so textures that aren't drawn in every frame have to be drawn again.
     /// </summary>
-    public bool MayHaveLostContent => HasContent && _machineSleepCount != World.Current.MachineSleepCount;
+    public bool MayHaveLostContent => HasContent && _computerSleepCountWhenDrawn != World.Current.ComputerSleepCount;
 
     /// <summary>The size of the texture and its depth buffer on the graphics card, in bytes.</summary>
     private protected override long SizeInBytes => _isDepthMap || !HasDepth ? base.SizeInBytes : base.SizeInBytes + PixelWidth * PixelHeight * 4L;
@@ -276,7 +276,7 @@ public sealed class RenderTexture : Texture
     internal void Finished()
     {
         HasContent = true;
-        _machineSleepCount = World.Current.MachineSleepCount;
+        _computerSleepCountWhenDrawn = World.Current.ComputerSleepCount;
         Image.RepaintImagesOf(this);
         if (!HasMipmaps) return;
         MakeMipmaps();
@@ -292,13 +292,13 @@ public sealed class RenderTexture : Texture
     public override void Draw(SKCanvas canvas, SKRect rect, SKColor tint)
     {
         if (!HasContent || GlId == 0 || World.Current.SkiaContext is not { } context || canvas.Context != context) return;
-        if (_interfaceImage == null)
+        if (_imageForInterface == null)
         {
             _skiaTexture = new GRBackendTexture(PixelWidth, PixelHeight, HasMipmaps, new GRGlTextureInfo(Gl.Texture2D, GlId, 0x8058));
-            _interfaceImage = SKImage.FromTexture(context, _skiaTexture, GRSurfaceOrigin.BottomLeft, SKColorType.Rgba8888, SKAlphaType.Premul);
+            _imageForInterface = SKImage.FromTexture(context, _skiaTexture, GRSurfaceOrigin.BottomLeft, SKColorType.Rgba8888, SKAlphaType.Premul);
         }
         using var paint = CreateTintedPaint(tint);
-        canvas.DrawImage(_interfaceImage, rect, new SKSamplingOptions(SKFilterMode.Linear, HasMipmaps ? SKMipmapMode.Linear : SKMipmapMode.None), paint);
+        canvas.DrawImage(_imageForInterface, rect, new SKSamplingOptions(SKFilterMode.Linear, HasMipmaps ? SKMipmapMode.Linear : SKMipmapMode.None), paint);
     }
 
     /// <summary>
@@ -321,9 +321,9 @@ public sealed class RenderTexture : Texture
 
     public override void Dispose()
     {
-        _interfaceImage?.Dispose();
+        _imageForInterface?.Dispose();
         _skiaTexture?.Dispose();
-        _interfaceImage = null;
+        _imageForInterface = null;
         if (_framebuffer != 0 && World.Exists && World.Current.Renderer != null) Rlgl.UnloadFramebuffer(_framebuffer);
         _framebuffer = 0;
         HasContent = false;

@@ -15,7 +15,7 @@ public enum Key
 public static class Input
 {
     /// <summary>How far one notch of the mouse wheel changes <see cref="PinchDistance"/>, in pixels.</summary>
-    public const float PinchPerWheelNotch = 60;
+    public const float PinchPixelsPerWheelNotch = 60;
 
     private static InputState State => World.Current.Input;
 
@@ -91,21 +91,21 @@ internal sealed class InputState(World world)
     private const float MinDragDistance = 8;
 
     /// <summary>
-    /// If a click brings up a different control at the same position, that control ignores clicks during <see cref="NewControlDelaySeconds"/>,
+    /// If a click brings up a different control at the same position, that control ignores clicks during <see cref="NewControlClickBlockSeconds"/>,
     /// because the player hasn't noticed it yet. A frame that takes longer than <see cref="MaxFrameSeconds"/> only counts as that long,
     /// because the player can't see the new control while the frame is being computed. Both times are in seconds.
     /// </summary>
-    private const float NewControlDelaySeconds = .25f, MaxFrameSeconds = .05f;
+    private const float NewControlClickBlockSeconds = .25f, MaxFrameSeconds = .05f;
 
     private readonly Queue<Event> _events = new();
     private readonly PointerEvent _pointerEvent = new();
     private PointerTarget? _hoveredTarget, _pressedTarget, _dragTarget;
     private Node? _pressedNode;
     private Vector2 _pressPosition, _lastPosition;
-    private double _pressTime;
+    private double _pressStartTime;
     private PointerTarget? _clickedTarget;
     private Vector2 _clickPosition;
-    private float _secondsSinceClick = NewControlDelaySeconds;
+    private float _secondsSinceClick = NewControlClickBlockSeconds;
     private bool _isDragging;
 
     public readonly HashSet<Key> Keys = [], NewlyPressedKeys = [];
@@ -162,7 +162,7 @@ internal sealed class InputState(World world)
     private void HandleEvent(in Event next)
     {
         // While the window still shows the previous page, ignore new clicks and keys: they aren't meant for the new page.
-        if (world.IsFrameHeld && next.Kind is not (EventKind.Move or EventKind.Release or EventKind.KeyUp)) return;
+        if (world.IsDisplayFrozen && next.Kind is not (EventKind.Move or EventKind.Release or EventKind.KeyUp)) return;
         switch (next.Kind)
         {
             case EventKind.Move: Move(next.At); break;
@@ -171,12 +171,12 @@ internal sealed class InputState(World world)
             case EventKind.Wheel: HandleWheel(next.Amount); break;
             case EventKind.Pinch: PinchDistance += next.Amount; break;
             case EventKind.Type:
-                if (!string.IsNullOrWhiteSpace(next.Text)) FocusOnlyTextField();
+                if (!string.IsNullOrWhiteSpace(next.Text)) FocusTextFieldIfOnlyOne();
                 FocusedControl?.Type(next.Text!);
                 break;
             case EventKind.KeyDown: HandleKeyDown(next.Key); break;
             case EventKind.KeyUp:
-                if (Keys.Remove(next.Key) && next.Key == Key.Escape && !_shouldIgnoreEscape) Back = !world.IsFrameHeld;
+                if (Keys.Remove(next.Key) && next.Key == Key.Escape && !_shouldIgnoreEscape) Back = !world.IsDisplayFrozen;
                 if (next.Key == Key.Escape) _shouldIgnoreEscape = false;
                 break;
         }
@@ -188,7 +188,7 @@ internal sealed class InputState(World world)
     {
         var isRepeated = !Keys.Add(key);
         if (!isRepeated) NewlyPressedKeys.Add(key);
-        if (key == Key.V && Keys.Contains(Key.Control)) FocusOnlyTextField();
+        if (key == Key.V && Keys.Contains(Key.Control)) FocusTextFieldIfOnlyOne();
         if (key == Key.Tab && !isRepeated) FocusNext(Keys.Contains(Key.Shift));
         else if (key == Key.Escape && FocusedControl is TextInput)
         {
@@ -198,7 +198,7 @@ internal sealed class InputState(World world)
         }
         else if (FocusedControl is TextInput or Slider) FocusedControl.Key(key);
         // Enter and Space only operate the focused control if the player could also click it, because a dialog may now cover it.
-        else if (key is Key.Enter or Key.Space && !isRepeated && FocusedControl is { } control && world.CanClick(control.Node)) control.Operate();
+        else if (key is Key.Enter or Key.Space && !isRepeated && FocusedControl is { } control && world.CanClick(control.Node)) control.HandlePlayerPress();
     }
 
     private PointerEvent At(Vector2 point)
@@ -222,7 +222,7 @@ internal sealed class InputState(World world)
         {
             if (IsSamePosition(_pressPosition, point)) return;
             _isDragging = true;
-            _dragTarget = FindTargetAbove(_pressedNode, static target => target.AcceptsDrags);
+            _dragTarget = FindOwnOrAncestorTarget(_pressedNode, static target => target.AcceptsDrags);
             if (_dragTarget == null) return;
 
             // If a list or another target takes over the drag, the pressed control isn't clicked.
@@ -246,19 +246,19 @@ internal sealed class InputState(World world)
         Position = _lastPosition = _pressPosition = point;
         Down = WasPointerPressed = true;
         _isDragging = false;
-        _pressTime = world.Clock.RealTime;
+        _pressStartTime = world.Clock.RealTime;
         _pressedNode = world.Canvases.FindTouchedNode(point);
         IsPressOnInterface = _pressedNode != null;
-        var hit = FindTargetAbove(_pressedNode, static target => target.AcceptsClicks);
+        var hit = FindOwnOrAncestorTarget(_pressedNode, static target => target.AcceptsClicks);
         // If the first half of a double click has brought up another control at the same
         // place, ignore the second half: it could buy or delete something by accident.
-        _pressedTarget = hit == _clickedTarget || _secondsSinceClick >= NewControlDelaySeconds || !IsSamePosition(_clickPosition, point) ? hit : null;
+        _pressedTarget = hit == _clickedTarget || _secondsSinceClick >= NewControlClickBlockSeconds || !IsSamePosition(_clickPosition, point) ? hit : null;
         if (FocusedControl != null && FocusedControl != hit) SetFocus(null);
         var pointerEvent = At(point);
         _pressedTarget?.OnPointerDown(pointerEvent);
 
         // If the list under the pointer is still scrolling after a swipe, stop it.
-        if (FindTargetAbove(_pressedNode, static target => target.AcceptsDrags) is ScrollView view) view.StopMovement();
+        if (FindOwnOrAncestorTarget(_pressedNode, static target => target.AcceptsDrags) is ScrollView view) view.StopMovement();
     }
 
     private void Release(Vector2 point)
@@ -275,11 +275,11 @@ internal sealed class InputState(World world)
         if (dragTarget is { Running: true }) dragTarget.OnDragEnd(pointerEvent);
         if (!IsPressOnInterface)
         {
-            if (!_isDragging && world.Clock.RealTime - _pressTime < 0.4) TapPosition = FlipY(point);
+            if (!_isDragging && world.Clock.RealTime - _pressStartTime < 0.4) TapPosition = FlipY(point);
             return;
         }
         if (pressedTarget is not { Running: true } || (dragTarget != null && dragTarget == pressedTarget && pressedTarget is not Control)) return;
-        if (FindTargetAbove(world.Canvases.FindTouchedNode(point), static target => target.AcceptsClicks) != pressedTarget) return;
+        if (FindOwnOrAncestorTarget(world.Canvases.FindTouchedNode(point), static target => target.AcceptsClicks) != pressedTarget) return;
         (_clickedTarget, _clickPosition, _secondsSinceClick) = (pressedTarget, point, 0);
         pressedTarget.OnPointerClick(pointerEvent);
     }
@@ -287,25 +287,25 @@ internal sealed class InputState(World world)
     private void HandleWheel(float notches)
     {
         var hit = world.Canvases.FindTouchedNode(Position);
-        if (FindTargetAbove(hit, static target => target.AcceptsScrolling) is { } target)
+        if (FindOwnOrAncestorTarget(hit, static target => target.AcceptsScrolling) is { } target)
         {
             var pointerEvent = At(Position);
             pointerEvent.WheelNotches = notches;
             target.OnScroll(pointerEvent);
         }
-        else if (hit == null) PinchDistance += notches * Input.PinchPerWheelNotch;
+        else if (hit == null) PinchDistance += notches * Input.PinchPixelsPerWheelNotch;
     }
 
     private void UpdateHover()
     {
-        var pointedTarget = Down ? _pressedTarget : FindTargetAbove(world.Canvases.FindTouchedNode(Position), static target => target.AcceptsClicks);
+        var pointedTarget = Down ? _pressedTarget : FindOwnOrAncestorTarget(world.Canvases.FindTouchedNode(Position), static target => target.AcceptsClicks);
         if (pointedTarget == _hoveredTarget) return;
         if (_hoveredTarget.IsAlive()) _hoveredTarget.OnPointerExit();
         _hoveredTarget = pointedTarget;
         pointedTarget?.OnPointerEnter();
     }
 
-    private static PointerTarget? FindTargetAbove(Node? node, Func<PointerTarget, bool> isWantedTarget)
+    private static PointerTarget? FindOwnOrAncestorTarget(Node? node, Func<PointerTarget, bool> isWantedTarget)
     {
         for (; node != null; node = node.Parent)
             foreach (var component in node.ComponentList)
@@ -326,7 +326,7 @@ internal sealed class InputState(World world)
     }
 
     /// <summary>When the player starts typing, gives the focus to the only text field on screen, so that he needn't click on it first.</summary>
-    private void FocusOnlyTextField()
+    private void FocusTextFieldIfOnlyOne()
     {
         if (FocusedControl != null) return;
         var fields = world.Canvases.SortedCanvases.Where(canvas => canvas.Running && canvas.IsRoot)

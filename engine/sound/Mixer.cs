@@ -28,7 +28,7 @@ internal sealed class Mixer
     /// <summary>Whether the game is closing. All sound then fades out, and <see cref="HasFadedOut"/> is set when that is done.</summary>
     public volatile bool IsEnding;
     public readonly ManualResetEventSlim HasFadedOut = new();
-    private float _closingVolume = 1;
+    private float _exitFadeOutVolume = 1;
     public volatile float MusicVolume = 1, Distance;
 
     /// <summary>A clip that is being played. The game's thread sets the target volume, and the mixer moves towards it smoothly.</summary>
@@ -45,12 +45,12 @@ internal sealed class Mixer
         public volatile float Volume;
 
         /// <summary>The limit for changes of the volume from one sample to the next. A low limit avoids audible jumps.</summary>
-        public volatile float MaxVolumeChange = 1;
+        public volatile float MaxVolumeChangePerSample = 1;
         public volatile bool HasEnded;
         public int Position;
 
         public bool IsStopping => _fadeOutStep > 0;
-        public float Loudness => Loop ? float.MaxValue : Volume * _fadeOutVolume;
+        public float PlaybackPriority => Loop ? float.MaxValue : Volume * _fadeOutVolume;
 
         public void FadeOut(float seconds) => _fadeOutStep = Math.Max(_fadeOutStep, 1 / (seconds * SoundClip.SampleRate));
 
@@ -65,7 +65,7 @@ internal sealed class Mixer
             var length = Clip.FrameCount;
             var position = Position;
             float volume = _volume, fade = _fadeOutVolume;
-            var volumeChange = Math.Clamp((Volume - volume) / frameCount, -MaxVolumeChange, MaxVolumeChange);
+            var volumeChange = Math.Clamp((Volume - volume) / frameCount, -MaxVolumeChangePerSample, MaxVolumeChangePerSample);
             var fadeOutStep = _fadeOutStep;
 
             // Fade in loops, music and resumed sounds: they don't begin with
@@ -141,7 +141,7 @@ internal sealed class Mixer
                 _voices[i] = voice;
                 return;
             }
-            if (_voices[i]!.Loudness < _voices[quietestIndex]!.Loudness) quietestIndex = i;
+            if (_voices[i]!.PlaybackPriority < _voices[quietestIndex]!.PlaybackPriority) quietestIndex = i;
         }
         _voices[quietestIndex]!.HasEnded = true;
         _voices[quietestIndex] = voice;
@@ -179,10 +179,10 @@ internal sealed class Mixer
     {
         for (var i = 0; i < output.Length; i++)
         {
-            if (i % 2 == 0) _closingVolume = Math.Max(0, _closingVolume - 6f / SoundClip.SampleRate);
-            output[i] *= _closingVolume;
+            if (i % 2 == 0) _exitFadeOutVolume = Math.Max(0, _exitFadeOutVolume - 6f / SoundClip.SampleRate);
+            output[i] *= _exitFadeOutVolume;
         }
-        if (_closingVolume == 0) HasFadedOut.Set();
+        if (_exitFadeOutVolume == 0) HasFadedOut.Set();
     }
 
     private void Add(Span<float> output, int busIndex, float target, int frameCount)

@@ -6,9 +6,9 @@ namespace Engine;
 /// </summary>
 public sealed class RunningEngine(EngineSound sound, int seed)
 {
-    private readonly EngineVoice _voice = new(sound, (uint)seed + 1);
+    private readonly CarEngineSoundGenerator _voice = new(sound, (uint)seed + 1);
     private float _leftVolume, _rightVolume;
-    private int _playedFrameCount;
+    private int _generatedAudioFrameCount;
     private StateVariableFilter _airFilter;
 
     public int Seed => seed;
@@ -17,7 +17,7 @@ public sealed class RunningEngine(EngineSound sound, int seed)
     /// The engine speed as a share of the highest engine speed. It may be slightly above 1,
     /// because it also contains the higher pitch of a car that comes closer (Doppler effect).
     /// </summary>
-    public volatile float EngineSpeed;
+    public volatile float EngineSpeedFraction;
 
     /// <summary>The throttle, from 0 (closed) to 1 (full).</summary>
     public volatile float Load;
@@ -32,9 +32,9 @@ public sealed class RunningEngine(EngineSound sound, int seed)
 
     internal void Mix(Span<float> bus, int frameCount)
     {
-        _voice.EngineSpeed = EngineSpeed;
-        _playedFrameCount += frameCount;
-        _voice.Load = IsSpeedLimiterOn ? _playedFrameCount / (SoundClip.SampleRate / 28) % 2 : Load;
+        _voice.EngineSpeedFraction = EngineSpeedFraction;
+        _generatedAudioFrameCount += frameCount;
+        _voice.Load = IsSpeedLimiterOn ? _generatedAudioFrameCount / (SoundClip.SampleRate / 28) % 2 : Load;
         _airFilter.Set(MaxFrequency, 0.707f);
         // Change the volume gradually, because the game sets it only thirty times a second, and such steps would be audible.
         var share = Math.Min(1, frameCount / (0.03f * SoundClip.SampleRate)) / frameCount;

@@ -40,7 +40,7 @@ public sealed class SoundSource
     /// The longest pause after <see cref="Stop"/>, in seconds, after which the same recording
     /// continues where it was stopped. After a longer pause, it starts from the beginning.
     /// </summary>
-    public float ResumeWithinSeconds { get; init; }
+    public float MaxResumablePauseSeconds { get; init; }
 
     public float Volume { get => _volume; set { _volume = value; Update(); } }
 
@@ -56,7 +56,7 @@ public sealed class SoundSource
             if (_isMuted == value) return;
             _isMuted = value;
             foreach (var voice in _voices)
-                if (voice != null) voice.MaxVolumeChange = 5f / SoundClip.SampleRate;
+                if (voice != null) voice.MaxVolumeChangePerSample = 5f / SoundClip.SampleRate;
             Update();
         }
     }
@@ -80,7 +80,7 @@ public sealed class SoundSource
 
         var previousVoice = _voices[_nextVoiceIndex];
         var from = 0;
-        if (previousVoice?.Clip == clip && now - _lastStopTime < ResumeWithinSeconds) from = previousVoice.Position;
+        if (previousVoice?.Clip == clip && now - _lastStopTime < MaxResumablePauseSeconds) from = previousVoice.Position;
         previousVoice?.FadeOut(0.03f);
 
         var voice = new Mixer.Voice(clip, Group, Loop, ShouldDuckOthers) { Position = from };
@@ -121,16 +121,16 @@ public static class Sound
     public static RunningEngine[] Engines { get => Mixer.Engines; set => Mixer.Engines = value; }
 
     /// <summary>Starts recording all sound in memory, for tests on machines without a sound device.</summary>
-    public static void StartRecording() => World.Current.Sound.RecordedSamples = [];
+    public static void StartRecording() => World.Current.Sound.CapturedOutputSamples = [];
 
     /// <summary>Saves everything recorded since <see cref="StartRecording"/> as a WAV file.</summary>
     /// <returns>The share of one processor core that mixing took: 1 if it took as long as the recording itself.</returns>
     public static double SaveRecording(string path)
     {
         var sound = World.Current.Sound;
-        var load = sound.MixingSeconds * SoundClip.SampleRate * 2 / Math.Max(1, sound.RecordedSamples?.Count ?? 0);
-        File.WriteAllBytes(path, SoundClip.ToWav(System.Runtime.InteropServices.CollectionsMarshal.AsSpan(sound.RecordedSamples ?? [])));
-        (sound.RecordedSamples, sound.MixingSeconds) = (null, 0);
+        var load = sound.SecondsSpentMixing * SoundClip.SampleRate * 2 / Math.Max(1, sound.CapturedOutputSamples?.Count ?? 0);
+        File.WriteAllBytes(path, SoundClip.ToWav(System.Runtime.InteropServices.CollectionsMarshal.AsSpan(sound.CapturedOutputSamples ?? [])));
+        (sound.CapturedOutputSamples, sound.SecondsSpentMixing) = (null, 0);
         return load;
     }
 }

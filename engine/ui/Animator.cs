@@ -8,7 +8,7 @@ namespace Engine;
 /// </summary>
 public sealed class Animator : Component
 {
-    private sealed record TimedEvent(string State, float Time, Action Callback, bool IsAlwaysRaised);
+    private sealed record TimedEvent(string State, float Time, Action Callback, bool IsRaisedWhenInterrupted);
 
     private readonly Dictionary<string, Motion> _motionsByState = [];
     private readonly Dictionary<string, bool> _boolParameters = [];
@@ -48,9 +48,9 @@ public sealed class Animator : Component
         return this;
     }
 
-    public bool HasState(string state) => _motionsByState.ContainsKey(state) || Motions.MotionsByStateName.ContainsKey(state);
+    public bool HasState(string state) => _motionsByState.ContainsKey(state) || CommonNodeAnimations.MotionsByStateName.ContainsKey(state);
 
-    public bool HasParameter(string name) => HasState(name);
+    public bool CanTrigger(string name) => HasState(name);
 
     /// <param name="from">The progress at which to start, from 0 to 1. With 1, the end of the animation is shown at once, and no events are raised.</param>
     public void Play(string state, float from = 0)
@@ -69,7 +69,7 @@ public sealed class Animator : Component
     }
 
     private Motion? FindMotion(string state) =>
-        _motionsByState.TryGetValue(state, out var own) ? own : Motions.MotionsByStateName.GetValueOrDefault(state);
+        _motionsByState.TryGetValue(state, out var own) ? own : CommonNodeAnimations.MotionsByStateName.GetValueOrDefault(state);
 
     /// <summary>Plays the state with this name in the next frame. If several states are triggered, one is played in each frame.</summary>
     public void SetTrigger(string name)
@@ -154,7 +154,7 @@ public sealed class Animator : Component
         var time = _hasBegun ? _progress : -1;
         _progress = 1;
         foreach (var timedEvent in _timedEvents.ToArray())
-            if (timedEvent.IsAlwaysRaised && timedEvent.State == state && timedEvent.Time > time) ExceptionGuard.Run(timedEvent.Callback);
+            if (timedEvent.IsRaisedWhenInterrupted && timedEvent.State == state && timedEvent.Time > time) ExceptionGuard.Run(timedEvent.Callback);
     }
 
     private void ApplyPose(float time)

@@ -90,17 +90,17 @@ internal sealed class CanvasManager
 {
     private readonly List<Canvas> _canvases = [];
     private readonly List<ControlVisualState> _statesInTransition = [];
-    private long _lastLaidOutVersion = -1;
+    private long _layoutChangeCountWhenLaidOut = -1;
 
-    public readonly Signal<int> FirstIconArrived = new();
+    public readonly SubscribableEvent<int> RewardIconsArrived = new();
 
     public readonly List<OpaqueGraphic> OpaqueGraphics = [];
 
     /// <summary>Counts the changes of positions and sizes, so that values computed from them can be cached.</summary>
-    public long Version { get; private set; }
+    public long LayoutChangeCount { get; private set; }
 
     /// <summary>Counts all visible changes of the interface.</summary>
-    public long VisualVersion { get; private set; }
+    public long VisibleChangeCount { get; private set; }
 
     public bool ShouldSortCanvases;
 
@@ -119,11 +119,11 @@ internal sealed class CanvasManager
 
     public void MarkLayoutChanged()
     {
-        Version++;
-        VisualVersion++;
+        LayoutChangeCount++;
+        VisibleChangeCount++;
     }
 
-    public void Repaint() => VisualVersion++;
+    public void Repaint() => VisibleChangeCount++;
 
     public static void RepaintWithChildren(Node node)
     {
@@ -140,12 +140,12 @@ internal sealed class CanvasManager
 
     public void Remove(Canvas canvas) => _canvases.Remove(canvas);
 
-    public void StartTransition(ControlVisualState state)
+    public void StartControlTransition(ControlVisualState state)
     {
         if (!_statesInTransition.Contains(state)) _statesInTransition.Add(state);
     }
 
-    public void AdvanceTransitions(float seconds)
+    public void AdvanceControlTransitions(float seconds)
     {
         for (var i = _statesInTransition.Count - 1; i >= 0; i--)
         {
@@ -156,13 +156,13 @@ internal sealed class CanvasManager
     public void Layout()
     {
         // Repeat the layout until nothing changes, because placing children can change the layout of nodes below them.
-        for (var iteration = 0; iteration < 4 && _lastLaidOutVersion != Version; iteration++)
+        for (var iteration = 0; iteration < 4 && _layoutChangeCountWhenLaidOut != LayoutChangeCount; iteration++)
         {
-            _lastLaidOutVersion = Version;
+            _layoutChangeCountWhenLaidOut = LayoutChangeCount;
             foreach (var canvas in SortedCanvases)
                 if (canvas.IsRoot) Layout(canvas.Node, canvas.Size);
         }
-        _lastLaidOutVersion = Version;
+        _layoutChangeCountWhenLaidOut = LayoutChangeCount;
     }
 
     public void LayoutNow(Node node)
@@ -171,9 +171,9 @@ internal sealed class CanvasManager
         while (root.Parent is { } parent) root = parent;
         for (var iteration = 0; iteration < 4; iteration++)
         {
-            var previousVersion = Version;
+            var previousVersion = LayoutChangeCount;
             Layout(root, root.Rect.Size);
-            if (previousVersion == Version) return;
+            if (previousVersion == LayoutChangeCount) return;
         }
     }
 
@@ -214,7 +214,7 @@ internal sealed class CanvasManager
         _areaToDraw = part;
         foreach (var canvas in VisibleCanvases)
         {
-            if (part is { } areaToDraw && !ChangedAreaFinder.Overlaps(canvas.Node.CoveredArea, areaToDraw)) continue;
+            if (part is { } areaToDraw && !ChangedAreaFinder.Overlaps(canvas.Node.LastDrawnArea, areaToDraw)) continue;
             target.Save();
             if (canvas.IsRoot)
             {
@@ -247,7 +247,7 @@ internal sealed class CanvasManager
     private void DrawNode(World world, SKCanvas target, Node node, Vector2 parentSize)
     {
         if (node.Canvas is { } canvas && (!canvas.Enabled || canvas.HasOwnSortingOrder)) return;
-        if (_areaToDraw is { } part && !ChangedAreaFinder.Overlaps(node.CoveredArea, part)) return;
+        if (_areaToDraw is { } part && !ChangedAreaFinder.Overlaps(node.LastDrawnArea, part)) return;
         var rect = node.Rect;
         var alpha = GetOpacity(node);
         if (alpha <= MaxInvisibleOpacity) return;
@@ -259,7 +259,7 @@ internal sealed class CanvasManager
         else
         {
             var corner = new SKPoint(bounds.Left + rect.Shift.X, bounds.Top - rect.Shift.Y);
-            if (rect.IsMotionSmoothed) corner = rect.GetSmoothedCorner(corner, world.Clock);
+            if (rect.IsInterpolatedBetweenFrames) corner = rect.GetInterpolatedTopLeft(corner, world.Clock);
             target.Translate(corner.X, corner.Y);
         }
 
@@ -272,7 +272,7 @@ internal sealed class CanvasManager
             {
                 using var paint = new SKPaint { Color = SKColors.White.WithAlpha((byte)(alpha * 255 + 0.5f)) };
                 // Each layer needs a texture of its own on the graphics card, so keep it as small as possible.
-                if (_areaToDraw != null) target.SaveLayer(target.TotalMatrix.Invert().MapRect(node.CoveredArea), paint);
+                if (_areaToDraw != null) target.SaveLayer(target.TotalMatrix.Invert().MapRect(node.LastDrawnArea), paint);
                 else if (isLeaf) target.SaveLayer(areaWithShadows, paint);
                 else target.SaveLayer(paint);
             }
@@ -291,7 +291,7 @@ internal sealed class CanvasManager
         {
             var components = node.ComponentList;
             for (var i = 0; i < components.Count; i++)
-                if (components[i] is Graphic { Enabled: true } graphic) graphic.DrawSafely(target, area);
+                if (components[i] is Graphic { Enabled: true } graphic) graphic.DrawOrDisableOnError(target, area);
         }
 
         var children = node.ChildList;

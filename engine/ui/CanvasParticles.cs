@@ -35,7 +35,7 @@ public sealed class CanvasParticles : Graphic
     public bool ShouldReportArrival { get; set; } = true;
 
     /// <summary>Raised when the first flying icon has reached the target. Receives the <see cref="Tag"/> of the component that shows this icon.</summary>
-    public static Signal<int> FirstIconArrived => World.Current.Canvases.FirstIconArrived;
+    public static SubscribableEvent<int> RewardIconsArrived => World.Current.Canvases.RewardIconsArrived;
 
     /// <summary>Lets the icons fly. Their number is always <see cref="Count"/>, however large the reward is.</summary>
     protected internal override void OnActivate()
@@ -71,7 +71,7 @@ public sealed class CanvasParticles : Graphic
     {
         if (_hasReportedArrival) return;
         _hasReportedArrival = true;
-        if (ShouldReportArrival) FirstIconArrived.Raise(Tag);
+        if (ShouldReportArrival) RewardIconsArrived.Raise(Tag);
     }
 
     /// <summary>How far the icons may fly beyond the node's rectangle, in canvas units: across the whole screen.</summary>

@@ -26,14 +26,14 @@ internal sealed class ChangedAreaFinder
     private World _world = null!;
     private SKRect _screenArea;
     private static long _lastPassNumber = 1;
-    private long _previousPassNumber, _currentPassNumber, _visualVersion = -1;
-    private int _lastUnchangedGraphicOrder;
+    private long _previousPassNumber, _currentPassNumber, _visibleChangeCountWhenDrawn = -1;
+    private int _drawOrderOfLastUnchangedGraphic;
     private bool _hasMovingNodes;
 
     /// <summary>Makes the next frame redraw everything.</summary>
-    public void Reset() => _visualVersion = -1;
+    public void Reset() => _visibleChangeCountWhenDrawn = -1;
 
-    public bool HasDrawnFrame => _visualVersion >= 0;
+    public bool HasDrawnFrame => _visibleChangeCountWhenDrawn >= 0;
 
     /// <summary>The parts of the screen that have to be redrawn, in pixels, rounded outwards; empty if nothing has changed.</summary>
     public List<SKRect> FindChangedAreas(World world)
@@ -41,20 +41,20 @@ internal sealed class ChangedAreaFinder
         _changedAreas.Clear();
         var canvases = world.Canvases;
         var shouldRedrawAll = !HasDrawnFrame;
-        if (!shouldRedrawAll && canvases.VisualVersion == _visualVersion && !_hasMovingNodes) return _changedAreas;
-        _visualVersion = canvases.VisualVersion;
+        if (!shouldRedrawAll && canvases.VisibleChangeCount == _visibleChangeCountWhenDrawn && !_hasMovingNodes) return _changedAreas;
+        _visibleChangeCountWhenDrawn = canvases.VisibleChangeCount;
         _world = world;
         _screenArea = new(0, 0, world.Width, world.Height);
         _hasMovingNodes = false;
         _previousPassNumber = _currentPassNumber;
         _currentPassNumber = Interlocked.Add(ref _lastPassNumber, 2);
-        _lastUnchangedGraphicOrder = -1;
+        _drawOrderOfLastUnchangedGraphic = -1;
         _currentGraphics.Clear();
         foreach (var canvas in canvases.VisibleCanvases)
         {
             var node = canvas.Node;
             var matrix = node.Rect.MatrixToScreen;
-            node.CoveredArea = Content(node, canvas.IsRoot ? canvas.Size : node.Rect.Size, matrix, 1, _screenArea);
+            node.LastDrawnArea = Content(node, canvas.IsRoot ? canvas.Size : node.Rect.Size, matrix, 1, _screenArea);
         }
         foreach (var graphic in _previousGraphics)
             if (graphic.LastDrawnState.Pass != _currentPassNumber) Add(graphic.LastDrawnState.Area);
@@ -75,9 +75,9 @@ internal sealed class ChangedAreaFinder
         if (own <= CanvasManager.MaxInvisibleOpacity) return default;
         var bounds = rect.ComputeArea(parentSize);
         var matrix = rect.GetMatrixInParent(bounds);
-        if (rect.IsMotionSmoothed && rect.HasNoScaleOrRotation)
+        if (rect.IsInterpolatedBetweenFrames && rect.HasNoScaleOrRotation)
         {
-            var corner = rect.GetSmoothedCorner(new(matrix.M31, matrix.M32), _world.Clock);
+            var corner = rect.GetInterpolatedTopLeft(new(matrix.M31, matrix.M32), _world.Clock);
             _hasMovingNodes |= corner.X != matrix.M31 || corner.Y != matrix.M32;
             (matrix.M31, matrix.M32) = (corner.X, corner.Y);
         }
@@ -101,7 +101,7 @@ internal sealed class ChangedAreaFinder
                 foreach (var child in node.ChildList)
                     if (child.IsSwitchedOn) coveredArea = Union(coveredArea, CompareNode(child, size, matrix, alpha, childClipArea));
         }
-        node.CoveredArea = coveredArea;
+        node.LastDrawnArea = coveredArea;
         return coveredArea;
     }
 
@@ -112,15 +112,15 @@ internal sealed class ChangedAreaFinder
         if (bounds.Width <= 0 || bounds.Height <= 0) return default;
         ref var lastDrawnState = ref graphic.LastDrawnState;
         var transform = new Vector4(matrix.M11, matrix.M12, matrix.M31, matrix.M32);
-        var isSameOrder = lastDrawnState.Order > _lastUnchangedGraphicOrder;
+        var isSameOrder = lastDrawnState.Order > _drawOrderOfLastUnchangedGraphic;
         if (lastDrawnState.Pass != _previousPassNumber || lastDrawnState.Version != graphic.Version || lastDrawnState.Alpha != alpha || lastDrawnState.Transform != transform
             || lastDrawnState.Area != bounds || !isSameOrder)
         {
             if (lastDrawnState.Pass == _previousPassNumber) Add(lastDrawnState.Area);
             Add(bounds);
-            graphic.PrepareSafely(new(size.X, size.Y), MathF.Sqrt(matrix.M11 * matrix.M11 + matrix.M12 * matrix.M12));
+            graphic.PrepareOrDisableOnError(new(size.X, size.Y), MathF.Sqrt(matrix.M11 * matrix.M11 + matrix.M12 * matrix.M12));
         }
-        else _lastUnchangedGraphicOrder = lastDrawnState.Order;
+        else _drawOrderOfLastUnchangedGraphic = lastDrawnState.Order;
         lastDrawnState = new() { Area = bounds, Transform = transform, Alpha = alpha, Version = graphic.Version, Order = _currentGraphics.Count, Pass = _currentPassNumber };
         _currentGraphics.Add(graphic);
         return bounds;

@@ -8,8 +8,8 @@ public sealed class ControlVisualState
 {
     private const float TransitionSeconds = 4 / 30f;
 
-    private float _hoverAmount, _pressAmount, _onAmount, _focusAmount, _disabledAmount;
-    private long _firstFrameNumber = -1;
+    private float _hoverAmount, _pressAmount, _toggleOnAmount, _focusAmount, _disabledAmount;
+    private long _activationFrameNumber = -1;
 
     private readonly Control _control;
 
@@ -25,9 +25,9 @@ public sealed class ControlVisualState
     public float PressAmount => EaseOut(_pressAmount);
 
     /// <summary>How far a toggle's switch has moved on screen, from 0 (off) to 1 (on).</summary>
-    public float On => EaseOut(_onAmount);
+    public float ToggleAnimationProgress => EaseOut(_toggleOnAmount);
     public float FocusAmount => EaseOut(_focusAmount);
-    public float Disabled => EaseOut(_disabledAmount);
+    public float DisabledAmount => EaseOut(_disabledAmount);
 
     /// <summary>Sets a state without any input, for images that show a control in all its states.</summary>
     public void ForceState(bool hover = false, bool press = false, bool focus = false)
@@ -37,9 +37,9 @@ public sealed class ControlVisualState
     }
 
     /// <summary>Marks the control as new, so that states set in this frame are shown at once, without a transition.</summary>
-    internal void MarkAsNew()
+    internal void SkipTransitionsThisFrame()
     {
-        _firstFrameNumber = Clock.FrameNumber;
+        _activationFrameNumber = Clock.FrameNumber;
         FinishTransitions();
     }
 
@@ -59,8 +59,8 @@ public sealed class ControlVisualState
         Focused = focus ?? Focused;
         IsDisabled = disabled ?? IsDisabled;
         if (previousStates == (Hovered, Pressed, IsOn, Focused, IsDisabled)) return;
-        if (Clock.FrameNumber == _firstFrameNumber) FinishTransitions();
-        else World.Current.Canvases.StartTransition(this);
+        if (Clock.FrameNumber == _activationFrameNumber) FinishTransitions();
+        else World.Current.Canvases.StartControlTransition(this);
     }
 
     internal bool Advance(float seconds)
@@ -68,7 +68,7 @@ public sealed class ControlVisualState
         _control.Repaint();
         var step = seconds / TransitionSeconds;
         var isChanging = Step(ref _hoverAmount, Hovered && !IsDisabled) | Step(ref _pressAmount, Pressed && !IsDisabled);
-        return isChanging | Step(ref _onAmount, IsOn) | Step(ref _focusAmount, Focused) | Step(ref _disabledAmount, IsDisabled);
+        return isChanging | Step(ref _toggleOnAmount, IsOn) | Step(ref _focusAmount, Focused) | Step(ref _disabledAmount, IsDisabled);
 
         bool Step(ref float value, bool up)
         {
@@ -131,7 +131,7 @@ public abstract class Control : PointerTarget
     protected internal override void OnActivate()
     {
         UpdateDisabledLook();
-        VisualState.MarkAsNew();
+        VisualState.SkipTransitionsThisFrame();
     }
 
     protected internal override void OnDeactivate()
@@ -145,9 +145,9 @@ public abstract class Control : PointerTarget
     protected internal override void OnPointerDown(PointerEvent pointer) => VisualState.Set(press: AcceptsInput);
     protected internal override void OnPointerUp(PointerEvent pointer) => VisualState.Set(press: false);
 
-    protected internal override void OnPointerClick(PointerEvent pointer) => Operate();
+    protected internal override void OnPointerClick(PointerEvent pointer) => HandlePlayerPress();
 
-    internal void Operate()
+    internal void HandlePlayerPress()
     {
         if (!AcceptsInput) return;
         World.Current.Input.ControlOperated?.Invoke(this);
@@ -173,7 +173,7 @@ public abstract class Control : PointerTarget
 
 public sealed class Button : Control
 {
-    public Signal Clicked { get; } = new();
+    public SubscribableEvent Clicked { get; } = new();
 
     protected override void OnPress() => Clicked.Raise();
 }
@@ -184,10 +184,10 @@ public sealed class Toggle : Control
     private bool _isOn;
     private ToggleGroup? _group;
 
-    public Signal<bool> Changed { get; } = new();
+    public SubscribableEvent<bool> Changed { get; } = new();
 
     /// <summary>Raised when the toggle is clicked but stays on, because one toggle of its group has to be on.</summary>
-    public Signal PressedWhileOn { get; } = new();
+    public SubscribableEvent PressedWhileOn { get; } = new();
 
     public bool On
     {

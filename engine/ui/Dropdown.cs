@@ -7,7 +7,7 @@ public sealed class Dropdown : Control
     private Node? _openList;
 
     public List<string> Options { get; } = [];
-    public Signal<int> Changed { get; } = new();
+    public SubscribableEvent<int> Changed { get; } = new();
 
     /// <summary>The label that shows the chosen text.</summary>
     public Label? Label { get; set { field = value; Show(); } }

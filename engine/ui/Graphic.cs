@@ -53,7 +53,7 @@ public class Graphic : Component
         if (Node != null) World.Current.Canvases.Repaint();
     }
 
-    internal void DrawSafely(SKCanvas canvas, SKRect rect)
+    internal void DrawOrDisableOnError(SKCanvas canvas, SKRect rect)
     {
         var depth = canvas.SaveCount;
         try
@@ -67,7 +67,7 @@ public class Graphic : Component
         canvas.RestoreToCount(depth);
     }
 
-    internal void PrepareSafely(SKSize size, float scale)
+    internal void PrepareOrDisableOnError(SKSize size, float scale)
     {
         try
         {

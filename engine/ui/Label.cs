@@ -65,7 +65,7 @@ public partial class Label : Graphic, IHasPreferredSize
     /// Whether a plain text that is too long is only cut off at its end. Otherwise its first words are shortened to initials
     /// before that, which suits names, but not sentences or text that a player is typing.
     /// </summary>
-    public bool ShouldAvoidInitials { get; set; }
+    public bool ShouldAvoidAbbreviations { get; set; }
 
     public bool Wrap { get; set { if (field != value) { field = value; InvalidateText(); } } }
 
@@ -139,7 +139,7 @@ public partial class Label : Graphic, IHasPreferredSize
             maxLines = maxLines == 0 ? fittingLineCount : Math.Min(maxLines, fittingLineCount);
         }
         _textBlock = new TextBlock(_text, _style, IsPlainText, size.X + 0.5f, maxLines, Wrap);
-        if (!IsPlainText || ShouldAvoidInitials || Wrap || !_textBlock.IsTruncated || ShortenToInitials(_text) is not { } name) return _textBlock;
+        if (!IsPlainText || ShouldAvoidAbbreviations || Wrap || !_textBlock.IsTruncated || ShortenToInitials(_text) is not { } name) return _textBlock;
         _textBlock.Dispose();
         return _textBlock = new TextBlock(name, _style, true, size.X + 0.5f, maxLines, false);
     }
@@ -197,7 +197,7 @@ public partial class Label : Graphic, IHasPreferredSize
         private struct TextPiece
         {
             public int Line;
-            public float X, Width, Size;
+            public float X, Width, FontSizeOrSpriteHeight;
             public SKTextBlob? Blob;
             public Sprite? Sprite;
             public SKColor? Color;
@@ -263,7 +263,7 @@ public partial class Label : Graphic, IHasPreferredSize
                 else if (tag.StartsWith("size")) scales.Push(Scale(value));
                 else if (tag.StartsWith("link")) link = value.ToString();
                 else if (tag.StartsWith("sprite"))
-                    runs.Add(new Run("", false, GetCurrentScale(), GetCurrentColor(), link, Content.GetInlineSprite(value.ToString())));
+                    runs.Add(new Run("", false, GetCurrentScale(), GetCurrentColor(), link, Content.GetInlineTextSprite(value.ToString())));
                 i = end;
             }
             AddRunUntil(text.Length);
@@ -327,7 +327,7 @@ public partial class Label : Graphic, IHasPreferredSize
                     var pieceWidth = height * run.Sprite.Width / Math.Max(1, run.Sprite.Height);
                     if (canWrap && x > 0 && x + pieceWidth > width) StartNewLine();
                     var gap = _style.Size * 0.12f;
-                    _pieces.Add(new TextPiece { Line = lineIndex, X = x, Width = pieceWidth, Size = height, Sprite = run.Sprite, Color = run.Color, Link = run.Link });
+                    _pieces.Add(new TextPiece { Line = lineIndex, X = x, Width = pieceWidth, FontSizeOrSpriteHeight = height, Sprite = run.Sprite, Color = run.Color, Link = run.Link });
                     x += pieceWidth + gap;
                     _lineWidths[lineIndex] = x;
                     continue;
@@ -391,7 +391,7 @@ public partial class Label : Graphic, IHasPreferredSize
                 var pieceWidth = font.MeasureText(part) + kerning.GetKerning(part, font.Size);
                 _pieces.Add(new TextPiece
                 {
-                    Line = lineIndex, X = x, Width = pieceWidth, Size = font.Size, Color = run.Color, Link = run.Link,
+                    Line = lineIndex, X = x, Width = pieceWidth, FontSizeOrSpriteHeight = font.Size, Color = run.Color, Link = run.Link,
                     Blob = kerning.Set(part, font), Source = (part, run),
                 });
                 x += pieceWidth;
@@ -486,8 +486,8 @@ public partial class Label : Graphic, IHasPreferredSize
                 var tint = piece.Color is { } own ? own.WithAlpha((byte)(own.Alpha * color.Alpha / 255)) : color;
                 if (piece.Sprite is { } sprite)
                 {
-                    var spriteTop = baseline - _style.Size * 0.3555f - piece.Size / 2;
-                    sprite.Draw(canvas, SKRect.Create(x, spriteTop, piece.Width, piece.Size),
+                    var spriteTop = baseline - _style.Size * 0.3555f - piece.FontSizeOrSpriteHeight / 2;
+                    sprite.Draw(canvas, SKRect.Create(x, spriteTop, piece.Width, piece.FontSizeOrSpriteHeight),
                         piece.Color == null && !shouldTintSprites ? SKColors.White.WithAlpha(color.Alpha) : tint);
                     continue;
                 }

@@ -3,13 +3,13 @@ using System.Numerics;
 namespace Engine;
 
 /// <summary>Builds rows, cards or labels of one kind. Each copy is made by running the same function again.</summary>
-public sealed class Template<T>(Func<Node, T> build) where T : Component
+public sealed class ComponentFactory<T>(Func<Node, T> build) where T : Component
 {
     /// <summary>Creates a copy below a parent with <c>build</c>, which has to add exactly one node and return its component.</summary>
     public T Create(Node parent, bool active = true)
     {
         // Build the copy below an inactive node, so that its fields are set before its callbacks run.
-        var inactiveParent = World.Current.InactiveParent;
+        var inactiveParent = World.Current.StagingNode;
         var copy = build(inactiveParent);
         copy.Node.SetActive(false);
         copy.Node.MoveTo(parent);
@@ -25,7 +25,7 @@ public sealed class Template<T>(Func<Node, T> build) where T : Component
 public sealed class RecyclingList<TItem, TRow> where TRow : Component
 {
     private readonly ScrollView _scrollView;
-    private readonly Template<TRow> _template;
+    private readonly ComponentFactory<TRow> _template;
     private readonly Action<TRow, TItem, int> _fillRow;
     private readonly List<TItem> _items = [];
     private readonly Dictionary<int, TRow> _rows = [];
@@ -34,7 +34,7 @@ public sealed class RecyclingList<TItem, TRow> where TRow : Component
     private int _firstIndexInView = -1, _lastIndexInView = -2;
     private float _lastFilledWidth;
 
-    public RecyclingList(ScrollView view, Template<TRow> template, float rowHeight, Action<TRow, TItem, int> show,
+    public RecyclingList(ScrollView view, ComponentFactory<TRow> template, float rowHeight, Action<TRow, TItem, int> show,
         float spacing = 8, int columnCount = 1)
     {
         _scrollView = view;

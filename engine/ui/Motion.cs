@@ -31,7 +31,7 @@ public sealed class Motion(float seconds, Action<Node, float> applyPose, bool is
 }
 
 /// <summary>Animations that all nodes can use. An animator plays them if it has no state of its own with the requested name.</summary>
-public static class Motions
+public static class CommonNodeAnimations
 {
     public static readonly Motion Hold = new(0, static (_, _) => { });
 

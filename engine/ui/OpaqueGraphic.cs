@@ -31,7 +31,7 @@ public abstract class OpaqueGraphic : Graphic
             if (!IsOpaque) return default;
             for (var node = Node; node != null; node = node.Parent)
                 if (node.Canvas is { Enabled: false } || node.ClipArea is { Enabled: true } || node.Group is { Enabled: true, Alpha: < 1 }
-                    || node.Rect.IsMotionSmoothed || node.Rect.Opacity < 1) return default;
+                    || node.Rect.IsInterpolatedBetweenFrames || node.Rect.Opacity < 1) return default;
             var (matrix, size) = (Node.Rect.MatrixToScreen, Node.Rect.Size);
             if (matrix.M12 != 0 || matrix.M21 != 0) return default;
             var from = Vector2.Max(Vector2.Transform(new(BorderWidth), matrix), default);

@@ -19,7 +19,7 @@ public sealed class Rect
     private bool _isPlacedByLayoutGroup;
     private SKRect _areaFromLayoutGroup;
 
-    private long _sizeVersion = -1, _matrixVersion = -1;
+    private long _cachedSizeVersion = -1, _cachedMatrixVersion = -1;
     private Vector2 _size;
     private Matrix3x2 _matrixToScreen;
 
@@ -62,7 +62,7 @@ public sealed class Rect
     public float Opacity { get => _opacity; set => SetAppearance(ref _opacity, value); }
 
     /// <summary>Whether the node's motion is smoothed between logic frames. Meant for nodes that move in every frame.</summary>
-    public bool IsMotionSmoothed { get; set; }
+    public bool IsInterpolatedBetweenFrames { get; set; }
 
     public float Width { get => Size.X; set { HasFixedWidth = true; SetSizeAlongAxis(0, value); } }
     public float Height { get => Size.Y; set { HasFixedHeight = true; SetSizeAlongAxis(1, value); } }
@@ -72,10 +72,10 @@ public sealed class Rect
     {
         get
         {
-            var version = World.Current.Canvases.Version;
-            if (_sizeVersion == version) return _size;
+            var version = World.Current.Canvases.LayoutChangeCount;
+            if (_cachedSizeVersion == version) return _size;
             _size = ComputeSize(_isPlacedByLayoutGroup || _node.Parent == null ? default : ParentSize);
-            _sizeVersion = version;
+            _cachedSizeVersion = version;
             return _size;
         }
         set
@@ -203,7 +203,7 @@ public sealed class Rect
     /// The area that another rectangle covers, in the units of this rectangle, and measured from the top left corner of this
     /// rectangle, y down.
     /// </summary>
-    public SKRect GetLocalArea(Rect other)
+    public SKRect ConvertToLocalArea(Rect other)
     {
         Span<Vector2> corners = stackalloc Vector2[4];
         other.GetCorners(corners);
@@ -225,12 +225,12 @@ public sealed class Rect
     {
         get
         {
-            var version = World.Current.Canvases.Version;
-            if (_matrixVersion == version) return _matrixToScreen;
+            var version = World.Current.Canvases.LayoutChangeCount;
+            if (_cachedMatrixVersion == version) return _matrixToScreen;
             if (_node.Canvas is { IsRoot: true } canvas) _matrixToScreen = Matrix3x2.CreateScale(canvas.Scale);
             else if (_node.Parent is { } parent) _matrixToScreen = GetMatrixInParent(ComputeArea(parent.Rect.Size)) * parent.Rect.MatrixToScreen;
             else _matrixToScreen = GetMatrixInParent(ComputeArea(default));
-            _matrixVersion = version;
+            _cachedMatrixVersion = version;
             return _matrixToScreen;
         }
     }
@@ -311,18 +311,18 @@ public sealed class Rect
         for (; parent?.Layout is { } group; parent = parent.Parent) group.NeedsArranging = true;
     }
 
-    private SKPoint _currentCorner, _previousCorner;
-    private long _lastSmoothedFrameNumber = -2;
+    private SKPoint _topLeftInCurrentFrame, _topLeftInPreviousFrame;
+    private long _frameNumberOfPositionSmoothing = -2;
 
     /// <summary>The position at which to draw the top left corner, smoothed between the last two logic frames.</summary>
-    internal SKPoint GetSmoothedCorner(SKPoint corner, FrameClock clock)
+    internal SKPoint GetInterpolatedTopLeft(SKPoint corner, FrameClock clock)
     {
-        if (_lastSmoothedFrameNumber != clock.FrameNumber)
+        if (_frameNumberOfPositionSmoothing != clock.FrameNumber)
         {
-            _previousCorner = _lastSmoothedFrameNumber == clock.FrameNumber - 1 ? _currentCorner : corner;
-            _lastSmoothedFrameNumber = clock.FrameNumber;
+            _topLeftInPreviousFrame = _frameNumberOfPositionSmoothing == clock.FrameNumber - 1 ? _topLeftInCurrentFrame : corner;
+            _frameNumberOfPositionSmoothing = clock.FrameNumber;
         }
-        _currentCorner = corner;
-        return new(_previousCorner.X + (corner.X - _previousCorner.X) * clock.InterpolationFactor, _previousCorner.Y + (corner.Y - _previousCorner.Y) * clock.InterpolationFactor);
+        _topLeftInCurrentFrame = corner;
+        return new(_topLeftInPreviousFrame.X + (corner.X - _topLeftInPreviousFrame.X) * clock.InterpolationFactor, _topLeftInPreviousFrame.Y + (corner.Y - _topLeftInPreviousFrame.Y) * clock.InterpolationFactor);
     }
 }

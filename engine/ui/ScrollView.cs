@@ -30,7 +30,7 @@ public sealed class ScrollView : PointerTarget
     public float ScrollDistancePerNotch { get; set; } = 72;
 
     /// <summary>Raised after every movement, with the <see cref="NormalizedPosition"/>.</summary>
-    public Signal<Vector2> Changed { get; } = new();
+    public SubscribableEvent<Vector2> Changed { get; } = new();
 
     public bool IsDragging => _isDragging;
 
@@ -57,7 +57,7 @@ public sealed class ScrollView : PointerTarget
     private void SetupContentRect()
     {
         var rect = _content!.Rect;
-        rect.IsMotionSmoothed = true;
+        rect.IsInterpolatedBetweenFrames = true;
         if (Horizontal) rect.Pivot = new(0, rect.Pivot.Y);
         if (Vertical) rect.Pivot = new(rect.Pivot.X, 1);
     }

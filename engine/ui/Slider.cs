@@ -14,7 +14,7 @@ public sealed class Slider : Control
 
     public override bool AcceptsDrags => true;
 
-    public Signal<float> Changed { get; } = new();
+    public SubscribableEvent<float> Changed { get; } = new();
 
     public float Min { get; set { field = value; Value = _value; } }
     public float Max { get; set { field = value; Value = _value; } } = 1;
@@ -86,7 +86,7 @@ public sealed class Scrollbar : Control
 
     public override bool AcceptsDrags => true;
 
-    public Signal<float> Changed { get; } = new();
+    public SubscribableEvent<float> Changed { get; } = new();
     public Axis Axis { get; set; } = Axis.Vertical;
 
     public float Value

@@ -8,18 +8,18 @@ public sealed class TextInput : Control
     private string _text = "";
     private int _caretIndex, _firstVisibleIndex;
     private float _lastFieldWidth;
-    private Label? _label;
+    private Label? _typedTextLabel;
     private Image? _caretImage;
     private bool _isAllTextSelected;
     private float _caretBlinkSeconds;
 
-    public Signal<string> Changed { get; } = new();
+    public SubscribableEvent<string> Changed { get; } = new();
 
     /// <summary>Raised when Enter is pressed.</summary>
-    public Signal<string> Submitted { get; } = new();
+    public SubscribableEvent<string> Submitted { get; } = new();
 
     /// <summary>Raised when the field loses the focus, for example by Enter, Escape or a click elsewhere.</summary>
-    public Signal<string> EditingEnded { get; } = new();
+    public SubscribableEvent<string> EditingEnded { get; } = new();
 
     /// <summary>The maximum number of characters; 0 for no limit.</summary>
     public int MaxLength { get; set; }
@@ -41,14 +41,14 @@ public sealed class TextInput : Control
 
     public SKColor CaretColor { get; set; } = SKColors.White;
 
-    public Label? Label
+    public Label? TypedTextLabel
     {
-        get => _label;
+        get => _typedTextLabel;
         set
         {
-            _label = value;
+            _typedTextLabel = value;
             if (value == null) return;
-            value.IsPlainText = value.ShouldAvoidInitials = true;
+            value.IsPlainText = value.ShouldAvoidAbbreviations = true;
             Show();
         }
     }
@@ -74,10 +74,10 @@ public sealed class TextInput : Control
     protected internal override void OnPointerClick(PointerEvent pointer)
     {
         base.OnPointerClick(pointer);
-        if (!AcceptsInput || _label == null) return;
-        var x = _label.Node.Rect.ToLocal(pointer.Position).X;
-        using var font = Fonts.CreateFont(_label.Style);
-        _caretIndex = _firstVisibleIndex + font.BreakText(_text.AsSpan(_firstVisibleIndex), Math.Max(0, x + _label.Style.Size / 4));
+        if (!AcceptsInput || _typedTextLabel == null) return;
+        var x = _typedTextLabel.Node.Rect.ToLocal(pointer.Position).X;
+        using var font = Fonts.CreateFont(_typedTextLabel.Style);
+        _caretIndex = _firstVisibleIndex + font.BreakText(_text.AsSpan(_firstVisibleIndex), Math.Max(0, x + _typedTextLabel.Style.Size / 4));
         Show();
     }
 
@@ -160,10 +160,10 @@ public sealed class TextInput : Control
     {
         if (Node == null) return;
         Placeholder?.SetActive(_text.Length == 0);
-        if (_label == null) return;
+        if (_typedTextLabel == null) return;
         var isFocused = Input.FocusedControl == this;
-        using var font = Fonts.CreateFont(_label.Style);
-        _lastFieldWidth = _label.Node.Rect.Width;
+        using var font = Fonts.CreateFont(_typedTextLabel.Style);
+        _lastFieldWidth = _typedTextLabel.Node.Rect.Width;
         var availableWidth = _lastFieldWidth - 4;
 
         // If the text is too long for the field, show the part round the caret.
@@ -171,7 +171,7 @@ public sealed class TextInput : Control
         while (isFocused && _firstVisibleIndex < _caretIndex && font.MeasureText(_text.AsSpan(_firstVisibleIndex, _caretIndex - _firstVisibleIndex)) > availableWidth) _firstVisibleIndex++;
         var visibleText = _text[_firstVisibleIndex..];
         if (isFocused) visibleText = visibleText[..font.BreakText(visibleText, Math.Max(availableWidth, 0) + 4)];
-        _label.Text = visibleText;
+        _typedTextLabel.Text = visibleText;
 
         if (!isFocused)
         {
@@ -180,18 +180,18 @@ public sealed class TextInput : Control
         }
         if (_caretImage == null)
         {
-            _caretImage = new Node("Caret", _label.Node).Add<Image>();
+            _caretImage = new Node("Caret", _typedTextLabel.Node).Add<Image>();
             _caretImage.CatchesTouches = false;
         }
         _caretImage.Color = CaretColor;
-        _caretImage.Node.Rect.PlaceLeftCentre(font.MeasureText(_text.AsSpan(_firstVisibleIndex, _caretIndex - _firstVisibleIndex)) - 1, 2, _label.Style.Size * 1.2f);
+        _caretImage.Node.Rect.PlaceLeftCentre(font.MeasureText(_text.AsSpan(_firstVisibleIndex, _caretIndex - _firstVisibleIndex)) - 1, 2, _typedTextLabel.Style.Size * 1.2f);
         _caretImage.Node.SetActive(true);
     }
 
     protected internal override void OnFrame()
     {
         if (_caretImage == null || Input.FocusedControl != this) return;
-        if (_lastFieldWidth != _label!.Node.Rect.Width) Show();
+        if (_lastFieldWidth != _typedTextLabel!.Node.Rect.Width) Show();
         _caretBlinkSeconds += Clock.RealDelta;
         _caretImage.Enabled = _caretBlinkSeconds % 1 < 0.6f;
     }

@@ -25,5 +25,5 @@ internal struct FrameTiming
     /// length of the logic frames, the object would stop and jump.
     /// </summary>
     /// <param name="last">The length of the last logic frame in seconds.</param>
-    public readonly float GetBlendFactor(float last) => Math.Clamp(1 - (LogicFrameSeconds - _unprocessedSeconds) / last, 0, 1);
+    public readonly float GetLogicFrameInterpolationFactor(float last) => Math.Clamp(1 - (LogicFrameSeconds - _unprocessedSeconds) / last, 0, 1);
 }

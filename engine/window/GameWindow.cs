@@ -26,12 +26,12 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
     private readonly ChangedAreaFinder _changedAreaFinder = new();
     private SKSurface? _windowSurface, _interfaceSurface;
     private GRBackendRenderTarget? _windowRenderTarget;
-    private static readonly TimeSpan MinFrameGapToAssumeSleep = TimeSpan.FromMinutes(1), MinSleepTime = TimeSpan.FromSeconds(.5);
-    private TimeSpan? _lastFrameTime, _lastTotalSleepTime;
+    private static readonly TimeSpan MinFrameGapToAssumeSleep = TimeSpan.FromMinutes(1), MinComputerSleepTime = TimeSpan.FromSeconds(.5);
+    private TimeSpan? _lastFrameTime, _totalComputerSleepTime;
     private long _lastStepTimestamp = Stopwatch.GetTimestamp();
     private float _frameSeconds = 1f / MaxFrameRate;
     private FrameTiming _frameTiming;
-    private int _stepCount;
+    private int _windowUpdateCount;
     private volatile bool _hasReceivedQuitSignal;
     private static bool _isHidden;
 
@@ -71,7 +71,7 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
             throw new NoDisplayException($"No display: DISPLAY isn't set. {MissingDisplayAdvice}");
 
         _isHidden = hidden;
-        SystemMemory.ReturnLargeBlocksAtOnce();
+        SystemMemory.ConfigureMemoryReturnToSystem();
         Raylib.SetTraceLogCallback(&HandleRaylibMessage);
         Raylib.SetConfigFlags(ConfigFlags.ResizableWindow | ConfigFlags.VSyncHint | ConfigFlags.AlwaysRunWindow
             | (hidden ? ConfigFlags.HiddenWindow : 0));
@@ -170,11 +170,11 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
             _world.RunFrame(step);
             LogicFrameMilliseconds = Stopwatch.GetElapsedTime(start).TotalMilliseconds;
         }
-        _world.Clock.InterpolationFactor = seconds != null ? 1 : _frameTiming.GetBlendFactor(_world.Clock.RealDelta);
-        _world.Canvases.AdvanceTransitions(elapsedSeconds);
+        _world.Clock.InterpolationFactor = seconds != null ? 1 : _frameTiming.GetLogicFrameInterpolationFactor(_world.Clock.RealDelta);
+        _world.Canvases.AdvanceControlTransitions(elapsedSeconds);
 
         var isMinimised = (bool)Raylib.IsWindowMinimized();
-        if (isMinimised || _world.IsFrameHeld && HasSurfaceOfWindowSize || seconds == null && CanKeepLastFrame())
+        if (isMinimised || _world.IsDisplayFrozen && HasSurfaceOfWindowSize || seconds == null && CanKeepLastFrame())
         {
             // There is nothing new to show, so the window keeps its last frame, and the processor can rest.
 #pragma warning disable RS0030    // This pause paces the frames, and the library's own would keep a core busy.
@@ -183,7 +183,7 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
             Raylib.PollInputEvents();
             return;
         }
-        var canAdaptQuality = _world.ActiveObjects.Cameras.Count > 0 && !_world.IsFullDetailForced;
+        var canAdaptQuality = _world.ActiveSceneComponents.Cameras.Count > 0 && !_world.IsFullDetailForced;
         if (seconds == null && canAdaptQuality) _world.QualityGovernor.Count(elapsedSeconds, _frameSeconds);
         else _world.QualityGovernor.Reset();
         if ((seconds == null || ShouldAdaptQuality) && canAdaptQuality) _world.ResolutionScaler.Count(real, _frameSeconds);
@@ -192,8 +192,8 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
         Raylib.EndDrawing();
     }
 
-    private long _lastDrawnInterfaceVersion = -1, _lastChangeFrameNumber;
-    private int _lastWindowSizeHash, _unchangedDrawCount;
+    private long _drawnChangeCount = -1, _lastVisibleChangeFrameNumber;
+    private int _lastWindowSizeHash, _consecutiveUnchangedFrameCount;
 
     /// <summary>
     /// Whether the window can keep its last frame, because no camera draws a scene and the interface hasn't changed
@@ -201,13 +201,13 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
     /// </summary>
     private bool CanKeepLastFrame()
     {
-        var (picture, frame, width) = (_world.Canvases.VisualVersion, _world.Clock.FrameNumber, _world.Width * 10_000 + _world.Height);
-        if (picture != _lastDrawnInterfaceVersion || width != _lastWindowSizeHash || _world.ActiveObjects.Cameras.Count > 0)
+        var (picture, frame, width) = (_world.Canvases.VisibleChangeCount, _world.Clock.FrameNumber, _world.Width * 10_000 + _world.Height);
+        if (picture != _drawnChangeCount || width != _lastWindowSizeHash || _world.ActiveSceneComponents.Cameras.Count > 0)
         {
-            (_lastDrawnInterfaceVersion, _lastChangeFrameNumber, _lastWindowSizeHash, _unchangedDrawCount) = (picture, frame, width, 0);
+            (_drawnChangeCount, _lastVisibleChangeFrameNumber, _lastWindowSizeHash, _consecutiveUnchangedFrameCount) = (picture, frame, width, 0);
             return false;
         }
-        return frame > _lastChangeFrameNumber + 2 && ++_unchangedDrawCount > 3 && _unchangedDrawCount % 120 != 0;
+        return frame > _lastVisibleChangeFrameNumber + 2 && ++_consecutiveUnchangedFrameCount > 3 && _consecutiveUnchangedFrameCount % 120 != 0;
     }
 
     private void Draw()
@@ -222,7 +222,7 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
         _graphicsContext.ResetContext();
         var surface = GetWindowSurface();
         _world.Update(_interfaceSurface!.Canvas, _changedAreaFinder);
-        using (var paint = new SKPaint { BlendMode = _world.ActiveObjects.Cameras.Count > 0 ? SKBlendMode.SrcOver : SKBlendMode.Src })
+        using (var paint = new SKPaint { BlendMode = _world.ActiveSceneComponents.Cameras.Count > 0 ? SKBlendMode.SrcOver : SKBlendMode.Src })
             _interfaceSurface.Draw(surface.Canvas, 0, 0, paint);
         _graphicsContext.Flush();
         InterfaceDrawMilliseconds = Stopwatch.GetElapsedTime(start).TotalMilliseconds;
@@ -250,11 +250,11 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
         if (!isMinimised) _world.Resize(Raylib.GetRenderWidth(), Raylib.GetRenderHeight());
         if (IsFullScreen) KeepOnTop(isInFront);
         if (!IsFullScreen) _fullScreenArea = null;
-        else if (!isMinimised && _stepCount % 20 == 0) UpdateFullScreenSize();
+        else if (!isMinimised && _windowUpdateCount % 20 == 0) UpdateFullScreenSize();
 
         // Set the frame rate again now and then, because the window may have been moved to another display.
         // While another window is in front, fewer frames are drawn, to leave the machine to other programs.
-        if (_stepCount++ % 300 == 0 || isInFront != _world.HasWindowFocus) SetMaxFrameRate(isRealTime && !isInFront ? MaxBackgroundFrameRate : MaxFrameRate);
+        if (_windowUpdateCount++ % 300 == 0 || isInFront != _world.HasWindowFocus) SetMaxFrameRate(isRealTime && !isInFront ? MaxBackgroundFrameRate : MaxFrameRate);
         _world.HasWindowFocus = isInFront;
     }
 
@@ -277,13 +277,13 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
         var now = MonotonicTime.Now;
         var totalSleepTime = now - Stopwatch.GetElapsedTime(0);
         if (_lastFrameTime is { } last && now - last > MinFrameGapToAssumeSleep) _world.ResumeAfterSleep(now - last);
-        if (_lastTotalSleepTime is { } previousSleepTime && totalSleepTime - previousSleepTime > MinSleepTime)
+        if (_totalComputerSleepTime is { } previousSleepTime && totalSleepTime - previousSleepTime > MinComputerSleepTime)
         {
             // Some graphics drivers lose the contents of video memory while the machine sleeps, so have everything drawn anew.
-            _world.MachineSleepCount++;
+            _world.ComputerSleepCount++;
             _changedAreaFinder.Reset();
         }
-        (_lastFrameTime, _lastTotalSleepTime) = (now, totalSleepTime);
+        (_lastFrameTime, _totalComputerSleepTime) = (now, totalSleepTime);
     }
 
     /// <summary>Saves the window's last frame as a PNG file, with 3D scene and interface.</summary>

@@ -18,7 +18,7 @@ public sealed class HeadlessWindow : IDisposable
     public void Step(float seconds)
     {
         if (_frameTiming.Pass(seconds) is { } frame) _world.RunFrame(frame);
-        _world.Clock.InterpolationFactor = _frameTiming.GetBlendFactor(_world.Clock.RealDelta);
+        _world.Clock.InterpolationFactor = _frameTiming.GetLogicFrameInterpolationFactor(_world.Clock.RealDelta);
         _world.QualityGovernor.Count(seconds, FrameSeconds);
     }
 

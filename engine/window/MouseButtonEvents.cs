@@ -79,7 +79,7 @@ internal static unsafe partial class MouseButtonEvents
         _originalMouseUp = ReplaceMethod("mouseUp:", &RecordMouseRelease);
 
         static delegate* unmanaged<nint, nint, nint, void> ReplaceMethod(string methodName, delegate* unmanaged<nint, nint, nint, void> by) =>
-            (delegate* unmanaged<nint, nint, nint, void>)SetImplementation(GetMethod(GetClass("GLFWContentView"), GetName(methodName)), (nint)by);
+            (delegate* unmanaged<nint, nint, nint, void>)SetObjectiveCMethodImplementation(GetObjectiveCMethod(GetObjectiveCClass("GLFWContentView"), GetObjectiveCSelector(methodName)), (nint)by);
 
         [UnmanagedCallersOnly]
         static void RecordMousePress(nint view, nint name, nint eventData)
@@ -97,14 +97,14 @@ internal static unsafe partial class MouseButtonEvents
     }
 
     [LibraryImport(ObjectiveCLibrary, EntryPoint = "objc_getClass", StringMarshalling = StringMarshalling.Utf8)]
-    private static partial nint GetClass(string name);
+    private static partial nint GetObjectiveCClass(string name);
 
     [LibraryImport(ObjectiveCLibrary, EntryPoint = "sel_registerName", StringMarshalling = StringMarshalling.Utf8)]
-    private static partial nint GetName(string methodName);
+    private static partial nint GetObjectiveCSelector(string methodName);
 
     [LibraryImport(ObjectiveCLibrary, EntryPoint = "class_getInstanceMethod")]
-    private static partial nint GetMethod(nint kind, nint name);
+    private static partial nint GetObjectiveCMethod(nint kind, nint name);
 
     [LibraryImport(ObjectiveCLibrary, EntryPoint = "method_setImplementation")]
-    private static partial nint SetImplementation(nint method, nint code);
+    private static partial nint SetObjectiveCMethodImplementation(nint method, nint code);
 }

@@ -5,7 +5,7 @@ using Career;
 
 namespace MatchServer;
 
-public sealed record MatchServerOptions(IPAddress Address, IMatchBackend Backend, TimeProvider Clock)
+public sealed record MatchServerOptions(IPAddress Address, IMatchServerBackend Backend, TimeProvider Clock)
 {
     /// <summary>The name under which players reach the server; null to use its address.</summary>
     public string? PublicHostName { get; init; }
@@ -43,7 +43,7 @@ public sealed record MatchServerOptions(IPAddress Address, IMatchBackend Backend
 /// </summary>
 public sealed class MatchServer : IDisposable
 {
-    private const double FrameSeconds = 1 / 30.0, RetryIntervalSeconds = 5;
+    private const double FrameSeconds = 1 / 30.0, BackendRetryIntervalSeconds = 5;
     private const int WorkerThreadCount = 4;
 
     private readonly MatchServerOptions _options;
@@ -67,8 +67,8 @@ public sealed class MatchServer : IDisposable
         _socket = new(options.Address, options.HasManualClock);
         _key = options.Key ?? new(options.KeyFolder, options.Clock.GetUtcNow());
         _matchesByThread = [.. Enumerable.Range(0, options.MatchThreadCount).Select(_ => new List<Match>())];
-        Hub = new(this, options, _socket, _key);
-        Hub.Report();
+        MessageRouter = new(this, options, _socket, _key);
+        MessageRouter.SendStatusToBackend();
         if (options.HasManualClock) return;
 
         _socket.DatagramArrived += () => _workSignal.Set();
@@ -78,7 +78,7 @@ public sealed class MatchServer : IDisposable
         foreach (var share in _matchesByThread) Start("Matches", () => RunMatches(share));
     }
 
-    public Hub Hub { get; }
+    public MessageRouter MessageRouter { get; }
 
     /// <summary>Whether the server starts no new races. Running ones go on to their end.</summary>
     public bool IsClosedToNewRaces => _isClosedToNewRaces;
@@ -100,7 +100,7 @@ public sealed class MatchServer : IDisposable
     public void Step(double seconds)
     {
         _manualClockSeconds += seconds;
-        Hub.Update();
+        MessageRouter.Update();
         foreach (var share in _matchesByThread)
             foreach (var match in share.ToArray()) match.Update((float)seconds);
         RunPendingCallbacks();
@@ -113,11 +113,11 @@ public sealed class MatchServer : IDisposable
         while (!_isClosing)
         {
             // An arriving packet or a finished task ends the wait early.
-            _workSignal.WaitOne(Hub.PlayerCount > 0 ? 10 : 250);
+            _workSignal.WaitOne(MessageRouter.PlayerCount > 0 ? 10 : 250);
             try
             {
                 RunPendingCallbacks();
-                Hub.Update();
+                MessageRouter.Update();
             }
             catch (Exception error)
             {
@@ -146,7 +146,7 @@ public sealed class MatchServer : IDisposable
             lock (share) matches = [.. share];
             var hasSetUpCars = false;
             foreach (var match in matches) hasSetUpCars |= match.Update((float)frame, canSetUpCars: !hasSetUpCars);
-            Hub.Load.RecordFrame(frame, Now - now, matches.Length);
+            MessageRouter.Load.RecordFrameDuration(frame, Now - now, matches.Length);
         }
     }
 
@@ -208,7 +208,7 @@ public sealed class MatchServer : IDisposable
         else
         {
             Log($"{description} couldn't be sent to the backend and will be sent again: {failure.Message}");
-            _pendingRetries.Add((Now + RetryIntervalSeconds, () => RunWithRetry(description, work, then)));
+            _pendingRetries.Add((Now + BackendRetryIntervalSeconds, () => RunWithRetry(description, work, then)));
         }
     });
 
@@ -255,7 +255,7 @@ public sealed class MatchServer : IDisposable
             lock (share) Monitor.Pulse(share);
         foreach (var thread in _threads) thread.Join(5000);
         RunPendingCallbacks();
-        Hub.Close();
+        MessageRouter.Close();
         _socket.Dispose();
         _key.Dispose();
     }
@@ -276,7 +276,7 @@ public sealed class ServerLoad
         get { lock (this) return (_frameCount, _lateFrameCount, _busySeconds); }
     }
 
-    internal void RecordFrame(double frame, double workSeconds, int matchCount)
+    internal void RecordFrameDuration(double frame, double workSeconds, int matchCount)
     {
         if (matchCount == 0) return;
         lock (this)

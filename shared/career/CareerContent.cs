@@ -30,20 +30,20 @@ public sealed class CareerContent
     public readonly EventDataAsset Events;
     public readonly VehicleAndLiveryDataAsset Vehicles;
     public readonly List<Dilemma> Dilemmas;
-    public readonly Dictionary<int, RaceTraitSharedLocal> RaceTraits;
-    public readonly Dictionary<int, StatsTraitBalanceData> StatsTraits;
+    public readonly Dictionary<int, RaceTraitSharedLocal> RaceTraitsById;
+    public readonly Dictionary<int, StatsTraitBalanceData> StatsTraitsById;
     public readonly PerformanceBalanceData[] Performance;
     public readonly HeadquartersBalanceData Headquarters;
     /// <summary>The settings of the remote configuration that are whole numbers, by the setting's name.</summary>
     public readonly Dictionary<string, int> ConfigNumbers;
     public readonly Dictionary<string, int[]> ConfigNumberLists;
-    public readonly Dictionary<string, float[]> ConfigFractionLists;
+    public readonly Dictionary<string, float[]> ConfigFloatLists;
 
     /// <summary>A version number that changes whenever a card is withdrawn, added or moved to another series.</summary>
     public readonly int CardsVersion;
 
-    private readonly Dictionary<string, BalanceData> _cards = [];
-    private readonly Dictionary<int, int[]> _upgradeMaterialsByTrait = [];
+    private readonly Dictionary<string, BalanceData> _driverEngineAndStrategyCards = [];
+    private readonly Dictionary<int, int[]> _upgradeMaterialAmountsByTrait = [];
     private readonly HashSet<int> _badTraitIds = [];
 
     /// <exception cref="FileNotFoundException">A table is missing; the message names it.</exception>
@@ -64,25 +64,25 @@ public sealed class CareerContent
         Events = Read<EventDataAsset>("bundles/eventdata/EventData");
         Vehicles = Read<VehicleAndLiveryDataAsset>("bundles/vehicledata/VehicleAndLiveryData");
         Dilemmas = Read<List<Dilemma>>("dilemmas/Dilemmas");
-        RaceTraits = Read<List<RaceTraitSharedLocal>>("bundles/simbalancedata/RaceTraitsRedisData").ToDictionary(t => t.ID);
-        StatsTraits = Read<List<StatsTraitBalanceData>>("titledata/StatsTraits").ToDictionary(t => t.ID);
+        RaceTraitsById = Read<List<RaceTraitSharedLocal>>("bundles/simbalancedata/RaceTraitsRedisData").ToDictionary(t => t.ID);
+        StatsTraitsById = Read<List<StatsTraitBalanceData>>("titledata/StatsTraits").ToDictionary(t => t.ID);
         Performance = Read<PerformanceBalanceData[]>("titledata/PerformanceBalanceData");
         Headquarters = Read<HeadquartersBalanceData>("titledata/HeadquartersBalanceData");
         ConfigNumbers = Read<Dictionary<string, int>>("titledata/BalanceData");
         ConfigNumberLists = Read<Dictionary<string, int[]>>("titledata/BalanceDataArray");
-        ConfigFractionLists = Read<Dictionary<string, float[]>>("titledata/BalanceDataFloatArray");
+        ConfigFloatLists = Read<Dictionary<string, float[]>>("titledata/BalanceDataFloatArray");
 
         foreach (var file in new[] { "statsTraitsData", "raceTraitsData" })
             foreach (var trait in Read<List<TraitText>>($"bundles/cardbalancedata/{file}"))
             {
                 var id = TraitIds.GetTraitIDFromDesignString(trait.ID);
-                if (trait.C != null) _upgradeMaterialsByTrait[id] = trait.C;
+                if (trait.C != null) _upgradeMaterialAmountsByTrait[id] = trait.C;
                 if (trait.NEG == true) _badTraitIds.Add(id);
             }
 
         foreach (var card in Cards.Drivers.Cast<BalanceData>().Concat(Cards.Strategies).Concat(Cards.Engines))
-            _cards.Add(card.ID, card);
-        CardsVersion = (int)Dice.Hash(string.Join(' ', _cards.Values.Select(card => $"{card.ID}:{card.UnlockSeries}:{card.UnlockClass}:{card.Removed}"))) & int.MaxValue;
+            _driverEngineAndStrategyCards.Add(card.ID, card);
+        CardsVersion = (int)Dice.Hash(string.Join(' ', _driverEngineAndStrategyCards.Values.Select(card => $"{card.ID}:{card.UnlockSeries}:{card.UnlockClass}:{card.Removed}"))) & int.MaxValue;
 
         T Read<T>(string name) where T : class => tables.Read<T>(name);
     }
@@ -92,13 +92,13 @@ public sealed class CareerContent
         public T Read<T>(string name) where T : class => Json.ReadFile<T>(Path.Combine(folder, $"{name}.json"));
     }
 
-    public DriverBalanceData? Driver(string id) => _cards.GetValueOrDefault(id) as DriverBalanceData;
-    public StrategyBalanceData? Strategy(string id) => _cards.GetValueOrDefault(id) as StrategyBalanceData;
-    public EngineBalanceData? Engine(string id) => _cards.GetValueOrDefault(id) as EngineBalanceData;
-    public BalanceData? Card(string id) => _cards.GetValueOrDefault(id);
+    public DriverBalanceData? Driver(string id) => _driverEngineAndStrategyCards.GetValueOrDefault(id) as DriverBalanceData;
+    public StrategyBalanceData? Strategy(string id) => _driverEngineAndStrategyCards.GetValueOrDefault(id) as StrategyBalanceData;
+    public EngineBalanceData? Engine(string id) => _driverEngineAndStrategyCards.GetValueOrDefault(id) as EngineBalanceData;
+    public BalanceData? Card(string id) => _driverEngineAndStrategyCards.GetValueOrDefault(id);
 
     /// <summary>The materials that it costs to upgrade an engine's trait.</summary>
-    public int[] GetTraitUpgradeMaterials(int trait) => _upgradeMaterialsByTrait[trait];
+    public int[] GetTraitUpgradeMaterialAmounts(int trait) => _upgradeMaterialAmountsByTrait[trait];
 
     public bool IsBadTrait(int trait) => _badTraitIds.Contains(trait);
 

@@ -53,7 +53,7 @@ public enum InventoryItemType
 /// Finds the type and the rarity of an item by its class. An item class consists of two letters:
 /// the first for the type, the second for the rarity. The IDs of cards begin with these letters.
 /// </summary>
-public static class ItemClassCodes
+public static class ItemTypeAndRarityCodes
 {
     public static InventoryItemType GetInventoryItemType(char letter) => letter switch
     {

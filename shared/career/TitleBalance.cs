@@ -13,10 +13,10 @@ public class TitleBalanceDataAsset
     public List<ChampionshipRulesetData> Rulesets = [];
     public List<RankData> RankData = [];
 
-    public DriverLevelCostAndXP? GetDriverLevelRow(int overall) => FindRow(DriverLevelCostAndXP, overall);
-    public ContractBalanceData? GetContractRow(int overall) => FindRow(ContractBalanceData, overall);
+    public DriverLevelCostAndXP? GetDriverLevelRow(int overall) => FindRowForOverallRating(DriverLevelCostAndXP, overall);
+    public ContractBalanceData? GetContractRow(int overall) => FindRowForOverallRating(ContractBalanceData, overall);
 
-    private static T? FindRow<T>(T[] rows, int overall) where T : class =>
+    private static T? FindRowForOverallRating<T>(T[] rows, int overall) where T : class =>
         overall - MIN_BALANCE_LOOKUP_OVR is var row && row >= 0 && row < rows.Length ? rows[row] : null;
 }
 

@@ -15,7 +15,7 @@ public static class Unlocks
             : IsUnlocked(card.UnlockSeries, card.UnlockClass, series, highestClass));
 
     /// <summary>The highest class that a player has reached. If he hasn't accepted a promotion yet, it is one above his current class.</summary>
-    public static int GetHighestClass(this PlayerChampionshipData progress, CareerContent content)
+    public static int GetReachedChampionshipClass(this PlayerChampionshipData progress, CareerContent content)
     {
         var lowestClass = (int)(content.Series(progress.Series)?.LowestClass ?? ChampionshipData.ChampionshipClass.A);
         if (!progress.HasJoinedSeries || content.Championship(progress.Championship) is not { } championship) return lowestClass;
@@ -23,10 +23,10 @@ public static class Unlocks
     }
 
     public static bool IsUnlocked(this PlayerChampionshipData progress, CareerContent content, BalanceData card) =>
-        IsUnlocked(card, progress.Series, progress.GetHighestClass(content));
+        IsUnlocked(card, progress.Series, progress.GetReachedChampionshipClass(content));
 
     public static bool IsUnlocked(this PlayerChampionshipData progress, CareerContent content, int series, int unlockClass) =>
-        IsUnlocked(series, unlockClass, progress.Series, progress.GetHighestClass(content));
+        IsUnlocked(series, unlockClass, progress.Series, progress.GetReachedChampionshipClass(content));
 
     /// <summary>
     /// Whether the player can join this championship. It has to belong to his series and to the highest class that he has reached
@@ -34,6 +34,6 @@ public static class Unlocks
     /// </summary>
     public static bool CanJoin(this PlayerChampionshipData progress, CareerContent content, ChampionshipData championship) =>
         content.Series(progress.Series)?.Championships.Contains(championship.ID) == true
-        && (int)championship.Class == progress.GetHighestClass(content)
+        && (int)championship.Class == progress.GetReachedChampionshipClass(content)
         && (!progress.HasJoinedSeries || progress.Promoted || championship.ID == progress.Championship);
 }

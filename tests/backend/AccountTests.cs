@@ -47,7 +47,7 @@ public class AccountTests
 
         void RemoveConsent()
         {
-            career.ChangeAccount(account => account.Player.Remove("FriendsLinked"));
+            career.EditAccount(account => account.Player.Remove("FriendsLinked"));
             career.RestartServer();
         }
     }
@@ -79,7 +79,7 @@ public class AccountTests
         Assert.True(IsReported());
         Assert.False(IsReported());
         var own = SetStrategy(account => account.Content.Cards.Strategies.First(card => !account.CareerProgress.IsUnlocked(account.Content, card)).ID);
-        career.ChangeAccount(account => account.Player.Remove("$cardsVersion"));
+        career.EditAccount(account => account.Player.Remove("$cardsVersion"));
         Assert.True(IsReported());
         Assert.True(IsReported());
         SetStrategy(_ => own);
@@ -90,7 +90,7 @@ public class AccountTests
         string SetStrategy(Func<ServerCall, string> strategy)
         {
             var previousStrategy = "";
-            career.ChangeAccount(account =>
+            career.EditAccount(account =>
             {
                 var deck = account.CurrentTeam;
                 (previousStrategy, deck.Strategies[0].ItemId) = (deck.Strategies[0].ItemId, strategy(account));
@@ -225,7 +225,7 @@ public class AccountTests
             // Reports of a name by new players don't count.
             career.Call(server => server.Player_ReportName(new() { ReportedPlayfabID = other }));
             Assert.Equal(i, career.Server.RunAs(other, account => account.Player.Statistics[PlayerStatistics.NameReports]));
-            career.ChangeAccount(account => NewAccount.StartInSeries(account, 1));
+            career.EditAccount(account => NewAccount.StartInSeries(account, 1));
             career.Call(server => server.Player_ReportName(new() { ReportedPlayfabID = other }));
             career.Call(server => server.ResetProgress());
         }
@@ -234,8 +234,8 @@ public class AccountTests
         Assert.Equal(group, career.Call(server => server.Groups_ListMembership()).Single().GroupId);
 
         // The player still sees how he voted. Nobody sees another player's vote, or how often a name was reported.
-        Assert.Equal(1, career.SendRequest(new GetLeaderboardAroundPlayerRequest(PlayerStatistics.VoteForA)).Leaderboard.Single().StatValue);
-        foreach (var secretStatistic in new[] { PlayerStatistics.VoteForA, PlayerStatistics.NameReports })
+        Assert.Equal(1, career.SendRequest(new GetLeaderboardAroundPlayerRequest(PlayerStatistics.VoteToBanStrategyA)).Leaderboard.Single().StatValue);
+        foreach (var secretStatistic in new[] { PlayerStatistics.VoteToBanStrategyA, PlayerStatistics.NameReports })
         {
             Assert.Empty(career.SendRequest(new GetLeaderboardRequest(secretStatistic)).Leaderboard);
             Assert.Empty(career.SendRequest(new GetLeaderboardAroundPlayerRequest(secretStatistic, PlayerId: other)).Leaderboard);
@@ -246,10 +246,10 @@ public class AccountTests
     public void A_career_reset_keeps_friends_and_a_requested_account_deletion()
     {
         using var career = new TestCareer();
-        career.ChangeAccount(account => MatchBackend.GetFriends(account.Player).Add(new() { Id = "A" }));
+        career.EditAccount(account => MatchBackend.GetFriends(account.Player).Add(new() { Id = "A" }));
         career.Call(server => server.GDPR_DeleteAccount());
         career.Call(server => server.ResetProgress());
-        career.ChangeAccount(account => Assert.Single(MatchBackend.GetFriends(account.Player)));
+        career.EditAccount(account => Assert.Single(MatchBackend.GetFriends(account.Player)));
         career.Clock.ShiftTime(TimeSpan.FromDays(31));
         career.RestartServer();
         Assert.True(career.Login.NewlyCreated);
@@ -259,15 +259,15 @@ public class AccountTests
     public void Every_kind_of_achievement_can_be_reached()
     {
         using var career = new TestCareer();
-        career.ChangeAccount(account =>
+        career.EditAccount(account =>
         {
-            foreach (var (statistic, _) in RaceStatisticIncreases.GetIncreases(new() { StoredResults = true }, false)) account.Player.Statistics.Set(statistic, 10_000);
+            foreach (var (statistic, _) in CareerStatisticsCalculator.GetIncreases(new() { StoredResults = true }, false)) account.Player.Statistics.Set(statistic, 10_000);
             account.Player[CurrencyType.Money] = 10_000;
             account.Player.Pay(CurrencyType.Money, 10_000);
             for (var part = 0; part < 10; part++)
             {
                 account.Parts.Building[0] = new();
-                new PartsFunctions(account).Parts_RecycleNewPart(new() { Part = new() });
+                new CarPartFunctions(account).Parts_RecycleNewPart(new() { Part = new() });
             }
             Assert.All(new CosmeticFunctions(account).CosmeticRewards_CollectAllAchievements().levels.achievements, achievement => Assert.NotEqual(0, achievement.level));
         });
@@ -277,7 +277,7 @@ public class AccountTests
     public void An_older_career_gets_missing_cosmetics_and_current_texts()
     {
         using var career = new TestCareer();
-        career.ChangeAccount(account =>
+        career.EditAccount(account =>
         {
             account.Player.Statistics.Set("Wins", 2);
             account.Dilemmas.Races = 0;
@@ -285,14 +285,14 @@ public class AccountTests
         var wonCosmetic = career.Call(server => server.CosmeticRewards_CollectAllAchievements()).rewards.Single();
         var questionText = career.Call(server => server.Dilemmas_GetDilemma()).Dilemma.text;
         var interview = "";
-        career.ChangeAccount(account =>
+        career.EditAccount(account =>
         {
             interview = DilemmaFunctions.Interview(account)!.Dilemma.text;
             Assert.True(account.Cosmetics((CosmeticType)wonCosmetic.rewardType).Remove($"{wonCosmetic.cosmeticID}"));
             account.Dilemmas.Open!.Dilemma.text = "KRD_Career_10000001";
         });
         career.RestartServer();
-        career.ChangeAccount(account => Assert.Contains($"{wonCosmetic.cosmeticID}", account.Cosmetics((CosmeticType)wonCosmetic.rewardType)));
+        career.EditAccount(account => Assert.Contains($"{wonCosmetic.cosmeticID}", account.Cosmetics((CosmeticType)wonCosmetic.rewardType)));
         Assert.Equal((questionText, interview), (career.Call(server => server.Dilemmas_GetDilemma()).Dilemma.text, career.Call(server => server.Championship_GetJoinChampionshipInterview()).Interview?.Dilemma.text));
     }
 }

@@ -50,8 +50,8 @@ public class CareerFileTests
             }
 
         career.RestartServer();
-        Assert.Contains("restored from a copy", career.Server.Notice!.Message);
-        Assert.Equal(damagedByteCount >= 0, File.Exists(career.Server.Notice.KeptDamagedFile));
+        Assert.Contains("restored from a copy", career.Server.StorageProblemNotice!.Message);
+        Assert.Equal(damagedByteCount >= 0, File.Exists(career.Server.StorageProblemNotice.KeptDamagedFile));
         Assert.False(career.Login.NewlyCreated);
         Assert.Equal(1, career.SendRequest(new GetStatisticsRequest(["Races"])).Statistics.Single().Value);
     }
@@ -100,7 +100,7 @@ public class CareerFileTests
             var players = Enumerable.Range(0, 60).Select(LogIn).ToArray();
             runTimer();
             foreach (var player in players) server.RunAs(player.PlayerId, account => account.Player.Earn(CurrencyType.Money, 500));
-            FileCorruption.DamageSessionTable(server, folder);
+            CareerFileCorruptor.DamageLoginSessionTable(server, folder);
             clock.Now += TimeSpan.FromHours(1);
             if (!isFoundByPlayer) runTimer();
             else Assert.True(SpinWait.SpinUntil(() => Enumerable.Range(0, 60).All(number => LogIn(number) != null), TimeSpan.FromMinutes(10)));
@@ -127,7 +127,7 @@ public class CareerFileTests
             server.HandleRequest(new LoginRequest("test-device"), ref ticket);
             for (var hour = 0; hour < 6; hour++, clock.Now += TimeSpan.FromHours(1))
             {
-                FileCorruption.DamageSessionTable(server, folder);
+                CareerFileCorruptor.DamageLoginSessionTable(server, folder);
                 clock.OnTimerElapsed();
                 // Simulates a damaged file that can't be deleted, as on Windows while another program reads it: creates
                 // a folder with the file's name, which can't be deleted like a file.
@@ -146,7 +146,7 @@ public class CareerFileTests
         using var career = new TestCareer();
         career.Call(server => server.Championship_PayForRace(new() { GameMode = 1 }));
         var left = Directory.CreateTempSubdirectory("career-").FullName;
-        career.ChangeAccount(account =>
+        career.EditAccount(account =>
         {
             account.Player.Earn(CurrencyType.Money, 5000);
             account.Player.Save();
@@ -158,10 +158,10 @@ public class CareerFileTests
         using (var backend = new EmbeddedBackend(new BackendOptions(left) { Clock = career.Clock }))
         {
             var login = TestCareer.SendRequest(backend, new LoginRequest("test-device"));
-            Assert.Null(backend.Server.Notice);
+            Assert.Null(backend.Server.StorageProblemNotice);
             Assert.Equal((career.Login.PlayerId, 292), (login.PlayerId, login.Payload.VirtualCurrency["MN"]));
             // The entry fee for the race that never started is refunded.
-            TestCareer.SendRequest(backend, FunctionCall.Record(server => server.Championship_RefundRaceFees()).ToRequest());
+            TestCareer.SendRequest(backend, ServerRequestBuilder.Record(server => server.Championship_RefundRaceFees()).ToRequest());
             Assert.Equal(300, TestCareer.SendRequest(backend, new GetInventoryRequest()).VirtualCurrency["MN"]);
         }
         Directory.Delete(left, recursive: true);
@@ -278,7 +278,7 @@ public class CareerFileTests
     }
 
     [Fact]
-    public void A_backup_restores_careers_and_keys()
+    public void A_backup_restores_all_careers_and_the_match_servers_secret_key()
     {
         var profile = Directory.CreateTempSubdirectory("service-").FullName;
         var (backupFile, key) = (Path.Combine(profile, "backup.zip"), Path.Combine(profile, "matchserver.key"));
@@ -308,7 +308,7 @@ public class CareerFileTests
     }
 
     [Fact]
-    public void A_damaged_career_without_a_copy_is_replaced_by_a_new_one_and_its_records_are_kept()
+    public void A_damaged_career_without_a_backup_is_replaced_but_its_data_can_still_be_exported()
     {
         const string DamagedRecordCountSql = "SELECT (SELECT count(*) FROM data WHERE player LIKE 'damaged-%') + (SELECT count(*) FROM items WHERE player LIKE 'damaged-%')";
         using var career = new TestCareer();
@@ -326,7 +326,7 @@ public class CareerFileTests
         career.Log.Clear();
 
         // The damaged records still belong to the player: he can export them, and they are deleted with his account.
-        Assert.Contains("[\"Team\",\"\"]", career.CallUnchecked(server => server.GDPR_ExportAccount()).FunctionResult);
+        Assert.Contains("[\"Team\",\"\"]", career.CallAndGetReply(server => server.GDPR_ExportAccount()).FunctionResult);
         career.Call(server => server.GDPR_DeleteAccount());
         career.Clock.ShiftTime(TimeSpan.FromDays(31));
         career.RestartServer();

@@ -32,7 +32,7 @@ public class CareerFlowTests
         using var career = new TestCareer();
         // A player who has skipped the tutorial gets the cars of the tutorial at the next start,
         // even in an older career, because the shop doesn't sell them.
-        career.ChangeAccount(account => account.Player.Set("LiveriesOwned", new VehicleOwnership { vehicles = [0], liveries = [LiveryPropertiesEntry.DefaultLiveryID] }));
+        career.EditAccount(account => account.Player.Set("LiveriesOwned", new VehicleOwnership { vehicles = [0], liveries = [LiveryPropertiesEntry.DefaultLiveryID] }));
         career.RestartServer();
         var vehiclesOwnedAfterStart = career.Data<VehicleOwnership>("LiveriesOwned");
         career.Call(server => server.ResetProgress());
@@ -79,7 +79,7 @@ public class CareerFlowTests
     {
         using var career = new TestCareer();
         // A player with a membership wins extra materials, which the result lists separately.
-        career.ChangeAccount(account => RewardFunctions.GiveMembership(account, "viptoken_infinite", "ZC", null));
+        career.EditAccount(account => RewardFunctions.GiveVipMembership(account, "viptoken_infinite", "ZC", null));
         var materials = career.Data<DevelopmentCurency>("DevelopmentCurrency").DevItems;
         var result = career.Race(1, 3);
         var materialAward = result.RewardsResult.DC!;

@@ -24,7 +24,7 @@ public class CareerRuleTests
     [InlineData(1000, 0)]
     [InlineData(5000, 0)]
     public void Each_race_point_makes_a_car_cheaper_until_it_is_free(int points, int price) =>
-        Assert.Equal(price, VehicleRules.Price(new() { paddockTokens = 400, racePoints = 1000 }, points));
+        Assert.Equal(price, VehiclePricing.Price(new() { paddockTokens = 400, racePoints = 1000 }, points));
 
     [Theory]
     [InlineData(2, 2, 3, 2, true)]    // the card belongs to an earlier series
@@ -51,8 +51,8 @@ public class CareerRuleTests
     public void A_new_day_begins_at_two_in_the_morning(string now, string next)
     {
         var from = DateTime.SpecifyKind(DateTime.Parse(now), DateTimeKind.Utc);
-        Assert.Equal(DateTime.Parse(next), Calendar.GetNextDailyTickTime(from));
-        Assert.Equal(Calendar.DayIndex(from) + 1, Calendar.DayIndex(Calendar.GetNextDailyTickTime(from)));
+        Assert.Equal(DateTime.Parse(next), DateCalculator.GetNextDailyTickTime(from));
+        Assert.Equal(DateCalculator.DayIndex(from) + 1, DateCalculator.DayIndex(DateCalculator.GetNextDailyTickTime(from)));
     }
 
     [Theory]
@@ -67,7 +67,7 @@ public class CareerRuleTests
     [Fact]
     public void Races_start_at_fixed_intervals_counted_from_midnight()
     {
-        var (start, slot) = Calendar.GetNextTimeSlot(new(2026, 3, 4, 10, 7, 30, DateTimeKind.Utc), 600);
+        var (start, slot) = DateCalculator.GetNextTimeSlot(new(2026, 3, 4, 10, 7, 30, DateTimeKind.Utc), 600);
         Assert.Equal((new DateTime(2026, 3, 4, 10, 10, 0), 60), (start, slot));
     }
 
@@ -159,7 +159,7 @@ public class CareerRuleTests
             ["PERF"] = team => team.GetPerformance(0), ["REL"] = team => team.GetReliability(0), ["PIT_TIME_TENTHS"] = team => -10 * team.GetPitTime(0),
             ["RATING"] = team => team.GetDriverOverallRating(0), ["TMRATING"] = team => team.GetDriverOverallRating(1),
         };
-        Assert.All(Content.StatsTraits.Values.Where(trait => trait is { SN: false, BC: null, EN: null }), trait =>
+        Assert.All(Content.StatsTraitsById.Values.Where(trait => trait is { SN: false, BC: null, EN: null }), trait =>
         {
             var car = Car("DC18");
             car.DriverTraitIds = [trait.ID];
@@ -187,7 +187,7 @@ public class CareerRuleTests
     {
         var team = new ComputerTeams(Content).Build(Content.Championship(10)!, 3, 1, 7);
         int[] unreliableCarCounts = [.. new[] { ComputerTeams.Id(10, 1), "somebody" }.Select(id => Enumerable.Range(1, 1000)
-            .Count(race => VLTShared.Json.Read<VLTShared.TeamRaceStats>(TeamBuilder.RaceDeck(id, team, 3, (ulong)race).RaceDeck).Car2Stats!.REL < 50))];
+            .Count(race => VLTShared.Json.Read<VLTShared.TeamRaceStats>(RaceTeamBuilder.RaceDeck(id, team, 3, (ulong)race).RaceDeck).Car2Stats!.REL < 50))];
         Assert.InRange(unreliableCarCounts[0], 15, 45);
         Assert.Equal(0, unreliableCarCounts[1]);
     }
@@ -202,7 +202,7 @@ public class CareerRuleTests
             championship.PerformanceMax + 2));
         Assert.All(teams, team => Assert.InRange(team.GetDriverOverallRating(0), championship.DriverOVRMin - 3,
             championship.DriverOVRMax + 6));
-        Assert.Equal(teams[0].GetRaceStats(3).Q1, new ComputerTeams(Content).Build(championship, 3, 1, 7).GetRaceStats(3).Q1);
+        Assert.Equal(teams[0].GetCarAndDriverRatings(3).Q1, new ComputerTeams(Content).Build(championship, 3, 1, 7).GetCarAndDriverRatings(3).Q1);
 
         // A driver whom the player has hired no longer drives for a computer team, and no driver drives for two teams.
         string[] Drivers(params string[] hiredDrivers) => [.. Enumerable.Range(1, ComputerTeams.Count)
@@ -220,8 +220,8 @@ public class CareerRuleTests
     [Fact]
     public void A_driver_card_can_be_written_and_read_again_even_with_invalid_values()
     {
-        var card = new DriverCardState { Level = 3, Stats = [1, 2, 3, 4, 5, 6], ContractRaceCount = 7, DealOffer = [50, 1, 2, 3, 4], InHire = true, Renew = false };
-        var data = card.ToCustomData();
+        var card = new DriverCardState { Level = 3, Stats = [1, 2, 3, 4, 5, 6], ContractRaceCount = 7, DealOffer = [50, 1, 2, 3, 4], IsHiringPending = true, IsWillingToRenewContract = false };
+        var data = card.ToItemCustomData();
         Assert.Equal(VLTShared.Json.Write(card), VLTShared.Json.Write(DriverCardState.Read(data)));
 
         data["Stats"] = "[1,2]";
@@ -229,6 +229,6 @@ public class CareerRuleTests
         data["InHire"] = "True";
         var restoredCard = DriverCardState.Read(data);
         Assert.Equal([0, 0, 0, 0, 0, 0], restoredCard.Stats);
-        Assert.Equal((0, true), (restoredCard.XP, restoredCard.InHire));
+        Assert.Equal((0, true), (restoredCard.XP, restoredCard.IsHiringPending));
     }
 }

@@ -13,7 +13,7 @@ namespace Tests;
 public sealed partial class ContentChecker(string root)
 {
     private sealed record Value(string Text, string File, int Line);
-    private sealed record ContentValue(string EntryPath, string Path, string Name, string Text, int Line);
+    private sealed record ContentValue(string ParentPathWithIndices, string ParentPathWithoutIndices, string Name, string Text, int Line);
 
     private const string Cards = "bundles/cardbalancedata/", Title = "titledata/", EventDataFilePrefix = "bundles/eventdata/EventData ";
 
@@ -106,28 +106,28 @@ public sealed partial class ContentChecker(string root)
         .. CombineWithKind(EventRewardStructureType.Store, ReadNames($"{EventDataFilePrefix}StoreRewards[].id")),
     ];
 
-    private const int FirstCheckedTextNumber = 20_000_000;
+    private const int LastReservedTextKeyNumber = 20_000_000;
 
     /// <summary>
     /// One line for each text that neither the code nor the content uses. Two groups aren't checked: news and posts, because they are
-    /// chosen by topic, and keys up to <see cref="FirstCheckedTextNumber"/>, because data that is published later may use them.
+    /// chosen by topic, and keys up to <see cref="LastReservedTextKeyNumber"/>, because data that is published later may use them.
     /// </summary>
     public IEnumerable<string> FindUnusedTexts()
     {
         var code = new[] { "backend", "client", "server", "shared", "tools" }
             .SelectMany(folder => Directory.GetFiles(Path.Combine(root, "..", folder), "*.cs", SearchOption.AllDirectories));
         var contentFiles = Directory.GetFiles(root, "*.json", SearchOption.AllDirectories);
-        HashSet<string> usedNames = [.. FindMatches(code, TextNamePattern), .. FindMatches(contentFiles, WordPattern).Select(word => word.StartsWith("KRD_") ? word : $"Texts.{word}")];
+        HashSet<string> usedNames = [.. FindMatches(code, TextKeyReferencePattern), .. FindMatches(contentFiles, WordPattern).Select(word => word.StartsWith("KRD_") ? word : $"Texts.{word}")];
         return Directory.GetFiles(Path.Combine(root, "texts"), "*.csv").Where(sheet => Path.GetFileNameWithoutExtension(sheet) is not ("News" or "Posts"))
             .SelectMany(sheet => File.ReadLines(sheet).Where(line => line.StartsWith("KRD_")).Select(line => line.Split(',')).Where(IsUnused)
                 .Select(row => $"content/texts/{Path.GetFileName(sheet)}: nothing shows {row[0]} {row[1]}"));
 
-        bool IsUnused(string[] row) => int.Parse(row[0][(row[0].LastIndexOf('_') + 1)..]) > FirstCheckedTextNumber && !usedNames.Contains(row[0]) && !usedNames.Contains($"Texts.{row[1]}");
+        bool IsUnused(string[] row) => int.Parse(row[0][(row[0].LastIndexOf('_') + 1)..]) > LastReservedTextKeyNumber && !usedNames.Contains(row[0]) && !usedNames.Contains($"Texts.{row[1]}");
         static IEnumerable<string> FindMatches(IEnumerable<string> files, Regex kind) => files.SelectMany(file => kind.Matches(File.ReadAllText(file)).Select(match => match.Value));
     }
 
     [GeneratedRegex(@"\bTexts\.\w+|\bKRD_\w+")]
-    private static partial Regex TextNamePattern { get; }
+    private static partial Regex TextKeyReferencePattern { get; }
 
     [GeneratedRegex(@"\w+")]
     private static partial Regex WordPattern { get; }
@@ -173,12 +173,12 @@ public sealed partial class ContentChecker(string root)
     private IEnumerable<string> FindDanglingReferences(string targetKind, HashSet<string> existingNames, params string[] places) => FindDanglingReferences(targetKind, existingNames, text => text, places);
 
     private IEnumerable<string> FindDanglingReferences(string targetKind, HashSet<string> existingNames, Func<string, string> getName, params string[] places) =>
-        places.SelectMany(ReadValues).Where(value => !existingNames.Contains(getName(value.Text)))
+        places.SelectMany(ReadValuesAtJsonPath).Where(value => !existingNames.Contains(getName(value.Text)))
             .Select(value => $"content/{value.File}:{value.Line}: {targetKind} {value.Text} doesn't exist");
 
-    private HashSet<string> ReadNames(params string[] places) => [.. places.SelectMany(ReadValues).Select(value => value.Text)];
+    private HashSet<string> ReadNames(params string[] places) => [.. places.SelectMany(ReadValuesAtJsonPath).Select(value => value.Text)];
 
-    private IEnumerable<Value> ReadValues(string place)
+    private IEnumerable<Value> ReadValuesAtJsonPath(string place)
     {
         var spaceIndex = place.IndexOf(' ');
         var (file, path) = (place[..spaceIndex], place[(spaceIndex + 1)..]);
@@ -187,8 +187,8 @@ public sealed partial class ContentChecker(string root)
         foreach (var foundFile in Directory.GetFiles(root, $"{file}.json").Order(StringComparer.Ordinal))
         {
             var name = Path.GetRelativePath(root, foundFile);
-            var contentValues = Read(foundFile).Where(contentValue => fields.Contains(contentValue.Name) && entry.IsMatch(contentValue.Path));
-            foreach (var value in fields.Length == 1 ? contentValues.Select(contentValue => new[] { contentValue }) : contentValues.GroupBy(contentValue => contentValue.EntryPath).Select(group => group.ToArray()))
+            var contentValues = Read(foundFile).Where(contentValue => fields.Contains(contentValue.Name) && entry.IsMatch(contentValue.ParentPathWithoutIndices));
+            foreach (var value in fields.Length == 1 ? contentValues.Select(contentValue => new[] { contentValue }) : contentValues.GroupBy(contentValue => contentValue.ParentPathWithIndices).Select(group => group.ToArray()))
                 yield return new(string.Join('+', value.OrderBy(contentValue => Array.IndexOf(fields, contentValue.Name)).Select(contentValue => contentValue.Text)), name, value[0].Line);
         }
     }

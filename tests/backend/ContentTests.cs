@@ -12,7 +12,7 @@ public class ContentTests
 {
     private static readonly CareerContent Content = new();
 
-    private static readonly string[] TitleDataKeys =
+    private static readonly string[] RequiredRemoteConfigKeys =
     [
         "BalanceData", "LeaderboardRewards", "StatsTraits", "RetentionRewards", "TutorialData", "BalanceDataArray",
         "HeadquartersBalanceData", "BalanceDataFloatArray", "VIP", "PerformanceBalanceData", "LiveryStore",
@@ -24,7 +24,7 @@ public class ContentTests
         "GroupsServerData", "ServerMaintenanceData", "OnlinePlayerCount", "VersionData",
     ];
 
-    private static readonly string[] BalanceNumberNames =
+    private static readonly string[] RequiredNumericSettings =
     [
         "EngineModeUpgradeTimeRaces", "FreeRewardCD", "AdRewardCD", "NameChangeCost", "LoadProfilesFromResources",
         "EngineDevUnlockRank", "InvitationalUnlockRank", "WeeklyRaces", "PartBuildRushCost", "UpgradePointsPerLevel",
@@ -40,7 +40,7 @@ public class ContentTests
         "TournamentCrossoverBeforeTime", "TournamentCrossoverAfterTime", "MaxInstantResearchTokens",
     ];
 
-    private static readonly string[] BalanceListNames =
+    private static readonly string[] RequiredListSettings =
     [
         "DriverContractRaces", "EngineFuelEfficiencyUpgradeTimeRaces", "EngineTopSpeedUpgradeTimeRaces",
         "EngineReliabilityUpgradeTimeRaces", "PartDevUnlock", "RosterTimes", "StoreSegmentOrder",
@@ -58,16 +58,16 @@ public class ContentTests
     {
         using var career = new TestCareer();
         var title = career.Login.Payload.TitleData;
-        AssertNoFaults(TitleDataKeys.Select(career.Server.TitleData.GetVersionedKey).Where(key => !title.ContainsKey(key))
+        AssertNoFaults(RequiredRemoteConfigKeys.Select(career.Server.TitleData.GetVersionedKey).Where(key => !title.ContainsKey(key))
             .Select(key => $"title data lacks {key}")
-            .Concat(BalanceNumberNames.Except(Content.ConfigNumbers.Keys).Select(name => $"BalanceData lacks {name}"))
-            .Concat(BalanceListNames.Except(Content.ConfigNumberLists.Keys).Select(name => $"BalanceDataArray lacks {name}")));
+            .Concat(RequiredNumericSettings.Except(Content.ConfigNumbers.Keys).Select(name => $"BalanceData lacks {name}"))
+            .Concat(RequiredListSettings.Except(Content.ConfigNumberLists.Keys).Select(name => $"BalanceDataArray lacks {name}")));
         // The game's own version must be listed, otherwise the game would ask its player to update.
         Assert.Contains("2024.1.0", Json.Read<Dictionary<string, VersionData>>(title["VersionData"]).Keys);
     }
 
     [Fact]
-    public void Generated_content_files_match_their_formulas() => AssertNoFaults(CareerTool.ComputedContent.CreateFiles()
+    public void Generated_content_files_match_their_formulas() => AssertNoFaults(CareerTool.ContentFileGenerator.CreateFiles()
         .Where(file => ContentFolder.Path(file.Key) is var path && (!File.Exists(path) || File.ReadAllText(path) != file.Value))
         .Select(file => $"content/{file.Key} was changed by hand, or its formula was: see tools/career"));
 
@@ -78,7 +78,7 @@ public class ContentTests
     public void Every_text_is_used() => AssertNoFaults(new ContentChecker(ContentFolder.Root).FindUnusedTexts());
 
     [Fact]
-    public void Cards_rules_and_shop_offers_are_valid() => AssertNoFaults(Cards().Concat(FindRuleFaults()).Concat(FindShopFaults()));
+    public void Cards_rules_and_shop_offers_are_valid() => AssertNoFaults(Cards().Concat(FindFaultsInChampionshipsRewardsAndParts()).Concat(FindShopFaults()));
 
     /// <summary>
     /// In each series, performance above a limit doesn't make a car any faster. If a car
@@ -135,7 +135,7 @@ public class ContentTests
         // All pairs of dry tyres, with the time that each loses in a race with one pit stop, best pair first.
         static (string Tyres, float Cost)[] GetTyrePairs(ChampionshipData.CircuitAndLayout race, RaceSessionLength length)
         {
-            DesignData.instance.LoadBalanceData(SimContent.CreateSimulationConfig(new((Circuit.ECircuit)race.circuit, race.layout, length)));
+            DesignData.instance.LoadBalanceData(RaceBalancingValues.CreateSimulationConfig(new((Circuit.ECircuit)race.circuit, race.layout, length)));
             var (tyres, laps) = (DesignData.instance.trackLayoutTyresDesignData.trackTyreData, DesignData.instance.GetLapCount());
             (char Name, TyrePerformanceDesignData Tyre)[] dryTyres = [('S', tyres.softTyres), ('M', tyres.mediumTyres), ('H', tyres.hardTyres)];
             return [.. from first in dryTyres from second in dryTyres from pitStopLap in Enumerable.Range(1, laps - 1)
@@ -159,13 +159,13 @@ public class ContentTests
                 yield return $"{card.ID} unlocks in series {card.UnlockSeries}, which doesn't exist";
         foreach (var driver in Content.Cards.Drivers)
         {
-            if (driver.ID[1] != ItemClassCodes.GetRarityLetter(driver.GetQuality()))
-                yield return $"{driver.ID} should have the letter {ItemClassCodes.GetRarityLetter(driver.GetQuality())}";
+            if (driver.ID[1] != ItemTypeAndRarityCodes.GetRarityLetter(driver.GetQuality()))
+                yield return $"{driver.ID} should have the letter {ItemTypeAndRarityCodes.GetRarityLetter(driver.GetQuality())}";
             if (driver.FirstName == "" || driver.LastName == "" || driver.Nationality <= 0 || driver.Portrait.Length != 9)
                 yield return $"{driver.ID} lacks a name, a country or a face";
         }
         foreach (var engine in Content.Cards.Engines)
-            foreach (var condition in engine.Traits.Where(Content.RaceTraits.ContainsKey).SelectMany(trait => Content.RaceTraits[trait].ConditionsBools ?? []).Select(pair => pair.Key))
+            foreach (var condition in engine.Traits.Where(Content.RaceTraitsById.ContainsKey).SelectMany(trait => Content.RaceTraitsById[trait].ConditionsBools ?? []).Select(pair => pair.Key))
                 if (RaceTrait.GetEngineMode(Enum.Parse<RaceTraitShared.TraitCondition>(condition)) is { } mode && !engine.EngineModes.Any(slot => slot.Ids.Contains((int)mode)))
                     yield return $"{engine.ID} has a trait that waits for {mode}, and no such mode";
         string[] starterCards = [.. NewAccount.Drivers, .. NewAccount.Strategies, "EC0"];
@@ -175,7 +175,7 @@ public class ContentTests
             yield return "no driver belongs to series 1, which the first races ask for";
     }
 
-    private static IEnumerable<string> FindRuleFaults()
+    private static IEnumerable<string> FindFaultsInChampionshipsRewardsAndParts()
     {
         foreach (var championship in Content.Ladder.Championships.Where(championship => championship.Races.Count == 0))
             yield return $"{championship.IDString} has no races";
@@ -194,8 +194,8 @@ public class ContentTests
                     yield return $"level {partLevels.IndexOf(next)} of {next.Icon} brings nothing, or costs no more than the one before";
 
         // The championships' rules must equal the rule sets with which "./sim season" measures races.
-        foreach (var (id, ruleSetName) in new[] { (1, "TwoCompounds"), (8, "Early"), (3, SimContent.StandardRules) })
-            if (!Content.Ruleset(id)!.ParseRuleFlags().ToHashSet().SetEquals(SimContent.GetRules(ruleSetName)))
+        foreach (var (id, ruleSetName) in new[] { (1, "TwoCompounds"), (8, "Early"), (3, RaceBalancingValues.StandardRules) })
+            if (!Content.Ruleset(id)!.ParseRuleFlags().ToHashSet().SetEquals(RaceBalancingValues.GetRules(ruleSetName)))
                 yield return $"rules {id} differ from {ruleSetName}, with which races are balanced";
     }
 

@@ -9,10 +9,10 @@ public class CustomEngineTests
     private static TestCareer CreateTopSeriesCareer(int day, int week = 0)
     {
         var career = new TestCareer();
-        var now = Calendar.DayIndex(TestCareer.Start.UtcDateTime);
-        career.Clock.Hold(Calendar.GetDayStart(now - now % TournamentSchedule.TotalDays + TournamentSchedule.TotalDays * (1 + week) + day).AddHours(1));
+        var now = DateCalculator.DayIndex(TestCareer.Start.UtcDateTime);
+        career.Clock.Hold(DateCalculator.GetDayStart(now - now % TournamentSchedule.TotalDays + TournamentSchedule.TotalDays * (1 + week) + day).AddHours(1));
         career.RestartServer();
-        career.ChangeAccount(account =>
+        career.EditAccount(account =>
         {
             var progress = account.CareerProgress;
             (progress.Series, progress.Championship) = (6, 64);
@@ -78,7 +78,7 @@ public class CustomEngineTests
     public void Each_week_has_a_different_upgrade_tree_with_the_same_total_value()
     {
         var trees = new List<(int Id, int Perf, int Rel, int FE)>();
-        for (var week = 0; week < TournamentSchedule.RosterCount; week++)
+        for (var week = 0; week < TournamentSchedule.RotatingTournamentCount; week++)
         {
             using var career = CreateTopSeriesCareer(6, week);
             var engine = career.Call(server => server.CustomEngine_Reset()).Engine!.Data;
@@ -86,7 +86,7 @@ public class CustomEngineTests
             var steps = career.Server.TitleData.GetData<CustomEngineBonus[]>("CustomEngineBonuses").Where(step => tree.Cols.SelectMany(column => column).Any(slot => slot.ID == step.ID)).ToArray();
             trees.Add((tree.ID, tree.Perf + steps.Sum(step => step.Perf ?? 0), tree.Rel + steps.Sum(step => step.Rel ?? 0), tree.FE + steps.Sum(step => step.FE ?? 0)));
         }
-        Assert.Equal(TournamentSchedule.RosterCount, trees.Select(tree => tree.Id).Distinct().Count());
+        Assert.Equal(TournamentSchedule.RotatingTournamentCount, trees.Select(tree => tree.Id).Distinct().Count());
         Assert.Single(trees.Select(tree => (tree.Perf, tree.Rel, tree.FE)).Distinct());
     }
 
@@ -96,23 +96,23 @@ public class CustomEngineTests
         using var career = CreateTopSeriesCareer(0);
         var bonus = career.Server.TitleData.GetData<CustomEngineBonus[]>("CustomEngineBonuses")[0];
         career.Call(server => server.CustomEngine_Reset());
-        career.ChangeAccount(account => account.Player[CurrencyType.Money] = bonus.MN!.Value - 1);
+        career.EditAccount(account => account.Player[CurrencyType.Money] = bonus.MN!.Value - 1);
         career.CallAndGetRefusal(server => server.CustomEngine_ResearchUpgrade(new()));
         var free = 0;
-        career.ChangeAccount(account => (account.Player[CurrencyType.Money], free) = (bonus.MN!.Value + 5, FactoryFunctions.GetFreeStaffCount(account)));
+        career.EditAccount(account => (account.Player[CurrencyType.Money], free) = (bonus.MN!.Value + 5, FactoryFunctions.GetUnassignedStaffCount(account)));
         career.Call(server => server.CustomEngine_ResearchUpgrade(new()));
         career.Call(server => server.CustomEngine_ResearchUpgrade(new()));
         Assert.Equal(5, career.Money);
-        career.ChangeAccount(account => Assert.Equal(free - bonus.Staff, FactoryFunctions.GetFreeStaffCount(account)));
+        career.EditAccount(account => Assert.Equal(free - bonus.Staff, FactoryFunctions.GetUnassignedStaffCount(account)));
     }
 
     [Fact]
     public void Each_upgrade_has_its_stated_effect_and_can_be_finished_at_once_for_one_research_token()
     {
         using var career = CreateTopSeriesCareer(6);
-        career.ChangeAccount(account =>
+        career.EditAccount(account =>
         {
-            var (engineFunctions, engine) = (new CustomEngineFunctions(account), CustomEngineFunctions.GetCurrentEngine(account).Data);
+            var (engineFunctions, engine) = (new CustomBuiltEngineFunctions(account), CustomBuiltEngineFunctions.GetCurrentEngine(account).Data);
             var steps = account.Server.TitleData.GetData<CustomEngineBonus[]>("CustomEngineBonuses").ToDictionary(step => step.ID);
             var tree = account.Server.TitleData.GetData<CustomEngineTechTree[]>("CustomEngineTechTree").Single(tree => tree.ID == engine.EngineID);
             foreach (var (column, slots) in tree.Cols.Index())
@@ -130,7 +130,7 @@ public class CustomEngineTests
                 }
 
             account.CurrentTeam.Engines[1].ItemId = account.Content.Cards.Engines.Find(card => card.IsCustom)!.ID;
-            var raceEngine = TeamBuilder.BuildPlayerTeam(account, account.Player).Cars[1].Engine;
+            var raceEngine = RaceTeamBuilder.BuildPlayerTeam(account, account.Player).Cars[1].Engine;
             Assert.Equal((engine.Perf, engine.Rel, engine.FE), (raceEngine.TopSpeedBase, raceEngine.ReliabilityBase, raceEngine.FuelEfficiencyBase));
         });
     }
@@ -140,10 +140,10 @@ public class CustomEngineTests
     {
         using var career = CreateTopSeriesCareer(6);
         var step = career.Server.TitleData.GetData<CustomEngineBonus[]>("CustomEngineBonuses")[0];
-        career.Clock.ShiftTime(Calendar.GetDayStart(Calendar.DayIndex(career.Clock.UtcNow) + 1).AddMinutes(-step.Time) - career.Clock.UtcNow);
-        career.ChangeAccount(account => account.Player[CurrencyType.InstantResearchTokens] = 0);
+        career.Clock.ShiftTime(DateCalculator.GetDayStart(DateCalculator.DayIndex(career.Clock.UtcNow) + 1).AddMinutes(-step.Time) - career.Clock.UtcNow);
+        career.EditAccount(account => account.Player[CurrencyType.InstantResearchTokens] = 0);
         Assert.Contains("week ends", career.CallAndGetRefusal(server => server.CustomEngine_ResearchUpgrade(new())));
-        career.ChangeAccount(account => account.Player[CurrencyType.InstantResearchTokens] = 1);
+        career.EditAccount(account => account.Player[CurrencyType.InstantResearchTokens] = 1);
         Build(career, 0, 0);
     }
 
@@ -153,7 +153,7 @@ public class CustomEngineTests
     public void The_engineer_can_repair_only_one_part_after_a_race(bool isPerformanceRepair, int performance, int reliability)
     {
         using var career = new TestCareer();
-        career.ChangeAccount(account =>
+        career.EditAccount(account =>
         {
             var part = account.Parts.CarParts.Car2[0];
             (part.maxPerformance, part.performance, part.reliability) = (20, 15, 50);

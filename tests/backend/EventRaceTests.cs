@@ -14,14 +14,14 @@ public class EventRaceTests
     {
         using var career = new TestCareer(series: 1);
         var (heldEventIds, events) = (new List<int>(), career.Server.Content.Events.EventsData.Length);
-        for (int first = Calendar.WeekIndex(career.Clock.UtcNow) + 1, week = first; week <= first + events; week++)
+        for (int first = DateCalculator.WeekIndex(career.Clock.UtcNow) + 1, week = first; week <= first + events; week++)
         {
-            career.Clock.Hold(Calendar.GetWeekStart(week).AddHours(8));
+            career.Clock.Hold(DateCalculator.GetWeekStart(week).AddHours(8));
             Assert.Equal(EventData.State.Announcement, GetCurrentEvent(career).state);
             Assert.Contains("no event", career.CallAndGetRefusal(server => server.Championship_PayForRace(EventEntryRequest)));
             for (var day = 0; day < 6; day++)
             {
-                career.Clock.Hold(Calendar.GetWeekStart(week).AddDays(day + 1));
+                career.Clock.Hold(DateCalculator.GetWeekStart(week).AddDays(day + 1));
                 Assert.Equal((EventData.State.Running, day, 6 - day), (GetCurrentEvent(career).state, GetCurrentEvent(career).raceIndex, GetCurrentEvent(career).daysUntilEnd));
                 Assert.Equal(day < 5, EventSchedule.IsRunningTomorrow(GetCurrentEvent(career), career.Clock.UtcNow));
             }
@@ -35,7 +35,7 @@ public class EventRaceTests
     {
         using var career = new TestCareer(series: 1);
         MoveClockToEvent(career, eventData => eventData.isEventCurrencyPayment);
-        var (number, end) = (EventSchedule.GetOccurrenceNumber(GetCurrentEvent(career)), Calendar.FromMilliseconds(GetCurrentEvent(career).data.startDateUTCMS).AddDays(6));
+        var (number, end) = (EventSchedule.GetOccurrenceNumber(GetCurrentEvent(career)), DateCalculator.FromMilliseconds(GetCurrentEvent(career).data.startDateUTCMS).AddDays(6));
         // Nobody can enter shortly before the daily reset, because the day's last race has already begun.
         foreach (var refusedEntryTime in new[] { end.AddDays(-1).AddMinutes(-1), end.AddMinutes(-2).AddSeconds(-1), end.AddMinutes(-1) })
         {
@@ -48,7 +48,7 @@ public class EventRaceTests
         var result = FinishRace(career, matchPlan);
         Assert.Equal((number, 47, 47), (result.EventNumber, result.EventPts, result.Rewards!.EC));
         // Event races count neither in the career's statistics nor in the weekly ones.
-        career.ChangeAccount(account => Assert.Equal((0, 0), (account.Player.Statistics["WeeklyRaces"], account.Player.Statistics["Races"])));
+        career.EditAccount(account => Assert.Equal((0, 0), (account.Player.Statistics["WeeklyRaces"], account.Player.Statistics["Races"])));
         Assert.Equal(47, career.SendRequest(new GetLeaderboardAroundPlayerRequest("EventPoints", Version: number)).Leaderboard.Single().StatValue);
 
         // Six weeks later the same event is held again: the player still has the stars that he won, and the leaderboard is empty.
@@ -86,7 +86,7 @@ public class EventRaceTests
     {
         using var career = new TestCareer(series: 1);
         MoveClockToEvent(career, eventData => eventData.isEventCurrencyPayment);
-        career.ChangeAccount(account => (account.Player.Get<PlayerEventData>(EventFunctions.PlayerEventDataKey).lastPlayedDay, account.Player[CurrencyType.EventCurrency]) = (account.Day, 20));
+        career.EditAccount(account => (account.Player.Get<PlayerEventData>(WeeklyEventFunctions.PlayerEventDataKey).lastPlayedDay, account.Player[CurrencyType.EventCurrency]) = (account.Day, 20));
         career.Call(server => server.Championship_PayForRace(EventEntryRequest));
         career.Call(server => server.Championship_GoRacing(new() { GameMode = EventEntryRequest.GameMode }));
         career.Clock.ShiftTime(TimeSpan.FromMinutes(2));
@@ -101,7 +101,7 @@ public class EventRaceTests
         foreach (var replacementTokens in new[] { 0, 5 + 15 })
         {
             MoveClockToEvent(career, eventData => eventData.id == 3);
-            career.ChangeAccount(account =>
+            career.EditAccount(account =>
             {
                 account.Driver("DC18").State.ContractRaceCount = account.Driver("DC40").State.ContractRaceCount = 8;
                 SeasonPassFunctions.GetCurrentProgress(account);    // pays the rewards that are left from the last season pass, before the tokens are counted
@@ -131,7 +131,7 @@ public class EventRaceTests
             MoveClockToEvent(career, other => other.id == eventData.id);
             if (eventData.hasTeamSelect) career.Call(server => server.Event_SelectTeam(new()));
             var matchPlan = EnterRace(career);
-            var (raceConfig, expectedConfig) = (matchPlan.CreateSimulationConfig(), SimContent.CreateSimulationConfig(new(Circuit.ECircuit.Tondela) { RuleSet = ruleSetsByEvent.GetValueOrDefault(eventData.name, SimContent.StandardRules) }));
+            var (raceConfig, expectedConfig) = (matchPlan.CreateSimulationConfig(), RaceBalancingValues.CreateSimulationConfig(new(Circuit.ECircuit.Tondela) { RuleSet = ruleSetsByEvent.GetValueOrDefault(eventData.name, RaceBalancingValues.StandardRules) }));
             Assert.Equal((eventData.name, expectedConfig.rulesetJSON), (eventData.name, raceConfig.rulesetJSON));
             Assert.Equal(expectedConfig.simulationDesignData.eventDesignData, raceConfig.simulationDesignData.eventDesignData);
             FinishRace(career, matchPlan);
@@ -155,11 +155,11 @@ public class EventRaceTests
     {
         using var career = new TestCareer();
         // Starts with a team that has just reached the second series and still has its first cars.
-        career.ChangeAccount(account => account.CareerProgress.Series = EventSchedule.FirstSeriesWithEvents);
-        var first = Calendar.GetWeekStart(Calendar.WeekIndex(career.Clock.UtcNow) + 1);
+        career.EditAccount(account => account.CareerProgress.Series = EventSchedule.FirstSeriesWithEvents);
+        var first = DateCalculator.GetWeekStart(DateCalculator.WeekIndex(career.Clock.UtcNow) + 1);
         career.Publish("EventData", new EventData
         {
-            data = new() { id = 2, enabled = true, announce = true, repeatable = true, durationDays = 3, startDateUTCMS = Calendar.ToMilliseconds(first) },
+            data = new() { id = 2, enabled = true, announce = true, repeatable = true, durationDays = 3, startDateUTCMS = DateCalculator.ToMilliseconds(first) },
         });
         var content = career.Server.Content.Events;
         for (var week = 0; week < 2; week++, first = first.AddDays(7))
@@ -172,12 +172,12 @@ public class EventRaceTests
 
             // In the next event, the player still has the borrowed team that he chose, even if he has raced with his own team meanwhile.
             if (week == 0) career.Call(server => server.Event_SelectTeam(new() { teamIndex = 1 }));
-            else career.ChangeAccount(account => EventFunctions.PrepareTeam(account, new()));
+            else career.EditAccount(account => WeeklyEventFunctions.UpdateTeamLentByEvent(account, new()));
             var matchPlan = EnterRace(career);
-            career.ChangeAccount(account => Assert.Equal(content.EventsTeamsData[1].driversCar1[0], EventFunctions.FindLentTeam(account.Player)!.Drivers[0].ItemId));
-            Assert.Equal(EventFunctions.FindChampionship(career.Server.Content, 2)!.races[1].circuit, matchPlan.Circuit);
+            career.EditAccount(account => Assert.Equal(content.EventsTeamsData[1].driversCar1[0], WeeklyEventFunctions.FindLentTeam(account.Player)!.Drivers[0].ItemId));
+            Assert.Equal(WeeklyEventFunctions.FindChampionship(career.Server.Content, 2)!.races[1].circuit, matchPlan.Circuit);
             // The team that the player has borrowed has a star driver, so it is the strongest in the race.
-            Assert.Equal(Array.FindIndex(matchPlan.Teams, team => !team.isBot), Array.IndexOf(matchPlan.QualifyingPowers, matchPlan.QualifyingPowers.MaxBy(carPowers => carPowers.Sum())));
+            Assert.Equal(Array.FindIndex(matchPlan.Teams, team => !team.isBot), Array.IndexOf(matchPlan.QualifyingPowerByTeamAndCar, matchPlan.QualifyingPowerByTeamAndCar.MaxBy(carPowers => carPowers.Sum())));
             FinishRace(career, matchPlan);
             Assert.Null(career.Call(server => server.Event_CollectRewards()).Currencies);
             career.Clock.Hold(first.AddDays(3));
@@ -193,16 +193,16 @@ public class EventRaceTests
     public void A_place_in_an_event_does_not_change_after_the_event_has_ended()
     {
         using var career = new TestCareer(series: 1);
-        var monday = Calendar.GetWeekStart(Calendar.WeekIndex(career.Clock.UtcNow) + 1);
-        career.Publish("EventData", new EventData { data = new() { id = 2, enabled = true, durationDays = 3, startDateUTCMS = Calendar.ToMilliseconds(monday.AddDays(-3)) } });
+        var monday = DateCalculator.GetWeekStart(DateCalculator.WeekIndex(career.Clock.UtcNow) + 1);
+        career.Publish("EventData", new EventData { data = new() { id = 2, enabled = true, durationDays = 3, startDateUTCMS = DateCalculator.ToMilliseconds(monday.AddDays(-3)) } });
         career.Clock.Hold(monday.AddMinutes(-1));
         var number = EventSchedule.GetOccurrenceNumber(GetCurrentEvent(career));
-        career.ChangeAccount(account => account.Player.Statistics.Set(EventFunctions.LeaderboardName, 200, number));
+        career.EditAccount(account => account.Player.Statistics.Set(WeeklyEventFunctions.LeaderboardName, 200, number));
         var place = GetPlace();
         career.Clock.Hold(monday.AddHours(1));
         Assert.Equal(place, GetPlace());
 
-        int GetPlace() => career.SendRequest(new GetLeaderboardAroundPlayerRequest(EventFunctions.LeaderboardName, Version: number)).Leaderboard.Single().Position;
+        int GetPlace() => career.SendRequest(new GetLeaderboardAroundPlayerRequest(WeeklyEventFunctions.LeaderboardName, Version: number)).Leaderboard.Single().Position;
     }
 
     [Fact]
@@ -212,19 +212,19 @@ public class EventRaceTests
         MoveClockToEvent(career, eventData => eventData.rewardStructure == EventRewardStructureType.Leaderboard);
         career.Call(server => server.Event_SelectTeam(new()));
         for (var race = 0; race < 6; race++) FinishRace(career, EnterRace(career));
-        var (tokens, place) = (career.Tokens, career.SendRequest(new GetLeaderboardAroundPlayerRequest(EventFunctions.LeaderboardName)).Leaderboard.Single());
+        var (tokens, place) = (career.Tokens, career.SendRequest(new GetLeaderboardAroundPlayerRequest(WeeklyEventFunctions.LeaderboardName)).Leaderboard.Single());
         Assert.Equal(6 * 47, place.StatValue);
         career.Call(server => server.Championship_PayForRace(EventEntryRequest));
         career.Call(server => server.Championship_GoRacing(new() { GameMode = EventEntryRequest.GameMode }));
 
         var file = career.Publish("EventData", new EventData { data = new() { id = 4, enabled = true, startDateUTCMS = GetCurrentEvent(career).data.startDateUTCMS, durationDays = 6 } });
-        Assert.Equal((0, 4), (career.SendRequest(new GetLeaderboardAroundPlayerRequest(EventFunctions.LeaderboardName)).Leaderboard.Single().StatValue, GetCurrentEvent(career).data.id));
+        Assert.Equal((0, 4), (career.SendRequest(new GetLeaderboardAroundPlayerRequest(WeeklyEventFunctions.LeaderboardName)).Leaderboard.Single().StatValue, GetCurrentEvent(career).data.id));
         Assert.Null(career.Server.Matches.GetMatchCriteria(career.Login.PlayerId, GameModes.Event));
         career.Call(server => server.Championship_RefundRaceFees());
         Assert.Equal(tokens, career.Tokens);
         // The player still gets the prize for his place in the replaced event, because each event has its own leaderboard.
         var best = career.Server.Content.Events.LeaderboardRewards[0].brackets;
-        Assert.Equal(LeaderboardBrackets.GetBracket(best, place.Position, 81)!.tokens, career.Call(server => server.Event_CollectRewards()).Currencies!.PT - tokens);
+        Assert.Equal(LeaderboardPrizeBrackets.GetBracket(best, place.Position, 81)!.tokens, career.Call(server => server.Event_CollectRewards()).Currencies!.PT - tokens);
         Assert.Equal(47, FinishRace(career, EnterRace(career)).TotalPoints);
 
         // If the operator deletes the file of the new event, the replaced event continues, but doesn't pay its rewards again.
@@ -242,7 +242,7 @@ public class EventRaceTests
         MoveClockToEvent(career, eventData => eventData.hasTeamSelect);
         career.Call(server => server.Event_SelectTeam(new() { teamIndex = 2 }));
         var (experience, races) = (0, 0);
-        career.ChangeAccount(account =>
+        career.EditAccount(account =>
         {
             account.CurrentTeam.Strategies[0].ItemId = GoverningBody.GetBannedStrategies(account, account.CareerProgress.Series).First();
             (experience, races) = Drivers(account);
@@ -260,7 +260,7 @@ public class EventRaceTests
         EnterRace(career);
         career.Clock.ShiftTime(TimeSpan.FromMinutes(3));
         Assert.Empty(career.Call(server => server.PostRace_ForfeitRace()).driverContracts);
-        career.ChangeAccount(account => Assert.Equal((experience, races), Drivers(account)));
+        career.EditAccount(account => Assert.Equal((experience, races), Drivers(account)));
 
         static (int, int) Drivers(ServerCall account) => (account.CurrentTeam.Drivers.Sum(driverInCar => account.Driver(driverInCar.ItemId).State.XP), account.CurrentTeam.Drivers.Sum(driverInCar => account.Driver(driverInCar.ItemId).State.ContractRaceCount!.Value));
     }
@@ -279,7 +279,7 @@ public class EventRaceTests
     }
 
     [Fact]
-    public void A_last_race_whose_result_was_not_collected_yet_still_decides_who_wins_an_event()
+    public void A_race_result_counts_for_the_event_ranking_before_the_player_has_collected_it()
     {
         using var career = new TestCareer(series: 1);
         MoveClockToEvent(career, eventData => eventData.rewardStructure == EventRewardStructureType.Leaderboard);
@@ -289,13 +289,13 @@ public class EventRaceTests
         foreach (var (player, points) in new[] { (own, 2000), (second, 2020) })
             career.Server.RunAs(player, account =>
             {
-                account.Player.Statistics.Set(EventFunctions.LeaderboardName, points, number);
-                account.Player.Set(EventFunctions.PlayerEventDataKey, new PlayerEventData { lastPlayedEventID = id, lastPlayedLeaderboardVersion = number });
+                account.Player.Statistics.Set(WeeklyEventFunctions.LeaderboardName, points, number);
+                account.Player.Set(WeeklyEventFunctions.PlayerEventDataKey, new PlayerEventData { lastPlayedEventID = id, lastPlayedLeaderboardVersion = number });
             });
         career.Call(server => server.Event_SelectTeam(new()));
         Store(career, EnterRace(career), 1, 2);
         career.Clock.ShiftTime(TimeSpan.FromDays(5));
-        career.Server.RunAs(second, account => Assert.Equal(EventBracketPercentage.Top10, new EventFunctions(account).Event_CollectRewards().Bracket));
+        career.Server.RunAs(second, account => Assert.Equal(EventBracketPercentage.Top10, new WeeklyEventFunctions(account).Event_CollectRewards().Bracket));
         Assert.Equal((47, 2047), career.Call(server => server.PostRace_ProcessResults()).RewardsResult is var result ? (result.EventPts, result.TotalPoints) : default);
         Assert.Equal(EventBracketPercentage.Top1, career.Call(server => server.Event_CollectRewards()).Bracket);
     }
@@ -309,7 +309,7 @@ public class EventRaceTests
     {
         using var career = new TestCareer(series: 1);
         MoveClockToEvent(career, eventData => eventData.isEventCurrencyPayment);
-        var end = Calendar.FromMilliseconds(GetCurrentEvent(career).data.startDateUTCMS).AddDays(6);
+        var end = DateCalculator.FromMilliseconds(GetCurrentEvent(career).data.startDateUTCMS).AddDays(6);
         foreach (var (dayEnd, canRace) in new[] { (end.AddDays(-1), true), (end, false) })
         {
             career.Clock.Hold(dayEnd.AddMinutes(-7));
@@ -327,24 +327,24 @@ public class EventRaceTests
     /// <summary>Moves the clock to the second day of the next event of this kind.</summary>
     private static void MoveClockToEvent(TestCareer career, Predicate<EventChampionshipData> kind)
     {
-        do career.Clock.Hold(Calendar.GetWeekStart(Calendar.WeekIndex(career.Clock.UtcNow) + 1).AddDays(2).AddHours(8));
-        while (!kind(EventFunctions.FindChampionship(career.Server.Content, GetCurrentEvent(career).data.id)!));
+        do career.Clock.Hold(DateCalculator.GetWeekStart(DateCalculator.WeekIndex(career.Clock.UtcNow) + 1).AddDays(2).AddHours(8));
+        while (!kind(WeeklyEventFunctions.FindChampionship(career.Server.Content, GetCurrentEvent(career).data.id)!));
     }
 
-    private static MatchPlan EnterRace(TestCareer career)
+    private static MatchSetup EnterRace(TestCareer career)
     {
         career.Call(server => server.Championship_PayForRace(EventEntryRequest));
         career.Call(server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Event }));
         return career.Server.Matches.Open("server", $"{Guid.NewGuid():N}", career.Server.Matches.GetMatchCriteria(career.Login.PlayerId, GameModes.Event)!, [career.Login.PlayerId]);
     }
 
-    private static RewardsResult FinishRace(TestCareer career, MatchPlan matchPlan, int first = 1, int second = 2)
+    private static RewardsResult FinishRace(TestCareer career, MatchSetup matchPlan, int first = 1, int second = 2)
     {
         Store(career, matchPlan, first, second);
         return career.Call(server => server.PostRace_ProcessResults()).RewardsResult;
     }
 
-    private static void Store(TestCareer career, MatchPlan matchPlan, int first, int second)
+    private static void Store(TestCareer career, MatchSetup matchPlan, int first, int second)
     {
         var places = new Queue<int>(Enumerable.Range(1, 20).Where(place => place != first && place != second));
         career.Server.Matches.Store(matchPlan, new()

@@ -11,11 +11,11 @@ public class NewsTests
     public void Every_day_brings_a_few_news_items_that_agree_with_the_calendar()
     {
         using var career = new TestCareer();
-        career.ChangeAccount(account => (account.CareerProgress.Series, account.CareerProgress.HasJoinedSeries) = (5, true));
+        career.EditAccount(account => (account.CareerProgress.Series, account.CareerProgress.HasJoinedSeries) = (5, true));
         var seenNewsIds = new HashSet<string>();
-        for (int first = Calendar.DayIndex(TestCareer.Start.UtcDateTime), day = first; day < first + TitleData.SeasonPassDays; day++)
+        for (int first = DateCalculator.DayIndex(TestCareer.Start.UtcDateTime), day = first; day < first + TitleData.SeasonPassDays; day++)
         {
-            career.Clock.Hold(Calendar.GetDayStart(day).AddHours(6));
+            career.Clock.Hold(DateCalculator.GetDayStart(day).AddHours(6));
             var news = career.SendRequest(new GetTitleNewsRequest()).News;
             Assert.Equal(news.OrderByDescending(item => item.Timestamp), news);
             Assert.All(news, item => Assert.True(item.Timestamp <= career.Clock.UtcNow && DateTime.Parse(Json.Read<TitleNewsBody>(item.Body).ExpiryTime).ToUniversalTime() > career.Clock.UtcNow));
@@ -24,8 +24,8 @@ public class NewsTests
             // The numbers in the news, and the days left that the game's pages show, are correct.
             var (eventData, seasonPass) = (career.Server.TitleData.Event(career.Clock.UtcNow), career.Server.TitleData.GetSeasonPass(day));
             Assert.All(GetNumbersInNews(NewsTopic.EventBegins), days => Assert.Equal(eventData.daysUntilEnd, days));
-            Assert.All(GetNumbersInNews(NewsTopic.Ban), share => Assert.InRange(share, 50, 100));
-            Assert.Equal(Calendar.FromMilliseconds(seasonPass.data.endDateUTCMS), Calendar.GetDayStart(day + seasonPass.daysUntilEnd));
+            Assert.All(GetNumbersInNews(NewsTopic.StrategyBannedByVote), share => Assert.InRange(share, 50, 100));
+            Assert.Equal(DateCalculator.FromMilliseconds(seasonPass.data.endDateUTCMS), DateCalculator.GetDayStart(day + seasonPass.daysUntilEnd));
             var shop = GetTournamentShops(0);
             Assert.Equal((shop.longStoreID, shop.shortStoreID), (GetTournamentShops(shop.longStoreLength - shop.longStoreDayIndex - 1).longStoreID, GetTournamentShops(shop.shortStoreLength - shop.shortStoreDayIndex - 1).shortStoreID));
             Assert.True(shop.longStoreID != GetTournamentShops(shop.longStoreLength - shop.longStoreDayIndex).longStoreID && shop.shortStoreID != GetTournamentShops(shop.shortStoreLength - shop.shortStoreDayIndex).shortStoreID);
@@ -34,7 +34,7 @@ public class NewsTests
 
             IEnumerable<int> GetNumbersInNews(NewsTopic topic) => news.Where(item => item.Title == NewsTexts.Title(topic)).Select(item => Json.Read<TitleNewsBody>(item.Body).Number);
         }
-        foreach (var topic in new[] { NewsTopic.Ban, NewsTopic.Vote, NewsTopic.WeeklyWinner, NewsTopic.TournamentAnnounced, NewsTopic.TournamentBegins, NewsTopic.TournamentEnds, NewsTopic.SeasonPassEnds })
+        foreach (var topic in new[] { NewsTopic.StrategyBannedByVote, NewsTopic.StrategyBanVote, NewsTopic.WeeklyWinner, NewsTopic.TournamentAnnounced, NewsTopic.TournamentBegins, NewsTopic.TournamentEnds, NewsTopic.SeasonPassEnds })
             Assert.Contains(seenNewsIds, id => id.StartsWith($"{topic}-"));
     }
 
@@ -44,28 +44,28 @@ public class NewsTests
     public void Players_who_have_voted_are_not_asked_to_vote(bool hasVoted)
     {
         using var career = new TestCareer();
-        career.Clock.Hold(Calendar.GetWeekStart(Calendar.WeekIndex(TestCareer.Start.UtcDateTime) + 1).AddDays(4));
+        career.Clock.Hold(DateCalculator.GetWeekStart(DateCalculator.WeekIndex(TestCareer.Start.UtcDateTime) + 1).AddDays(4));
         if (hasVoted) career.Call(server => server.GMA_CAST_PUBLIC_VOTE(new() { ChoiceIndex = 1 }));
-        Assert.Equal(!hasVoted, career.SendRequest(new GetTitleNewsRequest()).News.Exists(item => item.Title == NewsTexts.Title(NewsTopic.Vote)));
+        Assert.Equal(!hasVoted, career.SendRequest(new GetTitleNewsRequest()).News.Exists(item => item.Title == NewsTexts.Title(NewsTopic.StrategyBanVote)));
     }
 
     [Fact]
     public void A_players_event_result_is_in_the_news_only_on_the_day_after_the_event()
     {
         using var career = new TestCareer();
-        var tuesdayIndex = Calendar.DayIndex(Calendar.GetWeekStart(Calendar.WeekIndex(TestCareer.Start.UtcDateTime) + 1)) + 1;
-        career.ChangeAccount(account =>
+        var tuesdayIndex = DateCalculator.DayIndex(DateCalculator.GetWeekStart(DateCalculator.WeekIndex(TestCareer.Start.UtcDateTime) + 1)) + 1;
+        career.EditAccount(account =>
         {
             var eventData = account.Content.Events.EventsChampionshipData.First(eventData => eventData.rewardStructure == EventRewardStructureType.Ladder);
-            account.Player.Set(EventFunctions.PlayerEventDataKey, new PlayerEventData { lastPlayedEventID = eventData.id, lastPlayedLeaderboardVersion = tuesdayIndex });
-            account.Player.Statistics.Set(EventFunctions.LeaderboardName, 78, tuesdayIndex);
+            account.Player.Set(WeeklyEventFunctions.PlayerEventDataKey, new PlayerEventData { lastPlayedEventID = eventData.id, lastPlayedLeaderboardVersion = tuesdayIndex });
+            account.Player.Statistics.Set(WeeklyEventFunctions.LeaderboardName, 78, tuesdayIndex);
         });
         foreach (var (day, isInNews) in new[] { (5, false), (6, true), (7, false) })
         {
-            career.Clock.Hold(Calendar.GetDayStart(tuesdayIndex + day).AddHours(6));
+            career.Clock.Hold(DateCalculator.GetDayStart(tuesdayIndex + day).AddHours(6));
             var newsItem = career.SendRequest(new GetTitleNewsRequest()).News.Find(item => item.Title == NewsTexts.Title(NewsTopic.EventEnds));
             Assert.Equal(isInNews, newsItem != null);
-            var place = career.SendRequest(new GetLeaderboardAroundPlayerRequest(EventFunctions.LeaderboardName, Version: tuesdayIndex)).Leaderboard.Single().Position + 1;
+            var place = career.SendRequest(new GetLeaderboardAroundPlayerRequest(WeeklyEventFunctions.LeaderboardName, Version: tuesdayIndex)).Leaderboard.Single().Position + 1;
             if (newsItem != null) Assert.Equal(("78", place), (Json.Read<TitleNewsBody>(newsItem.Body).Words[1], Json.Read<TitleNewsBody>(newsItem.Body).Number));
         }
     }

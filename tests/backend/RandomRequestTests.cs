@@ -14,7 +14,7 @@ public class RandomRequestTests
     public void Random_requests_break_neither_the_server_nor_the_team(int series)
     {
         using var career = new TestCareer();
-        career.ChangeAccount(account =>
+        career.EditAccount(account =>
         {
             var championship = account.Content.Series(series)!.Championships[0];
             (account.CareerProgress.Series, account.CareerProgress.Championship, account.CareerProgress.ChampInterview) = (series, championship, championship);
@@ -26,7 +26,7 @@ public class RandomRequestTests
         var random = new Dice("wishes", series);
         string[] possibleTexts = ["DC18", "DC40", "DC25", "MC4", "MC20", "EC0", "EC0", career.Login.PlayerId, ComputerTeams.Id(series, 1), "money_0_small", "1", "x", "", "[]",
             .. career.SendRequest(new GetInventoryRequest()).Inventory.Take(7).Select(item => item.ItemInstanceId)];
-        var functions = ServerFunctionTable.All.Values.Where(function => function.Name != FunctionCall.Record(server => server.ResetProgress()).FunctionName).ToArray();
+        var functions = ServerFunctionTable.All.Values.Where(function => function.Name != ServerRequestBuilder.Record(server => server.ResetProgress()).FunctionName).ToArray();
 
         var faults = new Dictionary<string, string>();
         for (var requestNumber = 0; requestNumber < 2000; requestNumber++)

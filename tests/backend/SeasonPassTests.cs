@@ -18,11 +18,11 @@ public class SeasonPassTests
     public void Each_level_of_a_season_pass_pays_once_and_each_pass_has_its_own_cosmetics()
     {
         using var career = new TestCareer();
-        career.ChangeAccount(account => account.Player.Grant("viptoken_infinite", "V", account.Now));
+        career.EditAccount(account => account.Player.Grant("viptoken_infinite", "V", account.Now));
         List<int> cosmeticCounts = [];
         for (var passNumber = 0; passNumber < 5; passNumber++)
         {
-            career.ChangeAccount(account => SeasonPassFunctions.GetCurrentProgress(account).totalValue = MaxSeasonPassPoints);
+            career.EditAccount(account => SeasonPassFunctions.GetCurrentProgress(account).totalValue = MaxSeasonPassPoints);
             cosmeticCounts.Add(0);
             for (var level = 0; level < LevelCount; level++)
                 for (var path = 0; path < 2; path++)
@@ -54,7 +54,7 @@ public class SeasonPassTests
         // An operator may correct the details of a season pass while it runs. The correction takes effect at once.
         foreach (var seasonPass in passes) seasonPass.levels = 7;
         career.Publish(TitleData.SeasonPassesKey, passes);
-        Assert.Equal(7, career.Server.TitleData.GetSeasonPass(Calendar.DayIndex(career.Clock.UtcNow)).data.levels);
+        Assert.Equal(7, career.Server.TitleData.GetSeasonPass(DateCalculator.DayIndex(career.Clock.UtcNow)).data.levels);
         for (var addedPassCount = 1; addedPassCount < 4; addedPassCount++)
         {
             passes = [.. passes, Json.Read<SeasonPassDataEntry>(Json.Write(passes[0]))];
@@ -68,16 +68,16 @@ public class SeasonPassTests
         career.RestartServer();
         Assert.StartsWith("New ", GetCurrentPassName());
         // The server must keep the previous season pass, because players who come back may still get rewards from it.
-        Assert.Equal(previousPassName, career.Server.TitleData.GetSeasonPassByNumber(Calendar.DayIndex(career.Clock.UtcNow) / TitleData.SeasonPassDays - 1).name);
+        Assert.Equal(previousPassName, career.Server.TitleData.GetSeasonPassByNumber(DateCalculator.DayIndex(career.Clock.UtcNow) / TitleData.SeasonPassDays - 1).name);
 
-        string GetCurrentPassName() => career.Server.TitleData.GetSeasonPass(Calendar.DayIndex(career.Clock.UtcNow)).data.name;
+        string GetCurrentPassName() => career.Server.TitleData.GetSeasonPass(DateCalculator.DayIndex(career.Clock.UtcNow)).data.name;
     }
 
     [Fact]
     public void Unclaimed_season_pass_rewards_are_paid_once_at_the_first_login_after_its_end()
     {
         using var career = new TestCareer();
-        career.ChangeAccount(account => SeasonPassFunctions.GetCurrentProgress(account).totalValue = 13);    // enough points for the first five levels
+        career.EditAccount(account => SeasonPassFunctions.GetCurrentProgress(account).totalValue = 13);    // enough points for the first five levels
         Claim(career, 0, 0);
         var (tokens, logos) = (career.Tokens, career.Data<List<string>>("CosmeticLogos").Count);
         career.Clock.ShiftTime(TimeSpan.FromDays(2 * TitleData.SeasonPassDays));
@@ -97,7 +97,7 @@ public class SeasonPassTests
         for (var passNumber = 0; passNumber < 5; passNumber++)
         {
             foreach (var career in new[] { claimed, careerWithoutClaims })
-                career.ChangeAccount(account =>
+                career.EditAccount(account =>
                 {
                     if (isMember && passNumber == 0) account.Player.Grant("viptoken_infinite", "V", account.Now);
                     SeasonPassFunctions.GetCurrentProgress(account).totalValue = MaxSeasonPassPoints;
@@ -125,7 +125,7 @@ public class SeasonPassTests
     public void A_game_that_stays_open_receives_the_remaining_rewards_of_an_ended_season_pass(bool races)
     {
         using var career = new TestCareer();
-        career.ChangeAccount(account => SeasonPassFunctions.GetCurrentProgress(account).totalValue = 13);
+        career.EditAccount(account => SeasonPassFunctions.GetCurrentProgress(account).totalValue = 13);
         var logos = career.Data<List<string>>("CosmeticLogos");
         career.Clock.ShiftTime(TimeSpan.FromDays(TitleData.SeasonPassDays));
         List<GlobalPlayerResult> GetRemainingSeasonPassRewards() => races ? career.Race(3, 4).TicksResult.lastPass : Claim(career, 0, 0).lastPass;
@@ -139,10 +139,10 @@ public class SeasonPassTests
     /// asks, not when a match server reports, because only the game can show them.
     /// </summary>
     [Fact]
-    public void A_report_from_a_match_server_does_not_pay_the_last_season_pass_rewards()
+    public void Rewards_of_an_ended_season_pass_are_paid_when_the_game_asks_not_when_a_match_server_reports()
     {
         using var career = new TestCareer(series: 1);
-        career.ChangeAccount(account => SeasonPassFunctions.GetCurrentProgress(account).totalValue = 13);
+        career.EditAccount(account => SeasonPassFunctions.GetCurrentProgress(account).totalValue = 13);
         career.Clock.ShiftTime(TimeSpan.FromDays(TitleData.SeasonPassDays));
         career.Call(server => server.Championship_PayForRace(new() { GameMode = (int)GameModes.Exhibition }));
         career.Call(server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Exhibition }));

@@ -19,7 +19,7 @@ public class ShopTests
 
     private static int GetRefusalCode(Action purchase) => Assert.Throws<RequestFailedException>(purchase).Error.Code;
 
-    private static void GiveMoneyAndTokens(TestCareer career, int series = 0) => career.ChangeAccount(account =>
+    private static void GiveMoneyAndTokens(TestCareer career, int series = 0) => career.EditAccount(account =>
     {
         account.CareerProgress.Series = series;
         account.Player.Earn(CurrencyType.Tokens, 2_000);
@@ -44,7 +44,7 @@ public class ShopTests
     {
         using var career = new TestCareer();
         GiveMoneyAndTokens(career, 6);
-        career.ChangeAccount(account => account.Player.Store.RankEndTime = account.In(TimeSpan.FromDays(9)));
+        career.EditAccount(account => account.Player.Store.RankEndTime = account.In(TimeSpan.FromDays(9)));
         Buy(career, "promotion_6");
         GetRefusalCode(() => Buy(career, "promotion_6"));
 
@@ -67,7 +67,7 @@ public class ShopTests
                 GetRefusalCode(() => Buy(career, deal.ItemID, deal.StoreID));
             }
             Assert.Equal(deals.Select(deal => deal.ItemID), career.Call(server => server.Store_GetDailyDeals()).Select(deal => deal.ItemID));
-            career.ChangeAccount(account => account.Player.Earn(CurrencyType.InstantResearchTokens, -account.Player[CurrencyType.InstantResearchTokens]));
+            career.EditAccount(account => account.Player.Earn(CurrencyType.InstantResearchTokens, -account.Player[CurrencyType.InstantResearchTokens]));
             career.Clock.ShiftTime(TimeSpan.FromDays(1));
         }
         Assert.Equal(1, free);
@@ -79,11 +79,11 @@ public class ShopTests
     {
         using var career = new TestCareer();
         GiveMoneyAndTokens(career, 6);
-        career.ChangeAccount(account => account.Player.Earn(CurrencyType.InstantResearchTokens, 10 - account.Player[CurrencyType.InstantResearchTokens]));
+        career.EditAccount(account => account.Player.Earn(CurrencyType.InstantResearchTokens, 10 - account.Player[CurrencyType.InstantResearchTokens]));
         GetRefusalCode(() => Buy(career, "research_small"));
-        career.ChangeAccount(account => account.Garage.vehicles.Remove(0));
+        career.EditAccount(account => account.Garage.vehicles.Remove(0));
         GetRefusalCode(() => Buy(career, "blackwingsbundle"));
-        career.ChangeAccount(account => account.GiveVehicle(8));
+        career.EditAccount(account => account.GiveVehicle(8));
         GetRefusalCode(() => Buy(career, "classiccar"));
         Assert.Equal([6], Buy(career, "eightiescar").Vehicles);
     }
@@ -102,11 +102,11 @@ public class ShopTests
         GetRefusalCode(() => Buy(career, "viptoken_silver"));
 
         // In earlier versions, a player could have two memberships at once. The server now combines them into one.
-        career.ChangeAccount(account => account.Player.Grant("viptoken_silver", "SC", account.Now, expiryTime: account.Now.AddDays(70)));
+        career.EditAccount(account => account.Player.Grant("viptoken_silver", "SC", account.Now, expiryTime: account.Now.AddDays(70)));
         career.RestartServer();
         Assert.Equal([99], GetDaysLeft());
 
-        career.ChangeAccount(account => RewardFunctions.GiveMembership(account, "viptoken_infinite", "ZC", null));
+        career.EditAccount(account => RewardFunctions.GiveVipMembership(account, "viptoken_infinite", "ZC", null));
         var tokens = career.Tokens;
         foreach (var id in new[] { "viptoken", "viptoken_silver" }) GetRefusalCode(() => Buy(career, id));
         Assert.Equal(tokens, career.Tokens);
@@ -122,7 +122,7 @@ public class ShopTests
     {
         using var career = new TestCareer();
         GiveMoneyAndTokens(career, 1);
-        career.ChangeAccount(account => account.GiveVehicle(5));
+        career.EditAccount(account => account.GiveVehicle(5));
         var liveryBundles = Json.ReadFile<List<ShopItem>>(ContentFolder.Path("store", $"{ShopRules.DealsStoreId}.json")).FindAll(item => item.Details.SS == Career.GameEnums.StoreSections.LiveryBundles);
         var boughtBundles = new HashSet<string>();
         while (boughtBundles.Count < liveryBundles.Count)
@@ -131,9 +131,9 @@ public class ShopTests
             foreach (var other in liveryBundles.Where(bundle => bundle.ItemId != offered))
             {
                 var garage = new List<int>();
-                career.ChangeAccount(account => { garage = [.. account.Garage.liveries]; account.Garage.liveries.AddRange(other.Details.B!.Li!); });
+                career.EditAccount(account => { garage = [.. account.Garage.liveries]; account.Garage.liveries.AddRange(other.Details.B!.Li!); });
                 Assert.Equal(offered, GetOfferedBundle());
-                career.ChangeAccount(account => account.Garage.liveries = garage);
+                career.EditAccount(account => account.Garage.liveries = garage);
             }
             Buy(career, offered, ShopRules.DealsStoreId);
             Assert.True(boughtBundles.Add(offered));

@@ -28,7 +28,7 @@ public class StorageTests
         career.Call(server => server.Parts_FitPart(new() { Part = new() }));
 
         // Setting the clock back by an hour at midnight doesn't bring the same day's reward twice.
-        career.Clock.Hold(Calendar.GetDayStart(Calendar.DayIndex(career.Clock.UtcNow) + 1).AddMinutes(30));
+        career.Clock.Hold(DateCalculator.GetDayStart(DateCalculator.DayIndex(career.Clock.UtcNow) + 1).AddMinutes(30));
         Assert.True(career.Call(server => server.DailyLogin_Claim(new() { dayIndex = 2 })).claimed);
         foreach (var hours in new[] { -1, 1 })
         {
@@ -42,14 +42,14 @@ public class StorageTests
     public void Setting_the_clock_back_does_not_prolong_running_work()
     {
         using var career = new TestCareer(series: 6);
-        career.ChangeAccount(account =>
+        career.EditAccount(account =>
         {
             account.Player[CurrencyType.Money] = 1_000_000_000;
             account.Player[CurrencyType.InstantResearchTokens] = 1;
             Array.Fill(account.Materials.DevItems, 9_999);
             (account.Headquarters.HQLevel, account.Headquarters.StaffLevel, account.Headquarters.Engineer!.contractRaces) = (9, 20, 8);
         });
-        career.ChangeAccount(account => SponsorFunctions.Open(account.Sponsor, 0));
+        career.EditAccount(account => SponsorFunctions.Open(account.Sponsor, 0));
         career.Call(server => server.Parts_BuildPart(new()));
         career.Call(server => server.HQ_UpgradeHQLevel());
         career.Call(server => server.Projects_StartProject(new() { ProjectID = 10 }));
@@ -65,7 +65,7 @@ public class StorageTests
         long[] GetMillisecondsLeft()
         {
             long[] remainingMilliseconds = [];
-            career.ChangeAccount(account => remainingMilliseconds = [.. new[] { account.Parts.Building[0]!.EndTime, account.Headquarters.UpgradeTime, account.Headquarters.ProjectInProgress!.EndTime, account.Player.OwnEngine!.Data.Building!.EndTime, account.Sponsor.endTime }
+            career.EditAccount(account => remainingMilliseconds = [.. new[] { account.Parts.Building[0]!.EndTime, account.Headquarters.UpgradeTime, account.Headquarters.ProjectInProgress!.EndTime, account.Player.OwnEngine!.Data.Building!.EndTime, account.Sponsor.endTime }
                 .Select(end => end - account.NowMs)]);
             return remainingMilliseconds;
         }
@@ -120,7 +120,7 @@ public class StorageTests
     /// play nor delete it. The server deletes such a team after a year.
     /// </summary>
     [Fact]
-    public void A_team_that_no_machine_can_open_is_deleted_after_a_year()
+    public void A_team_no_longer_linked_to_any_computer_is_deleted_after_a_year()
     {
         using var career = new TestCareer();
         string? ticket = null;
@@ -166,10 +166,10 @@ public class StorageTests
         LogIn("another-machine-02");
         Assert.Equal(0, career.QueryNumber("SELECT count(*) FROM players WHERE id = $1", deletedPlayer));
         matchBackend.Store(matchPlan, new() { Results = [.. matchPlan.Teams.Select((team, i) => new PlayfabPlayerResults.TeamResults { ID = team.playerPlayfabID, D1Pos = 2 * i + 1, D2Pos = 2 * i + 2 })] });
-        career.ChangeAccount(account => Assert.NotNull(RaceSettlement.Waiting(account)));
+        career.EditAccount(account => Assert.NotNull(RaceSettlement.Waiting(account)));
 
         string LogIn(string device) => ((LoginReply)career.Server.HandleRequest(new LoginRequest(device, IsSeasoned: true), ref ticket).Reply!).PlayerId;
-        void Call(Action<IServerFunctions> function) => ((FunctionReply)career.Server.HandleRequest(FunctionCall.Record(function).ToRequest(), ref ticket).Reply!).GetResultOrThrow();
+        void Call(Action<IServerFunctions> function) => ((FunctionReply)career.Server.HandleRequest(ServerRequestBuilder.Record(function).ToRequest(), ref ticket).Reply!).GetResultOrThrow();
     }
 
     [Fact]
@@ -177,9 +177,9 @@ public class StorageTests
     {
         using var career = new TestCareer();
         var previousPlayerData = career.SendRequest(new GetReadOnlyDataRequest()).Data;
-        career.ChangeAccount(account => account.Player.Set("Team", new TeamSerialized()));
+        career.EditAccount(account => account.Player.Set("Team", new TeamSerialized()));
         previousPlayerData["Team"] = career.SendRequest(new GetReadOnlyDataRequest(["Team"])).Data["Team"];
-        var failedReply = career.CallUnchecked(server => server.Team_SetRaceTeam());
+        var failedReply = career.CallAndGetReply(server => server.Team_SetRaceTeam());
         Assert.Null(failedReply.FunctionResult);
         Assert.Matches(@"^Something went wrong \(code \d{6}\)\.$", failedReply.Error!.StackTrace);
         Assert.Equal(previousPlayerData, career.SendRequest(new GetReadOnlyDataRequest()).Data);
@@ -203,14 +203,14 @@ public class StorageTests
         lists["StoreSegmentOrder"]!.AsArray().RemoveAt(0);
         File.WriteAllText(Path.Combine(titleDataFolder, "BalanceDataArray_2024.1.0.json"), lists.ToJsonString());
         var left = new List<string>();
-        using (var backend = new EmbeddedBackend(new BackendOptions(careerFolder) { PublishedConfigFolder = Path.GetDirectoryName(titleDataFolder), Log = left.Add }))
+        using (var backend = new EmbeddedBackend(new BackendOptions(careerFolder) { OperatorConfigFolder = Path.GetDirectoryName(titleDataFolder), Log = left.Add }))
         {
             Assert.Equal(3, left.Count);
             var data = TestCareer.SendRequest(backend, new LoginRequest("test-device")).Payload.TitleData;
             Assert.Equal("Another", VLTShared.Json.Read<SeasonPassData>(data["SeasonPassData"]).data.name);
             Assert.Equal("{\"showLockedItems\":true}", data["LiveryStoreSettings_2024.1.0"]);
             // Games calculate with the values that the operator has published, so the service must use the same ones.
-            Assert.Equal([0.5f, 0.5f, 0.5f], backend.Server.Content.ConfigFractionLists["WornPartMultiplier"]);
+            Assert.Equal([0.5f, 0.5f, 0.5f], backend.Server.Content.ConfigFloatLists["WornPartMultiplier"]);
         }
         Directory.Delete(careerFolder, recursive: true);
     }
@@ -238,7 +238,7 @@ public class StorageTests
         var publishedFolder = Path.Combine(career.CareerFolder, "published");
         File.WriteAllText(Path.Combine(Directory.CreateDirectory(Path.Combine(publishedFolder, "titledata")).FullName, $"{key}.json"), text);
         var log = new List<string>();
-        using var server = new GameServer(new(Path.Combine(career.CareerFolder, "other")) { PublishedConfigFolder = publishedFolder, Log = log.Add });
+        using var server = new GameServer(new(Path.Combine(career.CareerFolder, "other")) { OperatorConfigFolder = publishedFolder, Log = log.Add });
         Assert.Contains(expectedMessage, Assert.Single(log));
         // The service starts in spite of the faulty configuration, so that players can log in.
         string? ticket = null;
@@ -256,7 +256,7 @@ public class StorageTests
         career.Server.HandleRequest(new LoginRequest(device, Run: run), ref otherTicket);
         Assert.Equal(BackendErrorCode.NotLoggedIn, Assert.Throws<RequestFailedException>(() => career.Money).Error.Code);
         // Match servers also reject the ticket of the game that was logged out. Otherwise, it could take over the player's race on the new machine.
-        Assert.False(career.Server.IsTicketOfPlayer(career.Login.PlayerId, career.Login.SessionTicket));
+        Assert.False(career.Server.IsLoginTicketOfPlayer(career.Login.PlayerId, career.Login.SessionTicket));
     }
 
     [Fact]
@@ -287,13 +287,13 @@ public class StorageTests
         using var career = new TestCareer();
         // The driver's patience ends with this refusal. If the call
         // were carried out twice, the second reply would be different.
-        career.ChangeAccount(account => account.Driver(NewAccount.Drivers[0]).State.Patience = 1);
+        career.EditAccount(account => account.Driver(NewAccount.Drivers[0]).State.Patience = 1);
         foreach (var call in new Action<IServerFunctions>[]
         {
             server => server.Driver_PurchaseXP(new()), server => server.Driver_OfferContract(new() { DriverID = NewAccount.Drivers[0], Option0 = 1 }),
         })
         {
-            var request = FunctionCall.Record(call).ToRequest(call.Method.Name);
+            var request = ServerRequestBuilder.Record(call).ToRequest(call.Method.Name);
             Assert.Equal(career.SendRequest(request).FunctionResult, career.SendRequest(request).FunctionResult);
         }
         var purchase = new PurchaseItemRequest("starter1", "PT", 10, CallId: "b");
@@ -309,7 +309,7 @@ public class StorageTests
         for (var i = 0; i < 50; i++) CallWithId(server => server.GDPR_ExportAccount(), $"export{i}");
         Assert.Equal(0, career.QueryNumber("SELECT count(*) FROM replies"));
 
-        career.ChangeAccount(account => account.Parts.CarParts.Car1[0].reliability--);
+        career.EditAccount(account => account.Parts.CarParts.Car1[0].reliability--);
         for (var i = 0; i < 1000; i++) CallWithId(server => server.Parts_SwapParts(new()), $"swap{i}");
         Assert.InRange(career.QueryNumber("SELECT sum(length(reply)) FROM replies"), 100_000, 600_000);
         career.Clock.ShiftTime(TimeSpan.FromHours(2));
@@ -317,7 +317,7 @@ public class StorageTests
         career.Server.HandleRequest(new LoginRequest("another-device"), ref ticket);
         Assert.Equal(0, career.QueryNumber("SELECT count(*) FROM replies"));
 
-        void CallWithId(Action<IServerFunctions> function, string id) => career.SendRequest(FunctionCall.Record(function).ToRequest(id));
+        void CallWithId(Action<IServerFunctions> function, string id) => career.SendRequest(ServerRequestBuilder.Record(function).ToRequest(id));
     }
 
     [Fact]

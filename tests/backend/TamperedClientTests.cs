@@ -16,7 +16,7 @@ public class TamperedClientTests
         Claim("2099.1.0");
         Assert.Equal(25, career.Tokens);
 
-        career.ChangeAccount(account => account.Player.Set("$newestVersion", "2023.9.0"));
+        career.EditAccount(account => account.Player.Set("$newestVersion", "2023.9.0"));
         for (var i = 0; i < 3; i++)
         {
             career.Call(server => server.Version_SetSoftUpdateRewardData());
@@ -48,7 +48,7 @@ public class TamperedClientTests
         var askedQuestions = new List<int>();
         for (var i = 0; i < 2 * career.Server.Content.Dilemmas.Count; i++)
         {
-            career.ChangeAccount(account =>
+            career.EditAccount(account =>
             {
                 (account.Dilemmas.Races, account.Dilemmas.Stops, account.Headquarters.Engineer!.performance) = (0, 0, 20);
                 foreach (var driverInCar in account.CurrentTeam.Drivers) account.Driver(driverInCar.ItemId).State.Level = 10;
@@ -71,9 +71,9 @@ public class TamperedClientTests
         var tutorialRequest = new RequestJoinChampionship { ChampionshipID = ChampionshipData.TutorialChampionshipID };
         career.CallAndGetRefusal(server => server.Championship_JoinChampionship(tutorialRequest));
 
-        career.ChangeAccount(account => (account.Player[CurrencyType.Tokens], account.CareerProgress.Series) = (260, 2));
+        career.EditAccount(account => (account.Player[CurrencyType.Tokens], account.CareerProgress.Series) = (260, 2));
         career.SendRequest(new PurchaseItemRequest("viptoken", "PT", 260));
-        career.ChangeAccount(account =>
+        career.EditAccount(account =>
         {
             account.CareerProgress.Series = 0;
             account.Player.Set("TutorialsFinished", false);
@@ -88,7 +88,7 @@ public class TamperedClientTests
             career.Call(server => server.PostRace_SinglePlayerResult(new() { D1Pos = 1, D2Pos = 2 }));
             career.Call(server => server.PostRace_ProcessResults());
             money.Add(career.Money);
-            career.ChangeAccount(account => materials.Add(account.Materials.DevItems.Sum()));
+            career.EditAccount(account => materials.Add(account.Materials.DevItems.Sum()));
         }
         Assert.Equal(2, money.Distinct().Count());
         Assert.Single(materials.Distinct());
@@ -138,7 +138,7 @@ public class TamperedClientTests
         foreach (var mode in new[] { GameModes.Championship, GameModes.Exhibition })
             Assert.Throws<NoEligiblePlayersException>(() => career.Server.Matches.Open("server", "match", new(mode, 1, -1, -1), [career.Login.PlayerId]));
 
-        career.ChangeAccount(account => account.CareerProgress.Championship++);
+        career.EditAccount(account => account.CareerProgress.Championship++);
         Assert.Contains("another class", career.CallAndGetRefusal(server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Exhibition })));
     }
 
@@ -146,7 +146,7 @@ public class TamperedClientTests
     public void Features_of_later_series_are_refused_until_they_are_unlocked()
     {
         using var career = new TestCareer();
-        career.ChangeAccount(account => account.Headquarters.Applicants = [StaffFunctions.CreateApplicant(account, new())]);
+        career.EditAccount(account => account.Headquarters.Applicants = [RaceEngineerFunctions.CreateApplicant(account, new())]);
         Action<IServerFunctions>[] lockedActions =
         [
             server => server.HQ_UpgradeStaffLevel(new() { staffMultiplier = 1 }), server => server.Projects_StartProject(new() { ProjectID = 10 }),
@@ -183,7 +183,7 @@ public class TamperedClientTests
     public void A_race_that_was_given_up_counts_only_if_it_was_paid_for_and_lasted_long_enough(GameModes mode, int seconds, int expectedRaceCount, bool hasBegun = true)
     {
         using var career = new TestCareer();
-        career.ChangeAccount(account => NewAccount.StartInSeries(account, 4));
+        career.EditAccount(account => NewAccount.StartInSeries(account, 4));
         career.Clock.Hold(TournamentSchedule.GetRaceDayStart(TournamentSchedule.At(career.Clock.UtcNow).ID + 1, 0).AddHours(3));
         if (mode != GameModes.PlayWithFriends) career.Call(server => server.Championship_PayForRace(new() { GameMode = (int)mode }));
         if (hasBegun) career.Call(server => server.Championship_GoRacing(new() { GameMode = (int)mode }));
@@ -224,7 +224,7 @@ public class TamperedClientTests
             server => server.Championship_GoRacing(new() { GameMode = 1, RaceIndex = 1 }), server => server.Championship_HasRaceFeesToRefund(), server => server.Championship_RefundRaceFees(),
         })
         {
-            var lateCall = FunctionCall.Record(function);
+            var lateCall = ServerRequestBuilder.Record(function);
             lateCall.Request.race = last;
             Assert.NotEqual("true", career.SendRequest(lateCall.ToRequest()).FunctionResult);
         }
@@ -255,7 +255,7 @@ public class TamperedClientTests
         Assert.Contains("no contract with you", career.CallAndGetRefusal(server => server.Team_SubmitTeam(deck)));
         Assert.Contains("accepted", career.CallAndGetRefusal(server => server.Driver_HireDriver(new() { DriverID = "DC41", DriverToReplaceID = "DC40" })));
 
-        career.ChangeAccount(account => account.Driver("DC40").State.ContractRaceCount = 0);
+        career.EditAccount(account => account.Driver("DC40").State.ContractRaceCount = 0);
         deck.Drivers[1] = "DC40";
         career.Call(server => server.Team_SubmitTeam(deck));    // without a contract, a driver may be in the team, but not race
         Assert.Contains("contract", career.CallAndGetRefusal(server => server.Championship_PayForRace(race)));
@@ -268,16 +268,16 @@ public class TamperedClientTests
     {
         using var career = new TestCareer();
         var bannedStrategy = "";
-        career.ChangeAccount(account =>
+        career.EditAccount(account =>
         {
             NewAccount.StartInSeries(account, 2);
             bannedStrategy = GoverningBody.GetBannedStrategies(account, 2).First();
-            account.GiveCard(bannedStrategy);
+            account.GiveInventoryItem(bannedStrategy);
         });
         var deck = new RequestSubmitTeam { Drivers = ["DC18", "DC40"], Strategies = [bannedStrategy, "MC20"], Engines = ["EC0", "EC0"] };
         // A player who has paid for a race can't choose a banned strategy any more. Races with friends allow
         // all strategies. The server also stores a fee for them, but it is 0 and doesn't count as paid.
-        career.ChangeAccount(account => account.Player.Set(RaceEntryFunctions.FeeKey, new PaidFee { Mode = VLTShared.GameModes.PlayWithFriends }));
+        career.EditAccount(account => account.Player.Set(RaceEntryFunctions.FeeKey, new PaidFee { Mode = VLTShared.GameModes.PlayWithFriends }));
         career.Call(server => server.Team_SubmitTeam(deck));
         Assert.True(career.Call(server => server.Championship_PayForRace(new() { GameMode = 1 })).UsingBannedStrats);
         career.Call(server => server.Team_SubmitTeam(new() { Drivers = deck.Drivers, Strategies = ["MC4", "MC20"], Engines = deck.Engines }));
@@ -285,7 +285,7 @@ public class TamperedClientTests
         Assert.Contains("banned", career.CallAndGetRefusal(server => server.Team_SubmitTeam(deck)));
 
         // A strategy that was fitted before its ban may stay on the car until the player pays for the next race.
-        career.ChangeAccount(account => account.CurrentTeam.Strategies[0].ItemId = bannedStrategy);
+        career.EditAccount(account => account.CurrentTeam.Strategies[0].ItemId = bannedStrategy);
         career.Call(server => server.Team_SubmitTeam(deck));
         Assert.True(career.Call(server => server.Championship_PayForRace(new() { GameMode = 1 })).UsingBannedStrats);
     }
@@ -294,7 +294,7 @@ public class TamperedClientTests
     public void A_player_without_money_gets_help_only_once_for_each_race()
     {
         using var career = new TestCareer();
-        void SpendEverything() => career.ChangeAccount(account =>
+        void SpendEverything() => career.EditAccount(account =>
         {
             account.Player[CurrencyType.Money] = 0;
             account.Driver("DC18").State.ContractRaceCount = account.Driver("DC40").State.ContractRaceCount = 0;
@@ -308,8 +308,8 @@ public class TamperedClientTests
         }
         Assert.Equal([8 + 85, 0, 0], moneyAfterRestarts);    // the money for an entry fee and for one of the two contracts
 
-        career.ChangeAccount(account => account.Driver("DC18").State.ContractRaceCount = account.Driver("DC40").State.ContractRaceCount = 2);
-        career.ChangeAccount(account => account.Player[CurrencyType.Money] = 8);
+        career.EditAccount(account => account.Driver("DC18").State.ContractRaceCount = account.Driver("DC40").State.ContractRaceCount = 2);
+        career.EditAccount(account => account.Player[CurrencyType.Money] = 8);
         career.Race(1, 2);
         SpendEverything();
         career.RestartServer();
@@ -322,7 +322,7 @@ public class TamperedClientTests
     {
         using var career = new TestCareer();
         var worstOffer = new RequestOfferDriverContract { Option0 = 1, Option3 = 4 };
-        career.ChangeAccount(account =>
+        career.EditAccount(account =>
         {
             account.Player.Set("TutorialsFinished", false);
             account.Player.Set("CurrentTutorialStep", 26);
@@ -353,7 +353,7 @@ public class TamperedClientTests
         using var career = new TestCareer();
         career.Call(server => server.Driver_ResetContract(new() { DriverID = "DC18" }));
         career.Call(server => server.Driver_OfferContract(new() { DriverID = "DC18", Option0 = 1, Option1 = 4, Option2 = 0, Option3 = 0 }));
-        career.ChangeAccount(account => account.Driver("DC18").State.DealPoint = 1);
+        career.EditAccount(account => account.Driver("DC18").State.DealPoint = 1);
         career.CallAndGetRefusal(server => server.Driver_HireDriver(new() { DriverID = "DC18", DriverToReplaceID = "DC40" }));
         career.Call(server => server.Driver_HireDriver(new() { DriverID = "DC18", DriverToReplaceID = "DC18" }));
         Assert.Equal(["DC18", "DC40"], career.Data<TeamSerialized>("Team").Drivers.Select(driver => driver.ItemId));
@@ -407,11 +407,11 @@ public class TamperedClientTests
     public void A_wrong_clock_neither_loses_progress_nor_pays_rewards_twice(int days)
     {
         using var career = new TestCareer();
-        career.ChangeAccount(account =>
+        career.EditAccount(account =>
         {
             SeasonPassFunctions.GetCurrentProgress(account).totalValue = 13;
             (account.CareerProgress.Series, account.CareerProgress.Championship) = (6, 64);
-            CustomEngineFunctions.GetCurrentEngine(account).Data.Completed.Add(new());
+            CustomBuiltEngineFunctions.GetCurrentEngine(account).Data.Completed.Add(new());
             TournamentFunctions.AddResult(account, new() { Tournament = TournamentSchedule.At(account.Now).ID, Points = 47 }, 1);
         });
         string[] progressKeys = ["SeasonPassData", "CustomEngine", "TournamentData"];
@@ -443,7 +443,7 @@ public class TamperedClientTests
         var dailyDeal = career.Call(server => server.Store_GetDailyDeals())[0];
         var price = career.SendRequest(new GetStoreItemsRequest(dailyDeal.StoreID)).Store.Find(item => item.ItemId == dailyDeal.ItemID)!.VirtualCurrencyPrices.FirstOrDefault();
         career.SendRequest(new PurchaseItemRequest(dailyDeal.ItemID, price.Key ?? "PT", (int)price.Value, dailyDeal.StoreID));
-        career.ChangeAccount(account => account.GiveTemporaryTrait("DC18", 20));
+        career.EditAccount(account => account.GiveTemporaryTrait("DC18", 20));
         career.Clock.ShiftTime(TimeSpan.FromDays(-20));
         career.RestartServer();
         Assert.Empty(career.Data<StoreData>("StoreData").DealEndTimes);
@@ -454,7 +454,7 @@ public class TamperedClientTests
     public void A_membership_pays_once_a_day_even_if_it_is_extended_or_replaced()
     {
         using var career = new TestCareer();
-        career.ChangeAccount(account => (account.Player[CurrencyType.Tokens], account.CareerProgress.Series) = (1000, 5));
+        career.EditAccount(account => (account.Player[CurrencyType.Tokens], account.CareerProgress.Series) = (1000, 5));
         career.SendRequest(new PurchaseItemRequest("viptoken", "PT", 260));
         Assert.True(Collect());
         career.SendRequest(new PurchaseItemRequest("viptoken", "PT", 260));
@@ -463,7 +463,7 @@ public class TamperedClientTests
         Assert.True(Collect());
 
         // A player who reaches the top tier gets a lifetime membership. If he has already collected today's membership reward, he gets no second one.
-        career.ChangeAccount(account => (account.CareerProgress.Series, account.CareerProgress.HasJoinedSeries) = (6, false));
+        career.EditAccount(account => (account.CareerProgress.Series, account.CareerProgress.HasJoinedSeries) = (6, false));
         career.Call(server => server.Championship_JoinChampionship(new() { ChampionshipID = 64 }));
         Assert.False(Collect());
         for (var day = 0; day < 90; day++)
@@ -485,7 +485,7 @@ public class TamperedClientTests
     public void A_membership_is_still_valid_after_a_wrong_clock_was_corrected()
     {
         using var career = new TestCareer();
-        career.ChangeAccount(account => (account.Player[CurrencyType.Tokens], account.CareerProgress.Series) = (260, 2));
+        career.EditAccount(account => (account.Player[CurrencyType.Tokens], account.CareerProgress.Series) = (260, 2));
         career.SendRequest(new PurchaseItemRequest("viptoken", "PT", 260));
         career.Clock.ShiftTime(TimeSpan.FromDays(400));
         career.RestartServer();
@@ -496,6 +496,6 @@ public class TamperedClientTests
         Assert.Contains(career.Login.Payload.Inventory, item => item.ItemId == "viptoken");
         Assert.Equal(VIPStatus.GoldVIP, GetPublicMembershipStatus());
 
-        VIPStatus GetPublicMembershipStatus() => MembershipTags.Read(career.Login.Payload.Profile.Tags, Calendar.ToMilliseconds(career.Clock.UtcNow));
+        VIPStatus GetPublicMembershipStatus() => VipAccountTags.Read(career.Login.Payload.Profile.Tags, DateCalculator.ToMilliseconds(career.Clock.UtcNow));
     }
 }

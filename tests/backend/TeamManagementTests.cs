@@ -40,7 +40,7 @@ public class TeamManagementTests
     {
         using var career = new TestCareer();
         var end = 0L;
-        career.ChangeAccount(account => end = account.Player.Store.RankEndTime = account.In(TimeSpan.FromHours(48)));
+        career.EditAccount(account => end = account.Player.Store.RankEndTime = account.In(TimeSpan.FromHours(48)));
         Assert.Equal(end, career.Race(15, 16).RewardsResult.RD);
     }
 
@@ -55,9 +55,9 @@ public class TeamManagementTests
         File.WriteAllText(Path.Combine(publishedFolder, "titledata", "RealWorldTraits_2024.1.0.json"), $$"""{ "{{NewAccount.Drivers[0]}}": [{ "ID": {{trait}}, "ST": {{from}} }] }""");
         career.Publish(publishedFolder);
 
-        career.ChangeAccount(account => Assert.DoesNotContain(trait, TeamBuilder.BuildPlayerTeam(account, account.Player).Cars[0].DriverTraitIds));
+        career.EditAccount(account => Assert.DoesNotContain(trait, RaceTeamBuilder.BuildPlayerTeam(account, account.Player).Cars[0].DriverTraitIds));
         career.Clock.ShiftTime(TimeSpan.FromDays(1));
-        career.ChangeAccount(account => Assert.Contains(trait, TeamBuilder.BuildPlayerTeam(account, account.Player).Cars[0].DriverTraitIds));
+        career.EditAccount(account => Assert.Contains(trait, RaceTeamBuilder.BuildPlayerTeam(account, account.Player).Cars[0].DriverTraitIds));
     }
 
     /// <summary>
@@ -68,7 +68,7 @@ public class TeamManagementTests
     public void After_a_promotion_opponents_are_from_the_new_series_and_the_player_must_join_it_first()
     {
         using var career = new TestCareer();
-        career.ChangeAccount(account => (account.CareerProgress.Series, account.CareerProgress.Championship, account.CareerProgress.HasJoinedSeries, account.CareerProgress.Promoted) = (3, 8, false, true));
+        career.EditAccount(account => (account.CareerProgress.Series, account.CareerProgress.Championship, account.CareerProgress.HasJoinedSeries, account.CareerProgress.Promoted) = (3, 8, false, true));
         Assert.Contains("Join", career.CallAndGetRefusal(server => server.Championship_PayForRace(new() { GameMode = (int)GameModes.Championship })));
 
         var (player, matchBackend) = (career.Login.PlayerId, career.Server.Matches);
@@ -112,7 +112,7 @@ public class TeamManagementTests
     }
 
     [Fact]
-    public void Each_grid_place_is_given_once_and_does_not_change()
+    public void Qualifying_gives_each_car_a_different_starting_place_that_does_not_change()
     {
         using var career = new TestCareer();
         career.Call(server => server.Championship_PayForRace(new() { GameMode = 1 }));
@@ -167,7 +167,7 @@ public class TeamManagementTests
     public void Parts_from_an_older_version_get_current_values_but_keep_their_wear()
     {
         using var career = new TestCareer();
-        career.ChangeAccount(account =>
+        career.EditAccount(account =>
         {
             account.Parts.Version = 0;
             (account.Parts.CarParts.Car1[0].level, account.Parts.CarParts.Car1[0].maxPerformance, account.Parts.CarParts.Car1[0].performance) = (4, 100, 50);
@@ -182,7 +182,7 @@ public class TeamManagementTests
     public void Parts_wear_only_if_the_player_can_build_new_ones()
     {
         using var career = new TestCareer();
-        career.ChangeAccount(account => account.Parts.CarParts.Car1[2].reliability = 12);    // a part from an earlier version of the game, in which parts could wear out further
+        career.EditAccount(account => account.Parts.CarParts.Car1[2].reliability = 12);    // a part from an earlier version of the game, in which parts could wear out further
         career.RestartServer();
         for (var race = 0; race < 20; race++)
         {
@@ -211,11 +211,11 @@ public class TeamManagementTests
 
         (offer.Option1, offer.Option3) = (4, 0);
         Assert.True(career.Call(server => server.Driver_OfferContract(offer)).driverContract.Success);
-        Assert.True(career.Driver("DC25").InHire);
+        Assert.True(career.Driver("DC25").IsHiringPending);
 
         // After the driver has refused worse terms, his agreement to the better offer is no longer valid.
         career.Call(server => server.Driver_OfferContract(new() { DriverID = "DC25", Option0 = 1, Option1 = 0, Option3 = 4 }));
-        Assert.False(career.Driver("DC25").InHire);
+        Assert.False(career.Driver("DC25").IsHiringPending);
         career.Call(server => server.Driver_OfferContract(offer));
 
         var hire = new RequestHireDriver { DriverID = "DC25", DriverToReplaceID = "DC40" };
@@ -245,7 +245,7 @@ public class TeamManagementTests
         // A driver who hasn't accepted an offer isn't offended when the talks end.
         career.Call(server => server.Driver_PissOffDriver(CreateContractRequest("DC25")));
         career.Call(server => server.Driver_ResetContract(CreateContractRequest("DC25")));
-        career.ChangeAccount(account => account.Driver("DC25").State.InHire = true);
+        career.EditAccount(account => account.Driver("DC25").State.IsHiringPending = true);
         career.Call(server => server.Driver_PissOffDriver(CreateContractRequest("DC25")));
         Assert.Contains("won't negotiate", career.CallAndGetRefusal(server => server.Driver_ResetContract(CreateContractRequest("DC25"))));
 
@@ -269,7 +269,7 @@ public class TeamManagementTests
     public void A_driver_upgrade_costs_experience_and_money_and_gives_six_skill_points()
     {
         using var career = new TestCareer();
-        career.ChangeAccount(account => account.Player.Driver("DC18")!.State.XP = 300);
+        career.EditAccount(account => account.Player.Driver("DC18")!.State.XP = 300);
         var card = career.SendRequest(new GetInventoryRequest()).Inventory.Find(item => item.ItemId == "DC18")!.ItemInstanceId;
         var upgrade = new RequestUpgradeDriver { cardID = card };
         foreach (var stats in new int[][] { [3, 3, 1, 0, 0, 0], [int.MaxValue, int.MaxValue, 8, 0, 0, 0] })
@@ -295,7 +295,7 @@ public class TeamManagementTests
         using var career = new TestCareer();
         for (var level = 0; level < 20; level++)
         {
-            career.ChangeAccount(account => (account.Player[CurrencyType.Money], account.Driver("DC18").State.XP, account.Driver("DC18").State.Level, account.Driver("DC18").State.Stats) = (100_000, 100_000, 9, new int[6]));
+            career.EditAccount(account => (account.Player[CurrencyType.Money], account.Driver("DC18").State.XP, account.Driver("DC18").State.Level, account.Driver("DC18").State.Stats) = (100_000, 100_000, 9, new int[6]));
             career.Call(server => server.Driver_UpgradeDriver(new() { cardID = "DC18", stats = [1, 1, 1, 1, 1, 1] }));
         }
         Assert.Equal(2, career.Driver("DC18").TraitLevel);
@@ -305,8 +305,8 @@ public class TeamManagementTests
     public void Projects_and_parts_share_the_factorys_staff()
     {
         using var career = new TestCareer();
-        career.ChangeAccount(account => NewAccount.StartInSeries(account));
-        career.ChangeAccount(account => account.Player.Earn(CurrencyType.Money, 5000));
+        career.EditAccount(account => NewAccount.StartInSeries(account));
+        career.EditAccount(account => account.Player.Earn(CurrencyType.Money, 5000));
         // The factory has a staff of ten. A project needs eight of them, so only two are left for a part that needs three.
         career.Call(server => server.Projects_StartProject(new() { ProjectID = 10 }));
         Assert.Contains("enough free staff", career.CallAndGetRefusal(server => server.Parts_BuildPart(new())));
@@ -324,10 +324,10 @@ public class TeamManagementTests
     {
         using var career = new TestCareer(series: 1);
         career.Call(server => server.HQ_CheckForHQUpdate(new() { EngineerCreationData = VLTShared.Json.Write(Enumerable.Repeat(new EngineerCreationData(), 3)) }));
-        career.ChangeAccount(account =>
+        career.EditAccount(account =>
         {
             account.Headquarters.CompletedProjects = [20];
-            CareerUpkeep.RefreshBonuses(account);
+            CareerMaintenance.RecalculateHeadquartersBonuses(account);
         });
         career.Call(server => server.Engineer_FillApplicantSlot(new() { ApplicantSlot = 3, EngineerCreationData = VLTShared.Json.Write(new EngineerCreationData()) }));
         Assert.DoesNotContain(null, career.Data<HeadquartersData>("Headquarters").Applicants);
@@ -338,13 +338,13 @@ public class TeamManagementTests
     public void A_player_without_money_can_still_race()
     {
         using var career = new TestCareer();
-        career.ChangeAccount(account => { account.Player[CurrencyType.Money] = 0; account.Player.Driver("DC18")!.State.ContractRaceCount = 0; });
+        career.EditAccount(account => { account.Player[CurrencyType.Money] = 0; account.Player.Driver("DC18")!.State.ContractRaceCount = 0; });
         career.RestartServer();
         Assert.Equal(8 + 85, career.Money);    // enough money for the next entry fee and for renewing the contract that has run out
 
-        career.ChangeAccount(account => account.Player[CurrencyType.Money] = 3);
+        career.EditAccount(account => account.Player[CurrencyType.Money] = 3);
         career.CallAndGetRefusal(server => server.Championship_PayForRace(new() { GameMode = 1 }));    // the player can still buy money with his tokens
-        career.ChangeAccount(account => account.Player[CurrencyType.Tokens] = 9);
+        career.EditAccount(account => account.Player[CurrencyType.Tokens] = 9);
         career.Call(server => server.Driver_RenewContract(CreateContractRequest("DC18")));
         Assert.True(career.Call(server => server.Championship_PayForRace(new() { GameMode = 1 })).Fee!.IsFree());
         Assert.Equal(0, career.Money);
@@ -355,10 +355,10 @@ public class TeamManagementTests
     public void After_a_race_a_player_without_money_gets_enough_to_renew_an_expired_contract()
     {
         using var career = new TestCareer();
-        career.ChangeAccount(account =>
+        career.EditAccount(account =>
         {
             (account.Player[CurrencyType.Money], account.Player[CurrencyType.Tokens]) = (0, 0);
-            (account.Player.Driver("DC18")!.State.ContractRaceCount, account.Player.Driver("DC18")!.State.Renew) = (1, false);
+            (account.Player.Driver("DC18")!.State.ContractRaceCount, account.Player.Driver("DC18")!.State.IsWillingToRenewContract) = (1, false);
         });
         var result = career.Race(19, 20);
         Assert.Equal(8 + 85, result.RewardsResult.Rewards!.MN);
@@ -369,7 +369,7 @@ public class TeamManagementTests
     public void The_teams_own_driver_negotiates_again_if_all_drivers_are_offended()
     {
         using var career = new TestCareer();
-        career.ChangeAccount(account => (account.Player.Driver("DC18")!.State.ContractRaceCount, account.Player.Driver("DC18")!.State.Renew) = (0, false));
+        career.EditAccount(account => (account.Player.Driver("DC18")!.State.ContractRaceCount, account.Player.Driver("DC18")!.State.IsWillingToRenewContract) = (0, false));
         foreach (var driver in new[] { "DC18", "DC25" }) OffendDriver(career, driver);
         Assert.Contains("wants to negotiate", career.CallAndGetRefusal(server => server.Driver_RenewContract(CreateContractRequest("DC18"))));
 

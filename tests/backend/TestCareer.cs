@@ -36,7 +36,7 @@ public sealed class TestCareer : IDisposable
             });
         }
         (Server, Backend, Login) = Open();
-        if (series > 0) ChangeAccount(account => NewAccount.StartInSeries(account, series));
+        if (series > 0) EditAccount(account => NewAccount.StartInSeries(account, series));
     }
 
     private static readonly Lazy<PrivatePostgres?> LazyPostgres = new(() =>
@@ -62,7 +62,7 @@ public sealed class TestCareer : IDisposable
     /// Opens another server for the same careers. If the careers are kept in a file,
     /// close the previous server first, because only one server can open the file.
     /// </summary>
-    public GameServer OpenServer(string version = "2024.1.0") => new(new(CareerFolder) { ClientVersion = version, PublishedConfigFolder = _publishedConfigFolder, Clock = Clock, Seed = 1, Log = Log.Add, OpenStorage = IsOnPostgres ? OpenPostgres : null });
+    public GameServer OpenServer(string version = "2024.1.0") => new(new(CareerFolder) { ClientVersion = version, OperatorConfigFolder = _publishedConfigFolder, Clock = Clock, Seed = 1, Log = Log.Add, OpenStorage = IsOnPostgres ? OpenPostgres : null });
 
     private (GameServer, IGameBackend, LoginReply) Open()
     {
@@ -115,7 +115,7 @@ public sealed class TestCareer : IDisposable
 
     private string CallOrThrow(Action<IServerFunctions> function)
     {
-        var reply = CallUnchecked(function);
+        var reply = CallAndGetReply(function);
         Assert.Null(reply.Error);
         Assert.Null(reply.GetRefusalReason());
         return reply.FunctionResult!;
@@ -125,9 +125,9 @@ public sealed class TestCareer : IDisposable
     /// Calls a server function that should refuse, and returns the
     /// reason. Throws an exception if the call is granted.
     /// </summary>
-    public string CallAndGetRefusal(Action<IServerFunctions> function) => CallUnchecked(function).GetRefusalReason() ?? throw new InvalidOperationException("That wasn't refused.");
+    public string CallAndGetRefusal(Action<IServerFunctions> function) => CallAndGetReply(function).GetRefusalReason() ?? throw new InvalidOperationException("That wasn't refused.");
 
-    public FunctionReply CallUnchecked(Action<IServerFunctions> function) => SendRequest(FunctionCall.Record(function).ToRequest());
+    public FunctionReply CallAndGetReply(Action<IServerFunctions> function) => SendRequest(ServerRequestBuilder.Record(function).ToRequest());
 
     /// <summary>Returns what the server has stored for the player under this key.</summary>
     public T Data<T>(string key) => Json.Read<T>(SendRequest(new GetReadOnlyDataRequest([key])).Data[key]);
@@ -140,7 +140,7 @@ public sealed class TestCareer : IDisposable
         DriverCardState.Read(SendRequest(new GetInventoryRequest()).Inventory.Find(item => item.ItemId == id)!.CustomData);
 
     /// <summary>Changes the player's account without a server function, to prepare a test.</summary>
-    public void ChangeAccount(Action<ServerCall> change) => Server.RunAs(Login.PlayerId, change);
+    public void EditAccount(Action<ServerCall> change) => Server.RunAs(Login.PlayerId, change);
 
     /// <summary>Runs a query on the storage, and returns the first number of its result.</summary>
     public long QueryNumber(string sql, params object[] values) =>

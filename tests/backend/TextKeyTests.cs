@@ -12,8 +12,8 @@ public class TextKeyTests
     /// <summary>Writes a new version of a text sheet. Returns the sheet, and the keys of its texts.</summary>
     private static (string Written, string[] Keys) WriteTextSheet(string previousSheet, params string[] texts)
     {
-        var sheet = new TextSheet("Test", previousSheet);
-        var files = sheet.CreateFiles(new() { ["table"] = string.Join(' ', texts.Select(text => sheet.Add(text))) });
+        var sheet = new TranslationSheetBuilder("Test", previousSheet);
+        var files = sheet.ReplaceTemporaryTextKeys(new() { ["table"] = string.Join(' ', texts.Select(text => sheet.Add(text))) });
         return (files[Sheet], files["table"].Split(' '));
     }
 

@@ -9,7 +9,7 @@ public class TopSeriesTests
     public void Every_circuit_layout_is_raced_within_a_week_in_the_top_series()
     {
         using var career = new TestCareer();
-        career.Clock.Hold(Calendar.GetWeekStart(Calendar.WeekIndex(career.Clock.UtcNow) + 1));
+        career.Clock.Hold(DateCalculator.GetWeekStart(DateCalculator.WeekIndex(career.Clock.UtcNow) + 1));
         var key = career.Server.TitleData.GetVersionedKey("ChampionshipsT7Races");
         var racedLayouts = new HashSet<(int, int)>();
         for (var day = 0; day < 7; day++, career.Clock.ShiftTime(TimeSpan.FromDays(1)))
@@ -25,7 +25,7 @@ public class TopSeriesTests
     public void A_promotion_bonus_is_paid_only_once_even_after_a_relegation()
     {
         using var career = new TestCareer();
-        career.ChangeAccount(account =>
+        career.EditAccount(account =>
         {
             var progress = account.CareerProgress;
             (progress.Series, progress.Championship, progress.HasJoinedSeries) = (6, 64, true);
@@ -42,7 +42,7 @@ public class TopSeriesTests
         // Returns the championship after the race, and how much money the player has won in addition to the race's prizes.
         (int, int) RaceWithRankPoints(int points, int first, int second)
         {
-            career.ChangeAccount(account => account.Player.Set("RankPoints", points));
+            career.EditAccount(account => account.Player.Set("RankPoints", points));
             var (previousMoney, entryFee) = (career.Money, career.Server.Content.Championship(career.Data<PlayerChampionshipData>("ChampionshipData").Championship)!.RaceEntryFee);
             var previousFamePoints = GetFamePoints();
             var result = career.Race(first, second).RewardsResult;

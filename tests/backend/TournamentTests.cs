@@ -15,7 +15,7 @@ public class TournamentTests
         var career = new TestCareer();
         tournament = TournamentSchedule.At(TestCareer.Start.UtcDateTime).ID + 1;
         career.Clock.Hold(TournamentSchedule.GetRaceDayStart(tournament, 0).AddHours(3));
-        career.ChangeAccount(account =>
+        career.EditAccount(account =>
         {
             var championship = account.Content.Series(4)!.Championships[0];
             (account.CareerProgress.Series, account.CareerProgress.Championship, account.CareerProgress.HasJoinedSeries) = (4, championship, true);
@@ -27,7 +27,7 @@ public class TournamentTests
     /// Pays for a tournament race and runs it on a match server. The player's
     /// two cars finish in the places <c>first</c> and <c>second</c>.
     /// </summary>
-    private static MatchPlan Race(TestCareer career, int first, int second, bool shouldCollectPrizes = true)
+    private static MatchSetup Race(TestCareer career, int first, int second, bool shouldCollectPrizes = true)
     {
         var matchPlan = EnterRace(career);
         career.Clock.ShiftTime(Pause);
@@ -36,7 +36,7 @@ public class TournamentTests
         return matchPlan;
     }
 
-    private static MatchPlan EnterRace(TestCareer career)
+    private static MatchSetup EnterRace(TestCareer career)
     {
         var (id, matchBackend) = (career.Login.PlayerId, career.Server.Matches);
         career.Call(server => server.Championship_PayForRace(new() { GameMode = (int)GameModes.Tournament }));
@@ -44,7 +44,7 @@ public class TournamentTests
         return matchBackend.Open("server", $"{Guid.NewGuid():N}", matchBackend.GetMatchCriteria(id, GameModes.Tournament)!, [id]);
     }
 
-    private static void Store(TestCareer career, MatchPlan matchPlan, int first, int second)
+    private static void Store(TestCareer career, MatchSetup matchPlan, int first, int second)
     {
         var places = new Queue<int>(Enumerable.Range(1, 20).Except([first, second]));
         career.Server.Matches.Store(matchPlan, new()
@@ -73,7 +73,7 @@ public class TournamentTests
         {
             career.Clock.Hold(TournamentSchedule.GetRaceDayStart(tournament, day).AddHours(6));
             var matchPlan = Race(career, 1, 2);
-            Assert.Equal(TournamentFunctions.Roster(career.Server, tournament % TournamentSchedule.RosterCount).races[day].circuit, matchPlan.Circuit);
+            Assert.Equal(TournamentFunctions.Roster(career.Server, tournament % TournamentSchedule.RotatingTournamentCount).races[day].circuit, matchPlan.Circuit);
         }
         Assert.Equal(5 * 47, GetLeaderboardPoints(career)[career.Login.PlayerId]);
 
@@ -86,7 +86,7 @@ public class TournamentTests
         Assert.Equal(EndSeasonRewardsStatus.Available, results.RewardsToCollect);
         Assert.Equal(GetLeaderboardPoints(career, tournament).Values.Count(points => points > 5 * 47), results.PlayerTournamentPosition);
 
-        var expectedRewards = LeaderboardBrackets.GetBracket(career.Server.Content.Tournament.LeaderboardRewards, results.PlayerTournamentPosition, results.TournamentPlayerCount).rewards;
+        var expectedRewards = LeaderboardPrizeBrackets.GetBracket(career.Server.Content.Tournament.LeaderboardRewards, results.PlayerTournamentPosition, results.TournamentPlayerCount).rewards;
         var previousBalances = career.Balances;
         career.Call(server => server.Tournament_CollectRewards(new()));
         var currentBalances = career.Balances;
@@ -102,14 +102,14 @@ public class TournamentTests
     {
         using var career = CreateTournamentCareer(out _);
         string[] computerTeamNames = [.. Enumerable.Range(0, TournamentTeams.Count).Select(TournamentTeams.Name), .. ServerLeaderboards.EventTeamNames];
-        career.ChangeAccount(account => Assert.DoesNotContain(Enumerable.Range(0, 20).Select(player => NameRules.ChooseTeamName(account.Player.Session, $"{player}")), computerTeamNames.Contains));
+        career.EditAccount(account => Assert.DoesNotContain(Enumerable.Range(0, 20).Select(player => NameRules.GenerateInitialTeamName(account.Player.Session, $"{player}")), computerTeamNames.Contains));
     }
 
     [Fact]
     public void No_opponent_has_the_name_of_the_players_team()
     {
         using var career = CreateTournamentCareer(out _);
-        career.ChangeAccount(account =>
+        career.EditAccount(account =>
         {
             account.Player.Rename(TournamentTeams.Name(60));
             for (ulong seed = 1; seed < 100; seed++)
@@ -208,7 +208,7 @@ public class TournamentTests
     public void Players_who_share_the_first_place_both_win_its_prize()
     {
         using var career = CreateTournamentCareer(out var tournament);
-        career.ChangeAccount(account => account.Player.Statistics.Set("Masters", 900, tournament));
+        career.EditAccount(account => account.Player.Statistics.Set("Masters", 900, tournament));
         career.Server.Storage.Transaction(session =>
         {
             // Adds another player with the same score. His ID comes before all others, so he would win if IDs decided.

@@ -40,7 +40,7 @@ public sealed class UsageEventStorageTests : IDisposable
         {
             string? ticket = null, source = $"{Guid.NewGuid()}";
             var player = ((LoginReply)SendRequest(new LoginRequest($"device-{source}"))!).PlayerId;
-            var checksum = UsageEventCollector.ComputeChecksum(Body(source), ((UsageEventsKeyReply)SendRequest(new StartEventsRequest(source))!).Key);
+            var checksum = UsageEventCollector.ComputeChecksum(Body(source), ((UsageEventSigningKeyReply)SendRequest(new StartEventsRequest(source))!).Key);
             Parallel.Invoke(() => SendRequest(new EventPackageRequest(source, checksum, Body(source))), () => _career.Server.Storage.Transaction(session =>
             {
                 if (i % 2 == 0) UsageEventCollector.DeleteEvents(session, new(source));

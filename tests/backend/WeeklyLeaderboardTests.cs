@@ -13,23 +13,23 @@ public class WeeklyLeaderboardTests
     public void A_week_ends_on_Sunday_and_its_prizes_can_be_collected_once_from_three_in_the_morning()
     {
         using var career = new TestCareer();
-        var week = Calendar.GetLeaderboardWeekIndex(TestCareer.Start.UtcDateTime);
-        var end = Calendar.GetLeaderboardWeekStart(week + 1);
+        var week = DateCalculator.GetLeaderboardWeekIndex(TestCareer.Start.UtcDateTime);
+        var end = DateCalculator.GetLeaderboardWeekStart(week + 1);
         Assert.Equal((DayOfWeek.Monday, TimeSpan.Zero), (end.DayOfWeek, end.TimeOfDay));
         career.Clock.Hold(end.AddMinutes(-1));
-        career.ChangeAccount(account => AddPrizeMoney(account, 24000));
+        career.EditAccount(account => AddPrizeMoney(account, 24000));
         Assert.Equal(EndSeasonRewardsStatus.NotAvailable, Results(career).RewardsToCollect);
 
         career.Clock.Hold(end.AddMinutes(1));
         Assert.Equal(EndSeasonRewardsStatus.Calculating, Results(career).RewardsToCollect);
-        career.ChangeAccount(account => AddPrizeMoney(account, 500));
+        career.EditAccount(account => AddPrizeMoney(account, 500));
         Assert.Null(Collect(career).CurrenciesDelta);
 
         career.Clock.Hold(end.AddHours(3));
         Assert.Equal((EndSeasonRewardsStatus.Available, 3), (Results(career).RewardsToCollect, Results(career).PlayerLeaguePosition));
         Assert.Equal(3000, Collect(career).CurrenciesDelta!.MN);
         Assert.Null(Collect(career).CurrenciesDelta);
-        career.ChangeAccount(account => Assert.Equal((500, 0), (account.Player.Statistics["PrizeMoneySilver"], account.Player.Statistics["PrizeMoneyBronze"])));
+        career.EditAccount(account => Assert.Equal((500, 0), (account.Player.Statistics["PrizeMoneySilver"], account.Player.Statistics["PrizeMoneyBronze"])));
     }
 
     /// <summary>A team that changes its league moves to another leaderboard; otherwise it stays on the same one.</summary>
@@ -41,7 +41,7 @@ public class WeeklyLeaderboardTests
         for (var league = LeaderboardTier.Bronze; league <= LeaderboardTier.Platinum; league++)
             foreach (var money in new[] { 500, 24_000, 900_000 })
             {
-                career.ChangeAccount(account =>
+                career.EditAccount(account =>
                 {
                     account.Player.Get<League>("$league").Tier = league;
                     AddPrizeMoney(account, money);
@@ -68,14 +68,14 @@ public class WeeklyLeaderboardTests
         using var career = new TestCareer();
         var now = career.Clock.UtcNow;
         career.Clock.ShiftTime(TimeSpan.FromDays(14));
-        career.ChangeAccount(account => AddPrizeMoney(account, 24000));
+        career.EditAccount(account => AddPrizeMoney(account, 24000));
         career.Clock.ShiftTime(TimeSpan.FromDays(8));
-        if (isCareerOfEarlierVersion) career.ChangeAccount(account => account.Player.Set("$seasonCollected", account.Player.Statistics.GetScoredPeriods("PrizeMoney").Max()));
+        if (isCareerOfEarlierVersion) career.EditAccount(account => account.Player.Set("$seasonCollected", account.Player.Statistics.GetLeaderboardPeriodsWithScore("PrizeMoney").Max()));
         else Assert.NotNull(Collect(career).CurrenciesDelta);
 
         career.Clock.Hold(now);
         Assert.Equal(EndSeasonRewardsStatus.NotAvailable, Results(career).RewardsToCollect);
-        career.ChangeAccount(account =>
+        career.EditAccount(account =>
         {
             account.Player.Get<League>("$league").Tier = LeaderboardTier.Bronze;
             AddPrizeMoney(account, 24000);
@@ -87,11 +87,11 @@ public class WeeklyLeaderboardTests
 
     [Theory]
     [InlineData("PrizeMoneyBronze")]
-    [InlineData(EventFunctions.LeaderboardName)]
+    [InlineData(WeeklyEventFunctions.LeaderboardName)]
     public void Players_with_equal_scores_share_a_place(string board)
     {
         using var career = new TestCareer();
-        career.ChangeAccount(account =>
+        career.EditAccount(account =>
         {
             account.Player.Statistics.Set(board, 24000, 2500);
             var place = account.Server.Leaderboards.Position(account.Session, board, 2500, account.Player.Id, out _);
@@ -109,7 +109,7 @@ public class WeeklyLeaderboardTests
     public void Prizes_can_still_be_collected_weeks_later()
     {
         using var career = new TestCareer();
-        career.ChangeAccount(account => AddPrizeMoney(account, 24000));
+        career.EditAccount(account => AddPrizeMoney(account, 24000));
         career.Clock.ShiftTime(TimeSpan.FromDays(24));
         Assert.Equal(EndSeasonRewardsStatus.Available, Results(career).RewardsToCollect);
         Assert.Equal(3000, Collect(career).CurrenciesDelta!.MN);
@@ -124,7 +124,7 @@ public class WeeklyLeaderboardTests
         var (cosmeticCountByWeek, tokens) = (new int[2], new int[2]);
         for (var week = 0; week < 2; week++)
         {
-            career.ChangeAccount(account =>
+            career.EditAccount(account =>
             {
                 account.Player.Get<League>("$league").Tier = LeaderboardTier.Bronze;
                 AddPrizeMoney(account, 900000);
@@ -147,14 +147,14 @@ public class WeeklyLeaderboardTests
     {
         using var career = new TestCareer();
         foreach (var week in new[] { int.MinValue, int.MaxValue })
-            career.SendRequest(new GetLeaderboardAroundPlayerRequest(board, PlayerId: LeaderboardEntryIDs.PlayerCountEntryID, Version: week));
+            career.SendRequest(new GetLeaderboardAroundPlayerRequest(board, PlayerId: ReservedLeaderboardEntryIDs.TotalPlayersEntryID, Version: week));
     }
 
     [Fact]
     public void Scores_of_computer_teams_rise_within_an_hour()
     {
         using var career = new TestCareer();
-        career.Clock.Hold(Calendar.GetLeaderboardWeekStart(Calendar.GetLeaderboardWeekIndex(TestCareer.Start.UtcDateTime)).AddHours(60));
+        career.Clock.Hold(DateCalculator.GetLeaderboardWeekStart(DateCalculator.GetLeaderboardWeekIndex(TestCareer.Start.UtcDateTime)).AddHours(60));
         var previousScores = GetScores();
         career.Clock.ShiftTime(TimeSpan.FromHours(1));
         var currentScores = GetScores();
@@ -171,14 +171,14 @@ public class WeeklyLeaderboardTests
     public void A_place_among_friends_is_rewarded_only_if_a_friend_has_a_score(int friendsMoney, int tokens)
     {
         using var career = new TestCareer();
-        career.ChangeAccount(account =>
+        career.EditAccount(account =>
         {
             AddPrizeMoney(account, 650);
-            account.Player.Set(MatchBackend.FriendsKey, new List<KnownFriend> { new() { Id = "F" } });
+            account.Player.Set(MatchBackend.FriendsKey, new List<FriendRecord> { new() { Id = "F" } });
         });
         career.Server.Storage.Transaction(session =>
         {
-            session.Execute("INSERT INTO statistics VALUES ('F', 'PrizeMoney', $1, $2)", Calendar.GetLeaderboardWeekIndex(career.Clock.UtcNow), friendsMoney);
+            session.Execute("INSERT INTO statistics VALUES ('F', 'PrizeMoney', $1, $2)", DateCalculator.GetLeaderboardWeekIndex(career.Clock.UtcNow), friendsMoney);
             return true;
         });
         career.Clock.ShiftTime(TimeSpan.FromDays(8));
@@ -196,13 +196,13 @@ public class WeeklyLeaderboardTests
             for (var i = 0; i < 1500; i++) session.Execute("INSERT INTO statistics VALUES ($1, 'Races', 0, $2)", $"P{i:0000}", 10_000 - 2 * i);
             return true;
         });
-        career.ChangeAccount(account =>
+        career.EditAccount(account =>
         {
             account.Player.Statistics.Set("Races", 10_001 - 2 * 1400);
-            account.Player.Set(MatchBackend.FriendsKey, new List<KnownFriend> { new() { Id = "P0001" }, new() { Id = "P1450" } });
+            account.Player.Set(MatchBackend.FriendsKey, new List<FriendRecord> { new() { Id = "P0001" }, new() { Id = "P1450" } });
         });
         // To answer later requests faster, the server reuses what it has counted for earlier ones. The places must still be correct.
-        foreach (var (who, place) in new[] { (career.Login.PlayerId, 1400), ("P1499", 1500), ("P1450", 1451), (career.Login.PlayerId, 1400), (LeaderboardEntryIDs.PlayerCountEntryID, 1501) })
+        foreach (var (who, place) in new[] { (career.Login.PlayerId, 1400), ("P1499", 1500), ("P1450", 1451), (career.Login.PlayerId, 1400), (ReservedLeaderboardEntryIDs.TotalPlayersEntryID, 1501) })
             Assert.Equal(place, career.SendRequest(new GetLeaderboardAroundPlayerRequest("Races", PlayerId: who)).Leaderboard.Single().Position);
         string[] neighbouringPlayerIds = ["P1399", career.Login.PlayerId, "P1400"];
         Assert.Equal(neighbouringPlayerIds, career.SendRequest(new GetLeaderboardRequest("Races", 1399, 3)).Leaderboard.Select(row => row.PlayerId));
@@ -219,7 +219,7 @@ public class WeeklyLeaderboardTests
     [InlineData(76, 100, 75, false)]
     [InlineData(3, 0, 75, false)]
     public void A_tournament_bracket_includes_the_given_percentage_of_teams(int place, int teams, int bracketPercentage, bool isInBracket) =>
-        Assert.Equal(isInBracket, LeaderboardBrackets.IsInTournamentBracket(place, teams, -1, bracketPercentage));
+        Assert.Equal(isInBracket, LeaderboardPrizeBrackets.IsInTournamentPrizeBracket(place, teams, -1, bracketPercentage));
 
     [Theory]
     [InlineData(0, 3, EventBracketPercentage.Top1)]    // the first place always counts as the top 1 per cent
@@ -228,7 +228,7 @@ public class WeeklyLeaderboardTests
     [InlineData(10, 100, EventBracketPercentage.Top25)]
     [InlineData(99, 100, EventBracketPercentage.Bottom25)]
     public void A_team_gets_the_event_reward_of_the_best_bracket_that_includes_its_place(int place, int teams, EventBracketPercentage share) =>
-        Assert.Equal(share, LeaderboardBrackets.GetBracket([.. Enum.GetValues<EventBracketPercentage>().SkipLast(1).Select(type => new EventLeaderboardBracket { bracketType = type })], place, teams)!.bracketType);
+        Assert.Equal(share, LeaderboardPrizeBrackets.GetBracket([.. Enum.GetValues<EventBracketPercentage>().SkipLast(1).Select(type => new EventLeaderboardBracket { bracketType = type })], place, teams)!.bracketType);
 
     [Theory]
     [InlineData(LeaderboardTier.Platinum, LeaderboardRewardAction.Promote)]
@@ -242,7 +242,7 @@ public class WeeklyLeaderboardTests
         Directory.CreateDirectory(Path.Combine(publishedFolder, "titledata"));
         File.WriteAllText(Path.Combine(publishedFolder, "titledata", "LeaderboardRewards_2024.1.0.json"), Json.Write(tables));
         career.Publish(publishedFolder);
-        career.ChangeAccount(account =>
+        career.EditAccount(account =>
         {
             account.Player.Get<League>("$league").Tier = league;
             AddPrizeMoney(account, 500);

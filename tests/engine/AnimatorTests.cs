@@ -73,7 +73,7 @@ public class AnimatorTests : IDisposable
     public void Flying_icons_report_their_arrival_once_even_if_they_are_interrupted(int frameCount, bool hasArrived)
     {
         var arrivals = new List<int>();
-        CanvasParticles.FirstIconArrived.Add(arrivals.Add);
+        CanvasParticles.RewardIconsArrived.Add(arrivals.Add);
         var particles = new Node("Flight", null, active: false).Add<CanvasParticles>();
         particles.Tag = 3;
         particles.Node.SetActive(true);

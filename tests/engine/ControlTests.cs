@@ -53,13 +53,13 @@ public class ControlTests : IDisposable
     {
         var button = AddControl<Button>(CreateScreen(), 0, 0);
         button.Interactable = false;
-        Assert.Equal(1, button.VisualState.Disabled);
+        Assert.Equal(1, button.VisualState.DisabledAmount);
 
         _world.RunFrame();
         button.Interactable = true;
-        Assert.Equal(1, button.VisualState.Disabled);
+        Assert.Equal(1, button.VisualState.DisabledAmount);
         _world.RunFrame();
-        Assert.InRange(button.VisualState.Disabled, .01f, .99f);
+        Assert.InRange(button.VisualState.DisabledAmount, .01f, .99f);
     }
 
     [Fact]
@@ -208,11 +208,11 @@ public class ControlTests : IDisposable
     {
         var clickCount = 0;
         AddControl<Button>(CreateScreen(), 0, 0, 100, 100).Clicked.Add(() => clickCount++);
-        _world.HoldFrame();
+        _world.FreezeDisplay();
         _world.Click(50, 50);
         _world.TapKey(Key.Escape);
         Assert.Equal((0, false), (clickCount, Input.Back));
-        _world.StopHoldingFrame();
+        _world.UnfreezeDisplay();
         _world.Click(50, 50);
         Assert.Equal(1, clickCount);
     }
@@ -237,7 +237,7 @@ public class ControlTests : IDisposable
     public void Typed_text_goes_into_the_focused_field_within_its_limits()
     {
         var field = AddControl<TextInput>(CreateScreen(), 0, 0, 200, 48);
-        field.Label = AddControl<Label>(field.Node, 8, 0, 184, 48);
+        field.TypedTextLabel = AddControl<Label>(field.Node, 8, 0, 184, 48);
         field.MaxLength = 6;
         field.FilterCharacter = (_, _, character) => char.IsLetter(character) ? char.ToUpperInvariant(character) : '\0';
         var submittedText = "";

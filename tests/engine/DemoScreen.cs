@@ -8,7 +8,7 @@ internal static class DemoScreen
 {
     public static (Node Root, Button Button, Toggle[] Tabs, ScrollView List, TextInput Field, Slider Slider) Build()
     {
-        Content.InlineSpriteFinder = name => name == "CashIcon" ? new DrawnSprite(24, 24, static (canvas, rect, tint) =>
+        Content.InlineTextSpriteFinder = name => name == "CashIcon" ? new DrawnSprite(24, 24, static (canvas, rect, tint) =>
         {
             using var paint = new SKPaint { IsAntialias = true, Color = new SKColor(0xFF8FD66B) };
             canvas.DrawOval(rect, paint);
@@ -79,8 +79,8 @@ internal static class DemoScreen
         var field = new Node("Field", root).Add<TextInput>();
         field.Node.Rect.PlaceTopLeft(600, 88, 300, 48);
         field.Node.Add<Image>().Color = new SKColor(0xFF2C3148);
-        field.Label = Text(field.Node, "Text", "", new(17, 23));
-        field.Label.Node.Rect.Fill(16, 0, 16);
+        field.TypedTextLabel = Text(field.Node, "Text", "", new(17, 23));
+        field.TypedTextLabel.Node.Rect.Fill(16, 0, 16);
 
         var slider = new Node("Slider", root).Add<Slider>();
         slider.Node.Rect.PlaceTopLeft(600, 160, 300, 28);
@@ -98,7 +98,7 @@ internal static class DemoScreen
     private static void DrawControlBackground(SKCanvas canvas, SKRect rect, ControlVisualState state)
     {
         using var paint = new SKPaint { IsAntialias = true };
-        var brightness = (byte)(60 + 160 * state.On + 20 * state.HoverAmount - 20 * state.PressAmount);
+        var brightness = (byte)(60 + 160 * state.ToggleAnimationProgress + 20 * state.HoverAmount - 20 * state.PressAmount);
         paint.Color = new SKColor(brightness, brightness, (byte)Math.Min(255, brightness + 20));
         canvas.DrawRoundRect(rect, 4, 4, paint);
     }

@@ -52,7 +52,7 @@ public class LayoutTests : IDisposable
         }
     }
 
-    private sealed class BoxBesideTarget : Component
+    private sealed class NodeFollower : Component
     {
         public Node Target = null!;
         protected internal override void OnLateFrame() => Node.Rect.PlaceTopLeft(Target.Rect.AreaInParent.Right, 0, 10, 10);
@@ -65,7 +65,7 @@ public class LayoutTests : IDisposable
         row.Add<HorizontalGroup>();
         var (first, last) = (CreateBox(row, 50, 20), CreateBox(row, 50, 20));
         var boxBesideTarget = CreateBox(_screen, 10, 10);
-        boxBesideTarget.Add<BoxBesideTarget>().Target = last;
+        boxBesideTarget.Add<NodeFollower>().Target = last;
         _world.RunFrame();
         first.Rect.Width = 80;
         _world.RunFrame();
@@ -116,7 +116,7 @@ public class LayoutTests : IDisposable
         var view = new Node("View", _screen).Add<ScrollView>();
         view.Node.Rect.PlaceTopLeft(0, 0, 300, 400);
         var createdRowCount = 0;
-        var template = new Template<Label>(parent =>
+        var template = new ComponentFactory<Label>(parent =>
         {
             createdRowCount++;
             return new Node("Row", parent).Add<Label>();
@@ -192,7 +192,7 @@ public class LayoutTests : IDisposable
         var label = new Node("Name", _screen).Add<Label>();
         label.Text = fittingText;
         label.Node.Rect.PlaceTopLeft(0, 0, label.PreferredWidth, 24);
-        (label.Text, label.IsPlainText, label.ShouldAvoidInitials) = (name, isPlainText, shouldKeepWords);
+        (label.Text, label.IsPlainText, label.ShouldAvoidAbbreviations) = (name, isPlainText, shouldKeepWords);
         Assert.Equal(isCutOff, label.IsTruncated);
         Assert.Equal(name, label.Text);
     }
@@ -248,10 +248,10 @@ public class LayoutTests : IDisposable
         var demoScreen = DemoScreen.Build();
         _world.MovePointer(1100, 690);
         _world.RunFrames(100);
-        var picture = _world.Canvases.VisualVersion;
+        var picture = _world.Canvases.VisibleChangeCount;
         // The .NET runtime may allocate some memory while it optimises code, so it is enough if one of five runs allocates none.
         Assert.Contains(0, Enumerable.Range(0, 5).Select(_ => MeasureAllocatedBytes()));
-        Assert.Equal(picture, _world.Canvases.VisualVersion);
+        Assert.Equal(picture, _world.Canvases.VisibleChangeCount);
 
         long MeasureAllocatedBytes()
         {
@@ -333,7 +333,7 @@ public class LayoutTests : IDisposable
         _world.RunFrame();
         Assert.True(_world.Update(surface.Canvas, changedAreaFinder));
 
-        _world.HoldFrame();
+        _world.FreezeDisplay();
         image.Color = SKColors.Red;
         _world.RunFrame();
         Assert.False(_world.Update(surface.Canvas, changedAreaFinder));

@@ -46,7 +46,7 @@ internal static class RaceTestScene
             farMaterial.SetKeyword("FAR", true);
             body.DetailLevels = [new(levels[0], nearMaterial, 185), new(levels[1], farMaterial, 75), new(levels[2], farMaterial, 0)];
             var carShadow = new Node("Patch", car).Add<MeshRenderer>();
-            (carShadow.Mesh, carShadow.Material, carShadow.CastsShadows, carShadow.HasReflection) = (shadowMesh, shadowMaterial, false, false);
+            (carShadow.Mesh, carShadow.Material, carShadow.CastsShadows, carShadow.IsVisibleInReflections) = (shadowMesh, shadowMaterial, false, false);
             foreach (var (x, z) in new[] { (-.8f, 1.6f), (.8f, 1.6f), (-.8f, -1.6f), (.8f, -1.6f) })
             {
                 var wheel = new Node("Wheel", car).Add<MeshRenderer>();
@@ -90,10 +90,10 @@ internal static class RaceTestScene
         var builder = new MeshBuilder();
         builder.AddDisc(default, 14);
         var floor = new Node("Floor", root).Add<MeshRenderer>();
-        (floor.Mesh, floor.Material, floor.HasReflection, floor.CastsShadows) =
+        (floor.Mesh, floor.Material, floor.IsVisibleInReflections, floor.CastsShadows) =
             (builder.Build("floor"), new Material("StudioFloor") { Blending = Blending.Alpha }, false, false);
         var carShadow = new Node("Patch", root).Add<MeshRenderer>();
-        (carShadow.Mesh, carShadow.Material, carShadow.HasReflection, carShadow.CastsShadows) =
+        (carShadow.Mesh, carShadow.Material, carShadow.IsVisibleInReflections, carShadow.CastsShadows) =
             (CreateShadowMesh(), new Material("Mark") { Blending = Blending.Alpha, IsDecal = true, Order = 5 }, false, false);
         carShadow.Material.SetKeyword("SOFT", true);
         Material.GlobalValues.Set("_Glow", new Vector3(.10f, .20f, .9f));
@@ -131,7 +131,7 @@ internal static class RaceTestScene
         ground.Material = new Material("Ground") { Order = 50 };
         ground.Material.Set("_GroundMap", CreateGroundTexture());
         ground.Material.Set("_GroundArea", new Vector3(-650, -500, 1000));
-        ground.CastsShadows = ground.HasReflection = false;
+        ground.CastsShadows = ground.IsVisibleInReflections = false;
 
         static float GetGroundVertexPosition(int i) => MathF.Sign(i) * (MathF.Abs(i) * 18 + MathF.Pow(MathF.Abs(i), 3) * 0.09f);
     }
@@ -185,7 +185,7 @@ internal static class RaceTestScene
                 foreach (var (distance, lineOffset) in new[] { (t, -.56f), (t, .56f), (t + 4, .56f), (t + 4, -.56f) })
                     lineMesh.Point(Line(distance, side + lineOffset) + new Vector3(0, .01f, 0), new(lineOffset, 0), Vector3.UnitY);
                 for (var i = first; i < lineMesh.Count; i++)
-                    lineMesh.Vertices[i] = lineMesh.Vertices[i] with { Occlusion = .11f, SurfaceAndGloss = 1000 };
+                    lineMesh.Vertices[i] = lineMesh.Vertices[i] with { Occlusion = .11f, SurfaceKindPlusGloss = 1000 };
                 lineMesh.AddQuad(first, first + 3, first + 2, first + 1);
             }
         }
@@ -200,7 +200,7 @@ internal static class RaceTestScene
             var part = new Node(name, root).Add<MeshRenderer>();
             part.Mesh = builder.Build(name);
             part.Material = material;
-            part.CastsShadows = part.HasReflection = false;
+            part.CastsShadows = part.IsVisibleInReflections = false;
         }
 
         static void AddStrip(MeshBuilder builder, float from, float to, float left, float right, float leftHeight, float rightHeight, byte alpha)
@@ -232,7 +232,7 @@ internal static class RaceTestScene
         var trees = new Node("Trees", root).Add<InstancedRenderer>();
         trees.Instances = [.. places];
         trees.DetailLevels = [new(CreateTree(10, 5), material, 120), new(CreateTree(6, 3), material, 30), new(CreateTree(4, 2), material, 6)];
-        trees.HasReflection = true;
+        trees.IsVisibleInReflections = true;
     }
 
     private static Mesh CreateTree(int sideCount, int ringCount)

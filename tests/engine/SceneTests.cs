@@ -53,10 +53,10 @@ public class SceneTests
         camera.Target = new RenderTexture(640, 360);
         foreach (var atmosphere in new[] { Atmosphere.Day, Atmosphere.Storm, Atmosphere.Dusk, Atmosphere.Night, Atmosphere.Showroom })
         {
-            Scenes.Active.Atmosphere = atmosphere;
+            SceneLoader.Active.Atmosphere = atmosphere;
             window.Step(1 / 30f);
         }
-        Scenes.Active.Atmosphere = Atmosphere.Day;
+        SceneLoader.Active.Atmosphere = Atmosphere.Day;
         window.Step(1 / 30f);
 
         // Every shader keyword that a material may set has to compile together with the keywords of every render pass.

@@ -19,7 +19,7 @@ public class SoundTests : IDisposable
     {
         Sound.StartRecording();
         _world.RunFrames(frameCount);
-        var recording = _world.Sound.RecordedSamples!;
+        var recording = _world.Sound.CapturedOutputSamples!;
         return recording.Max(MathF.Abs);
     }
 
@@ -85,7 +85,7 @@ public class SoundTests : IDisposable
         var samples = new float[SoundClip.SampleRate * 2];
         CreateTone(0.1f).Copy().CopyTo(samples, 0);
         var musicPiece = new SoundClip("piece", samples);
-        var music = new SoundSource(SoundGroup.Music) { Loop = true, ResumeWithinSeconds = 0.1f };
+        var music = new SoundSource(SoundGroup.Music) { Loop = true, MaxResumablePauseSeconds = 0.1f };
         music.Play(musicPiece);
         _world.RunFrames(10);
         music.Stop();

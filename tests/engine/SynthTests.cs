@@ -5,7 +5,7 @@ namespace Tests;
 
 public class SynthTests
 {
-    private static readonly SoundStudio Studio = new(ContentFolder.Path("sounds"));
+    private static readonly SoundFileRenderer Studio = new(ContentFolder.Path("sounds"));
 
     private static float[] Render(string name, int variant = 0) => Studio.Render(Studio.Sounds.Single(sound => sound.Name == name), "gp", variant);
 
@@ -20,7 +20,7 @@ public class SynthTests
         var samples = Render(name);
 
         Assert.Equal(recipe.Seconds, samples.Length / 2f / SoundClip.SampleRate, 3);
-        Assert.Equal(recipe.Loudness, Loudness.GetPeakLoudness(samples), 0.3f);
+        Assert.Equal(recipe.Loudness, LoudnessMeterAndLimiter.GetPeakLoudness(samples), 0.3f);
         Assert.InRange(samples.Max(Math.Abs), 0.01f, 0.85f);
         Assert.All(samples[^96..], sample => Assert.InRange(Math.Abs(sample), 0, 0.002f));
     }
@@ -51,7 +51,7 @@ public class SynthTests
         var coinSound = Render("moneyGain");
         AssertSmoothLoop(coinSound);
         var quarterLength = coinSound.Length / 4;
-        Assert.InRange(Loudness.GetAverage(coinSound[..quarterLength]) - Loudness.GetAverage(coinSound[^quarterLength..]), -2, 2);
+        Assert.InRange(LoudnessMeterAndLimiter.GetAverageLoudness(coinSound[..quarterLength]) - LoudnessMeterAndLimiter.GetAverageLoudness(coinSound[^quarterLength..]), -2, 2);
     }
 
     private static void AssertSmoothLoop(float[] samples)

@@ -14,7 +14,7 @@ namespace Tests;
 /// </summary>
 public sealed class LobbyTests : IDisposable
 {
-    private sealed record Friend(string Id, ProtocolClient Client)
+    private sealed record Friend(string Id, MatchServerClient Client)
     {
         public RSPGroupData Lobby => Client.Room.Data!;
         public RSPJoinGroupStatus? JoinStatus;
@@ -23,10 +23,10 @@ public sealed class LobbyTests : IDisposable
     /// <summary>A backend that can't store race results while <see cref="IsDiskFull"/> is set, as if its disk were full.</summary>
     private class FullDiskBackend : DispatchProxy
     {
-        public IMatchBackend Backend = null!;
+        public IMatchServerBackend Backend = null!;
         public bool IsDiskFull;
 
-        protected override object? Invoke(MethodInfo? method, object?[]? arguments) => IsDiskFull && method!.Name == nameof(IMatchBackend.Store)
+        protected override object? Invoke(MethodInfo? method, object?[]? arguments) => IsDiskFull && method!.Name == nameof(IMatchServerBackend.Store)
             ? throw new IOException("No space left.") : method!.Invoke(Backend, BindingFlags.DoNotWrapExceptions, null, arguments, null);
     }
 
@@ -43,10 +43,10 @@ public sealed class LobbyTests : IDisposable
     {
         _clock.Hold(new DateTimeOffset(2026, 3, 4, 10, 0, 0, TimeSpan.Zero));
         _backend = new(new(_careerFolder) { Clock = _clock, Seed = 1, Log = _logLines.Add });
-        var matchBackend = DispatchProxy.Create<IMatchBackend, FullDiskBackend>();
+        var matchBackend = DispatchProxy.Create<IMatchServerBackend, FullDiskBackend>();
         _fullDiskBackend = (FullDiskBackend)matchBackend;
         _fullDiskBackend.Backend = _backend.Matches;
-        _matchServer = new(new(LoopbackAddress.ChooseRandom(), matchBackend, _clock)
+        _matchServer = new(new(LoopbackAddressChooser.ChooseRandom(), matchBackend, _clock)
         {
             HasManualClock = true, LapCount = 2, Log = _logLines.Add, StageDurations = new() { Setup = 3, Grid = 1, Lights = 1, KeepOpenAfterRaceSeconds = 5 },
         });
@@ -63,7 +63,7 @@ public sealed class LobbyTests : IDisposable
             if (type == MessageType.GROUP_response_JoinGroup) friend.JoinStatus = packet.ReadBody<RSPJoinGroup>().response;
         };
         _friends.Add(friend);
-        RunUntil(() => friend.Client.CurrentStage == ProtocolClient.Stage.InRoom);
+        RunUntil(() => friend.Client.CurrentStage == MatchServerClient.Stage.InFriendsRoom);
         return friend;
     }
 
@@ -164,7 +164,7 @@ public sealed class LobbyTests : IDisposable
 
         // The host's connection is lost during the race. The other player finishes it, and immediately becomes the host.
         _friends.Remove(host);
-        RunUntil(() => guest.Client.CurrentStage == ProtocolClient.Stage.Home);
+        RunUntil(() => guest.Client.CurrentStage == MatchServerClient.Stage.Home);
         guest.Client.ReturnToRoom();
         RunUntil(() => guest.Lobby.slots[0].playfabID == guest.Id, seconds: 10);
         Assert.Equal(GroupSlotStatus.PlayerDisconnected, guest.Lobby.slots[1].status);
@@ -176,7 +176,7 @@ public sealed class LobbyTests : IDisposable
             SendMessage(guest, MessageType.GROUP_command_Ready, new ORDReadyPlayerGroup { groupID = lobbyId, isPlayerReady = true });
             RunUntil(() => host.Lobby.slots[1].isReady);
             SendMessage(host, MessageType.GROUP_command_StartRace, new ORDStartRaceGroup { groupID = lobbyId });
-            RunUntil(() => _friends.TrueForAll(friend => friend.Client.CurrentStage == (places > 0 ? ProtocolClient.Stage.Home : ProtocolClient.Stage.Racing)));
+            RunUntil(() => _friends.TrueForAll(friend => friend.Client.CurrentStage == (places > 0 ? MatchServerClient.Stage.Home : MatchServerClient.Stage.Racing)));
         }
 
         static RaceOutcome GetOutcome(ServerCall account) => account.Player.Get<RaceOutcome>(RaceSettlement.RaceOutcomeKey);
@@ -193,7 +193,7 @@ public sealed class LobbyTests : IDisposable
         var host = Open("host");
         Start();
         Assert.Equal(GroupState.Lobby, host.Lobby.state);
-        _backend.RunAs(host.Id, account => account.Player.Tag(MembershipTags.CreateTag(new() { PlayerTag = "GOLD" }, null), true));
+        _backend.RunAs(host.Id, account => account.Player.Tag(VipAccountTags.CreateTag(new() { PlayerTag = "GOLD" }, null), true));
         Start();
         Assert.Equal(GroupState.Queue, host.Lobby.state);
 
@@ -215,11 +215,11 @@ public sealed class LobbyTests : IDisposable
     public void A_race_follows_the_safety_car_option_of_its_lobby(int series, bool hasSafetyCar)
     {
         var host = Open("host", series);
-        _backend.RunAs(host.Id, account => account.Player.Tag(MembershipTags.CreateTag(new() { PlayerTag = "GOLD" }, null), true));
+        _backend.RunAs(host.Id, account => account.Player.Tag(VipAccountTags.CreateTag(new() { PlayerTag = "GOLD" }, null), true));
         SendMessage(host, MessageType.GROUP_command_LobbyOptions, new ORDLobbyOptionsGroup { groupID = host.Client.Room.Id, options = new() { virtualSafetyCarEnabled = hasSafetyCar } });
         SendMessage(host, MessageType.GROUP_command_StartRace, new ORDStartRaceGroup { groupID = host.Client.Room.Id });
-        RunUntil(() => host.Client.CurrentStage == ProtocolClient.Stage.Racing && host.Client.LatestState != null);
-        var race = _matchServer.Hub.GetPlayerLocation(host.Id).Race!.Race.sessionManager;
+        RunUntil(() => host.Client.CurrentStage == MatchServerClient.Stage.Racing && host.Client.LatestState != null);
+        var race = _matchServer.MessageRouter.GetPlayerLocation(host.Id).Race!.Race.sessionManager;
         Assert.Equal(hasSafetyCar, race.raceDirector.safetyCarDirector.state != SafetyCarDirector.State.InActive);
     }
 
@@ -230,9 +230,9 @@ public sealed class LobbyTests : IDisposable
         var lobbyId = host.Client.Room.Id;
         JoinLobby(guest, host.Client.Room.Code);
         Start();
-        RunUntil(() => _friends.TrueForAll(friend => friend.Client.CurrentStage == ProtocolClient.Stage.Racing));
+        RunUntil(() => _friends.TrueForAll(friend => friend.Client.CurrentStage == MatchServerClient.Stage.Racing));
         _fullDiskBackend.IsDiskFull = true;
-        RunUntil(() => _friends.TrueForAll(friend => friend.Client.CurrentStage == ProtocolClient.Stage.Home));
+        RunUntil(() => _friends.TrueForAll(friend => friend.Client.CurrentStage == MatchServerClient.Stage.Home));
         var first = host.Client.Match!.matchUuid;
 
         foreach (var friend in _friends) friend.Client.ReturnToRoom();
@@ -242,9 +242,9 @@ public sealed class LobbyTests : IDisposable
         // The friends start another race at once, but the first race's result still counts.
         Start();
         RunSeconds(20);
-        Assert.All(_friends, friend => Assert.NotEqual(ProtocolClient.Stage.Racing, friend.Client.CurrentStage));
+        Assert.All(_friends, friend => Assert.NotEqual(MatchServerClient.Stage.Racing, friend.Client.CurrentStage));
         _fullDiskBackend.IsDiskFull = false;
-        RunUntil(() => host.Client.CurrentStage == ProtocolClient.Stage.Racing);
+        RunUntil(() => host.Client.CurrentStage == MatchServerClient.Stage.Racing);
         Assert.NotEqual(first, host.Client.Match!.matchUuid);
         Assert.All(_friends, friend => Assert.True(QueryBackend(friend.Id, account => account.Player.Has(RaceSettlement.RaceOutcomeKey))));
 

@@ -11,7 +11,7 @@ public class MatchSimulationTests
 
     private readonly SimContext _context = new(3);
     private readonly Simulation _simulation;
-    private readonly MessageMerger _messageMerger = new();
+    private readonly MessageMerger _splitMessageMerger = new();
     private readonly List<string> _warnings = [];
     private readonly List<(long To, MessageType Type, NetworkPacket Packet)> _receivedMessages = [];
 
@@ -26,7 +26,7 @@ public class MatchSimulationTests
         var entries = Json.Read<PlayFabTeamStats.JsonEntry[]>(teams.playersJsonData);
         entries[3].B = entries[4].B = false;
         teams.playersJsonData = Json.Write(entries);
-        SendMessage(MessageType.WRAPPER_command_SetupDesignData, SimContent.CreateSimulationConfig(new(Circuit.ECircuit.Tondela, 0) { Laps = 3 }));
+        SendMessage(MessageType.WRAPPER_command_SetupDesignData, RaceBalancingValues.CreateSimulationConfig(new(Circuit.ECircuit.Tondela, 0) { Laps = 3 }));
         SendMessage(MessageType.WRAPPER_command_SetupPlayers, teams);
         Run(() => _receivedMessages.Any(message => message.Type == MessageType.WRAPPER_event_OnSetupPlayers));
     }
@@ -47,7 +47,7 @@ public class MatchSimulationTests
             Assert.True(frame < maxFrames, string.Join('\n', _warnings));
             _simulation.UpdateSimulation(FrameSeconds);
             while (_simulation.output.outputMessages.TryDequeue(out var packet))
-                if (packet.GetNetworkMessageType() == MessageType.SPLIT) _messageMerger.ReceivePacket(packet, StoreMessage);
+                if (packet.GetNetworkMessageType() == MessageType.SPLIT) _splitMessageMerger.ReceivePacket(packet, StoreMessage);
                 else StoreMessage(packet);
         }
     }
@@ -133,7 +133,7 @@ public class MatchSimulationTests
         SendMessage(MessageType.WRAPPER_command_StartSession);
         RunFrames(30);
         var car = (RacingVehicle)_simulation.raceManager.vehicleManager.GetVehicle(7)!;
-        Run(() => car.timer.lap + car.pathController.GetDistanceAlongPath01(PathController.PathType.Track) > 1 + _simulation.raceManager.sessionManager.circuit.maxLapShareForPitCall + lapOffset);
+        Run(() => car.timer.lap + car.pathController.GetDistanceAlongPath01(PathController.PathType.Track) > 1 + _simulation.raceManager.sessionManager.circuit.maxLapProgressForPitCall + lapOffset);
         SendMessage(MessageType.MATCH_order_PitVehicle, new MSG_ORDER_PitVehicle { orderID = 1, vehicleID = 7, changeTyre = true, tyreOption = 2 }, 3);
         RunFrames(2);
         Assert.Equal((1, isPitStopAccepted), (Count(MessageType.MATCH_order_PitVehicle_Acknowledgement), car.strategy.IsGoingToPit()));

@@ -20,7 +20,7 @@ public sealed class MatchTests : IDisposable
     private readonly GameClock _clock = new();
     private readonly List<string> _logLines = [];
     private readonly GameServer _backend;
-    private readonly List<ProtocolClient> _clients = [];
+    private readonly List<MatchServerClient> _clients = [];
     private readonly ReplyWaiter _replyWaiter = new();
     private Server _matchServer;
 
@@ -31,7 +31,7 @@ public sealed class MatchTests : IDisposable
         _matchServer = Start();
     }
 
-    private Server Start(bool hasManualClock = true, string? keyFolder = null, MatchStageDurations? stageDurations = null) => new(new(LoopbackAddress.ChooseRandom(), _backend.Matches, _clock)
+    private Server Start(bool hasManualClock = true, string? keyFolder = null, MatchStageDurations? stageDurations = null) => new(new(LoopbackAddressChooser.ChooseRandom(), _backend.Matches, _clock)
     {
         HasManualClock = hasManualClock, LapCount = 3, Log = _logLines.Add, StageDurations = stageDurations ?? new() { Setup = 3, Grid = 1, Lights = 1, KeepOpenAfterRaceSeconds = 5 }, KeyFolder = keyFolder,
     });
@@ -48,15 +48,15 @@ public sealed class MatchTests : IDisposable
 
         void CallBackend(Action<IServerFunctions> function)
         {
-            var (done, failure) = _backend.HandleRequest(FunctionCall.Record(function).ToRequest(), ref ticket);
+            var (done, failure) = _backend.HandleRequest(ServerRequestBuilder.Record(function).ToRequest(), ref ticket);
             Assert.Null(failure);
             Assert.Null(((FunctionReply)done!).GetRefusalReason());
         }
     }
 
-    private ProtocolClient AddClient((string Id, string Ticket) who, NetworkFaults? faults = null)
+    private MatchServerClient AddClient((string Id, string Ticket) who, NetworkFaults? faults = null)
     {
-        var client = new ProtocolClient(_matchServer.Address, _matchServer.Certificate, who.Id, who.Ticket, faults: faults, seed: _clients.Count);
+        var client = new MatchServerClient(_matchServer.Address, _matchServer.Certificate, who.Id, who.Ticket, faults: faults, seed: _clients.Count);
         _clients.Add(client);
         return client;
     }
@@ -81,8 +81,8 @@ public sealed class MatchTests : IDisposable
     {
         var (first, second) = (Pay("first"), Pay("second"));
         var (one, two) = (AddClient(first), AddClient(second, new(0.1, 0.1, 0.1)));
-        RunUntil(() => _clients.TrueForAll(client => client.CurrentStage == ProtocolClient.Stage.Racing));
-        Assert.Equal((one.Match!.matchUuid, 10, 20), (two.Match!.matchUuid, one.RaceData!.playerData.Length,
+        RunUntil(() => _clients.TrueForAll(client => client.CurrentStage == MatchServerClient.Stage.Racing));
+        Assert.Equal((one.Match!.matchUuid, 10, 20), (two.Match!.matchUuid, one.RaceScheduleAndTeams!.playerData.Length,
             two.Grid!.SelectMany(team => new[] { team.car1QualifyingPosition, team.car2QualifyingPosition }).Distinct().Count()));
         Assert.False(HasPlayerData(first.Id, RaceEntryFunctions.FeeKey));
         Assert.True(GetPlayerData<RunningMatchData>(first.Id, "PlayerInRace").raceFlag);
@@ -94,7 +94,7 @@ public sealed class MatchTests : IDisposable
         RunUntil(() => one.LatestState!.carStates[2 * one.Team + 1]!.drivingStyle == (int)DrivingStyle.Conserve, 10);
         Assert.Equal(1, one.ReceivedMessageCounts[MessageType.MATCH_order_Acknowledgement]);
 
-        RunUntil(() => _clients.TrueForAll(client => client.CurrentStage == ProtocolClient.Stage.Home));
+        RunUntil(() => _clients.TrueForAll(client => client.CurrentStage == MatchServerClient.Stage.Home));
         Assert.All(_clients, client => Assert.InRange(client.LongestReceivedDatagramLength, 300, 508));
         RunUntil(() => !HasPlayerData(first.Id, "PlayerInRace") && !HasPlayerData(second.Id, "PlayerInRace"));
         var (a, b) = (GetPlayerData<RaceOutcome>(first.Id, RaceSettlement.RaceOutcomeKey), GetPlayerData<RaceOutcome>(second.Id, RaceSettlement.RaceOutcomeKey));
@@ -108,10 +108,10 @@ public sealed class MatchTests : IDisposable
     {
         var who = Pay("fickle");
         var (leavingClient, other) = (AddClient(who), AddClient(Pay("faithful")));
-        RunUntil(() => _clients.TrueForAll(client => client.CurrentStage == ProtocolClient.Stage.Queueing));
+        RunUntil(() => _clients.TrueForAll(client => client.CurrentStage == MatchServerClient.Stage.Queueing));
         _backend.RunAs(who.Id, account => new RaceEntryFunctions(account).Championship_RefundRaceFees());
-        RunUntil(() => other.CurrentStage == ProtocolClient.Stage.Racing);
-        Assert.Equal((ProtocolClient.Stage.Failed, false), (leavingClient.CurrentStage, HasPlayerData(who.Id, MatchBackend.MatchKey)));
+        RunUntil(() => other.CurrentStage == MatchServerClient.Stage.Racing);
+        Assert.Equal((MatchServerClient.Stage.Failed, false), (leavingClient.CurrentStage, HasPlayerData(who.Id, MatchBackend.CurrentMatchStorageKey)));
     }
 
     [Fact]
@@ -119,7 +119,7 @@ public sealed class MatchTests : IDisposable
     {
         var who = Pay("hasty");
         var client = AddClient(who);
-        RunUntil(() => client.CurrentStage == ProtocolClient.Stage.Joining);
+        RunUntil(() => client.CurrentStage == MatchServerClient.Stage.JoiningQueue);
         client.SendMessage(_matchServer.Now, MessageType.HUB_command_CancelQueue);
         RunUntil(() => client.ReceivedMessageCounts.ContainsKey(MessageType.HUB_response_CancelQueue));
         _clients.Clear();
@@ -133,7 +133,7 @@ public sealed class MatchTests : IDisposable
         _matchServer.Dispose();
         _matchServer = Start(stageDurations: new() { Setup = 100, Qualifying = 2, Grid = 1, Lights = 1 });
         var (one, two) = (AddClient(Pay("first")), AddClient(Pay("second")));
-        RunUntil(() => one.RaceData != null && two.RaceData != null);
+        RunUntil(() => one.RaceScheduleAndTeams != null && two.RaceScheduleAndTeams != null);
         one.SendMessage(_matchServer.Now, MessageType.MATCH_command_Setup, new MSG_ORDER_Setup());
         RunSeconds(10);
         Assert.Null(one.Grid);
@@ -147,17 +147,17 @@ public sealed class MatchTests : IDisposable
     {
         var (first, second) = (Pay("first"), Pay("second"));
         var (one, two) = (AddClient(first), AddClient(second));
-        RunUntil(() => one.RaceData != null && two.RaceData != null);
+        RunUntil(() => one.RaceScheduleAndTeams != null && two.RaceScheduleAndTeams != null);
         var wets = (short)SessionStrategy.TyreOption.Wets;
         one.SendMessage(_matchServer.Now, MessageType.MATCH_command_Setup, new MSG_ORDER_Setup { car2TyreOption = wets });
         RunUntil(() => one.ReceivedMessageCounts.ContainsKey(MessageType.MATCH_response_Setup));
         _clients.ForEach(client => client.Dispose());
         _clients.Clear();
         (one, two) = (AddClient(first), AddClient(second));
-        RunUntil(() => one.RaceData != null && two.RaceData != null);
+        RunUntil(() => one.RaceScheduleAndTeams != null && two.RaceScheduleAndTeams != null);
         Assert.Equal((wets, 0), (GetTyresOfFirstPlayer(one), GetTyresOfFirstPlayer(two)));
 
-        int GetTyresOfFirstPlayer(ProtocolClient receivingClient) => receivingClient.RaceData!.playerData.Single(team => team.playerPlayfabID == first.Id).car2TyreOption;
+        int GetTyresOfFirstPlayer(MatchServerClient receivingClient) => receivingClient.RaceScheduleAndTeams!.playerData.Single(team => team.playerPlayfabID == first.Id).car2TyreOption;
     }
 
     [Theory]
@@ -166,7 +166,7 @@ public sealed class MatchTests : IDisposable
     public void Tyre_choices_that_arrive_after_the_countdown_are_still_fitted(bool hasGridArrived)
     {
         var client = AddClient(Pay("slow"));
-        RunUntil(() => hasGridArrived ? client.Grid != null : client.RaceData is { } raceData && _matchServer.Now * 1000 > raceData.setupEndTimeSynced + 1500);
+        RunUntil(() => hasGridArrived ? client.Grid != null : client.RaceScheduleAndTeams is { } raceData && _matchServer.Now * 1000 > raceData.setupEndTimeSynced + 1500);
         client.SendMessage(_matchServer.Now, MessageType.MATCH_command_Setup, new MSG_ORDER_Setup { car1TyreOption = (short)SessionStrategy.TyreOption.Wets, car2TyreOption = (short)SessionStrategy.TyreOption.Intermediates });
         RunUntil(() => client.LatestState != null);
         Assert.Equal([(int)TyreSet.Compound.Wet, (int)TyreSet.Compound.Intermediate], new[] { 0, 1 }.Select(car => client.LatestState!.carStates[2 * client.Team + car]!.tyreCompound));
@@ -180,21 +180,21 @@ public sealed class MatchTests : IDisposable
         RunUntil(() => one.LatestState != null && two.LatestState != null);
         foreach (var (who, client) in new[] { (first, one), (second, two) })
         {
-            Assert.NotNull(_matchServer.Hub.GetPlayerLocation(who.Id).Race);
+            Assert.NotNull(_matchServer.MessageRouter.GetPlayerLocation(who.Id).Race);
             client.SendMessage(_matchServer.Now, MessageType.MATCH_order_QuitGame, new MSG_ORDER_QuitGame { orderID = 1 });
             // A player who has given up can enter another race at once.
-            RunUntil(() => _matchServer.Hub.GetPlayerLocation(who.Id).Race == null, 1);
+            RunUntil(() => _matchServer.MessageRouter.GetPlayerLocation(who.Id).Race == null, 1);
         }
-        RunUntil(() => _matchServer.Hub.Matches.Count == 0, 1);
+        RunUntil(() => _matchServer.MessageRouter.Matches.Count == 0, 1);
         // Players who gave up get no result.
-        Assert.Equal((false, false), (HasPlayerData(first.Id, RaceSettlement.RaceOutcomeKey), HasPlayerData(second.Id, MatchBackend.MatchKey)));
+        Assert.Equal((false, false), (HasPlayerData(first.Id, RaceSettlement.RaceOutcomeKey), HasPlayerData(second.Id, MatchBackend.CurrentMatchStorageKey)));
     }
 
     [Fact]
     public void A_smiley_reaches_the_other_player_only_once()
     {
         var (one, two) = (AddClient(Pay("first")), AddClient(Pay("second")));
-        RunUntil(() => _clients.TrueForAll(client => client.CurrentStage == ProtocolClient.Stage.Racing));
+        RunUntil(() => _clients.TrueForAll(client => client.CurrentStage == MatchServerClient.Stage.Racing));
         one.SendMessage(_matchServer.Now, MessageType.CHAT_command_SetChatEntry, new MSG_Chat_SetChatEntry { chatEntry = 2 });
         RunUntil(() => one.ReceivedMessageCounts.ContainsKey(MessageType.CHAT_acknowledgement_SetChatEntry));
         var (receivedSmileys, last, replyCount) = (new List<(int, int)>(), 0L, 0);
@@ -232,7 +232,7 @@ public sealed class MatchTests : IDisposable
         var secondClient = AddClient(who);
         RunUntil(() => secondClient.LatestState != null);
         // While the player's game loads, the computer controls his cars.
-        Assert.Equal(ProtocolClient.Stage.Racing, secondClient.CurrentStage);
+        Assert.Equal(MatchServerClient.Stage.Racing, secondClient.CurrentStage);
         Assert.Equal(firstClient.Match!.matchUuid, secondClient.Match!.matchUuid);
         Assert.True(secondClient.LatestState!.carStates[0]!.currentLapTime > 0);
     }
@@ -244,7 +244,7 @@ public sealed class MatchTests : IDisposable
     {
         var who = Pay("torn");
         var (firstClient, other) = (AddClient(who), AddClient(Pay("faithful")));
-        RunUntil(() => _clients.TrueForAll(client => hasGivenUpBeforeSetup ? client.RaceData != null : client.LatestState != null));
+        RunUntil(() => _clients.TrueForAll(client => hasGivenUpBeforeSetup ? client.RaceScheduleAndTeams != null : client.LatestState != null));
         _clients.Remove(firstClient);
         firstClient.Dispose();
         // The player's game reports to the backend, but not to the match server, that he gives up.
@@ -253,7 +253,7 @@ public sealed class MatchTests : IDisposable
         RunUntil(() => secondClient.LatestState != null && other.LatestState != null);
         Assert.NotEqual(firstClient.Match!.matchUuid, secondClient.Match!.matchUuid);
         RunSeconds(2);
-        var left = _matchServer.Hub.Matches.Single(match => match.Details.matchUuid == firstClient.Match.matchUuid);
+        var left = _matchServer.MessageRouter.Matches.Single(match => match.Details.matchUuid == firstClient.Match.matchUuid);
         Assert.True(left.Race.vehicleManager.vehicles[2 * firstClient.Team].player.LetAIDecisionMaking());
     }
 
@@ -286,7 +286,7 @@ public sealed class MatchTests : IDisposable
             var client = AddClient(player);
             RunUntil(() => client.LatestState != null);
         }
-        Assert.Equal(2, _matchServer.Hub.Matches.Distinct().Count());
+        Assert.Equal(2, _matchServer.MessageRouter.Matches.Distinct().Count());
         _matchServer.Dispose();
         Assert.All(players, player => Assert.True(HasPlayerData(player.Id, RaceSettlement.RaceOutcomeKey)));
     }
@@ -302,7 +302,7 @@ public sealed class MatchTests : IDisposable
         {
             var (drivers, replacedDriver) = (new DriverFunctions(account), account.CurrentTeam.Drivers[0].ItemId);
             account.Player.Earn(CurrencyType.Money, 100_000);
-            var free = account.Content.Cards.Drivers.First(driver => account.Player.HasItem(driver.ID) && account.CareerProgress.IsUnlocked(account.Content, driver) && !TeamFunctions.IsAssignedToCar(account.CurrentTeam, driver.ID)).ID;
+            var free = account.Content.Cards.Drivers.First(driver => account.Player.HasItem(driver.ID) && account.CareerProgress.IsUnlocked(account.Content, driver) && !TeamFunctions.IsCardAssignedToCar(account.CurrentTeam, driver.ID)).ID;
             account.Driver(free).State.DealPoint = 1;
             drivers.Driver_OfferContract(new() { DriverID = free, Option0 = 1, Option1 = 4, Option2 = 1 });
             drivers.Driver_HireDriver(new() { DriverID = free, DriverToReplaceID = replacedDriver });
@@ -315,7 +315,7 @@ public sealed class MatchTests : IDisposable
         Assert.Equal((contractsBefore.Left - 1, contractsBefore.ContractRaceCount), _backend.RunAs(who.Id, account => (account.Driver(racingDriver).State.ContractRaceCount, account.Driver(signed).State.ContractRaceCount)));
     }
 
-    private static string GetPlayerId(ProtocolClient client) => client.RaceData!.playerData.First(team => !team.isBot).playerPlayfabID;
+    private static string GetPlayerId(MatchServerClient client) => client.RaceScheduleAndTeams!.playerData.First(team => !team.isBot).playerPlayfabID;
 
     private void RunSeconds(double seconds)
     {
@@ -328,7 +328,7 @@ public sealed class MatchTests : IDisposable
     {
         var who = Pay("unlucky");
         var client = AddClient(who);
-        RunUntil(() => client.CurrentStage == ProtocolClient.Stage.Racing);
+        RunUntil(() => client.CurrentStage == MatchServerClient.Stage.Racing);
         // The server's machine has slept for an hour, so the race has been paused.
         _clock.Hold(_clock.GetUtcNow().AddHours(1));
         Assert.False(_backend.RunAs(who.Id, account => new RaceEntryFunctions(account).Championship_HasRaceFeesToRefund()));
@@ -363,15 +363,15 @@ public sealed class MatchTests : IDisposable
     public void A_match_server_that_is_retiring_starts_no_race_but_finishes_the_running_ones()
     {
         var client = AddClient(Pay("early"));
-        RunUntil(() => client.CurrentStage == ProtocolClient.Stage.Racing);
+        RunUntil(() => client.CurrentStage == MatchServerClient.Stage.Racing);
         _matchServer.RefuseNewRaces();
         var latePlayer = Pay("late");
         var refused = AddClient(latePlayer);
-        RunUntil(() => refused.CurrentStage == ProtocolClient.Stage.Failed, 20);
+        RunUntil(() => refused.CurrentStage == MatchServerClient.Stage.Failed, 20);
         Assert.True(HasPlayerData(latePlayer.Id, RaceEntryFunctions.FeeKey));
-        RunUntil(() => client.CurrentStage == ProtocolClient.Stage.Home || !_matchServer.Hub.HasActiveRaces);
-        Assert.Equal(ProtocolClient.Stage.Home, client.CurrentStage);
-        RunUntil(() => !_matchServer.Hub.HasActiveRaces, 30);
+        RunUntil(() => client.CurrentStage == MatchServerClient.Stage.Home || !_matchServer.MessageRouter.HasActiveRaces);
+        Assert.Equal(MatchServerClient.Stage.Home, client.CurrentStage);
+        RunUntil(() => !_matchServer.MessageRouter.HasActiveRaces, 30);
     }
 
     [Fact]
@@ -380,11 +380,11 @@ public sealed class MatchTests : IDisposable
         var (honestPlayer, other) = (Pay("honest"), Pay("other"));
         // A thief sends another player's ID with his own ticket.
         var thiefClient = AddClient((honestPlayer.Id, other.Ticket));
-        RunUntil(() => thiefClient.CurrentStage == ProtocolClient.Stage.Failed, 10);
+        RunUntil(() => thiefClient.CurrentStage == MatchServerClient.Stage.Failed, 10);
         _clients.Clear();
 
         var client = AddClient(honestPlayer);
-        RunUntil(() => client.CurrentStage == ProtocolClient.Stage.Racing);
+        RunUntil(() => client.CurrentStage == MatchServerClient.Stage.Racing);
         var random = new Random(1);
         for (var i = 0; i < 500; i++)
         {
@@ -393,7 +393,7 @@ public sealed class MatchTests : IDisposable
             if (randomBytes.Length > 1) (randomBytes[0], randomBytes[1]) = ((byte)random.Next(6), 0);
             client.Send(_matchServer.Now, randomBytes);
         }
-        RunUntil(() => client.CurrentStage == ProtocolClient.Stage.Home);
+        RunUntil(() => client.CurrentStage == MatchServerClient.Stage.Home);
         Assert.Empty(_logLines);
     }
 
@@ -401,8 +401,8 @@ public sealed class MatchTests : IDisposable
     public void A_player_who_sends_invalid_messages_neither_ends_a_race_nor_fills_the_log()
     {
         var client = AddClient(Pay("rubbish"));
-        RunUntil(() => client.CurrentStage == ProtocolClient.Stage.Racing);
-        var match = Assert.Single(_matchServer.Hub.Matches);
+        RunUntil(() => client.CurrentStage == MatchServerClient.Stage.Racing);
+        var match = Assert.Single(_matchServer.MessageRouter.Matches);
         for (var i = 0; i < 300; i++)
         {
             client.SendMessage(_matchServer.Now, MessageType.PING_Extended, new PingExtendedMessage { messageType = MessageType.PING_Resources, message = null! }, shouldWrapBody: false);
@@ -410,7 +410,7 @@ public sealed class MatchTests : IDisposable
             client.SendMessage(_matchServer.Now, MessageType.HUB_command_JoinQueue, shouldWrapBody: true);
             if (i % 10 == 0) RunSeconds(.2);
         }
-        RunUntil(() => client.CurrentStage == ProtocolClient.Stage.Home);
+        RunUntil(() => client.CurrentStage == MatchServerClient.Stage.Home);
         Assert.InRange(_logLines.Count, 1, 50);
         RunUntil(() => match.IsClosed, 20);
     }
@@ -447,7 +447,7 @@ public sealed class MatchTests : IDisposable
                 remoteSocket.SendTo(randomPacket.AsSpan(0, 10 + 64), server);
                 for (var requestIndex = 0; requestIndex < 20; requestIndex++) remoteSocket.SendTo([(byte)ClientPacketType.ServiceHealth, 0], server);
             }
-            return lateClient.CurrentStage == ProtocolClient.Stage.Racing;
+            return lateClient.CurrentStage == MatchServerClient.Stage.Racing;
         }, 60);
         Assert.DoesNotContain(MessageType.HUB_response_RequestAuth, client.ReceivedMessageCounts.Keys);
         RunUntil(() =>
@@ -456,7 +456,7 @@ public sealed class MatchTests : IDisposable
             client.SendMessage(_matchServer.Now, MessageType.MATCH_order_SetStrategy, new MSG_ORDER_SetStrategy { orderID = 1, vehicleID = (short)(2 * client.Team) });
             return client.ReceivedMessageCounts.ContainsKey(MessageType.MATCH_order_Acknowledgement);
         }, 5);
-        RunUntil(() => _clients.TrueForAll(client => client.CurrentStage == ProtocolClient.Stage.Home));
+        RunUntil(() => _clients.TrueForAll(client => client.CurrentStage == MatchServerClient.Stage.Home));
     }
 
     [Fact]
@@ -472,7 +472,7 @@ public sealed class MatchTests : IDisposable
             foreach (var loginPacket in overheardLogins) attackSocket.SendTo(loginPacket, new IPEndPoint(_matchServer.Address, DatagramSocket.Port));
             var endTime = _matchServer.Now + 3;
             RunUntil(() => _matchServer.Now > endTime);
-            Assert.Equal(0, _matchServer.Hub.PlayerCount);
+            Assert.Equal(0, _matchServer.MessageRouter.PlayerCount);
 
             // The attacks don't keep the player himself from logging in.
             var client = AddClient(who);
@@ -480,7 +480,7 @@ public sealed class MatchTests : IDisposable
             {
                 if (bytes[0] == (byte)ClientPacketType.Handshake) overheardLogins.Add(bytes);
             };
-            RunUntil(() => _matchServer.Hub.PlayerCount == 1);
+            RunUntil(() => _matchServer.MessageRouter.PlayerCount == 1);
             _clients.Remove(client);
             client.Dispose();
         }

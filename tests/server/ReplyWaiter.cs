@@ -9,13 +9,13 @@ namespace Tests;
 /// </summary>
 public sealed class ReplyWaiter
 {
-    private const int FramesBeforePause = 3, MaxWaitingFrames = 40;
+    private const int MinWaitingFramesToSleep = 3, MaxWaitingFrames = 40;
 
-    private int _waitingFrameCount;
+    private int _framesWithoutReply;
 
-    public void PauseForReplies(IEnumerable<ProtocolClient> clients)
+    public void PauseForReplies(IEnumerable<MatchServerClient> clients)
     {
-        _waitingFrameCount = clients.Any(static client => client.IsAwaitingReply) ? _waitingFrameCount + 1 : 0;
-        if (_waitingFrameCount is > FramesBeforePause and < MaxWaitingFrames) SpinWait.SpinUntil(static () => false, 20);
+        _framesWithoutReply = clients.Any(static client => client.IsAwaitingReply) ? _framesWithoutReply + 1 : 0;
+        if (_framesWithoutReply is > MinWaitingFramesToSleep and < MaxWaitingFrames) SpinWait.SpinUntil(static () => false, 20);
     }
 }

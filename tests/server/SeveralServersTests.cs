@@ -12,11 +12,11 @@ public sealed class SeveralServersTests : IDisposable
 {
     private sealed record Machine(GameServer Backend, Server MatchServer);
 
-    private readonly string _machinesFolder = Directory.CreateTempSubdirectory("machines-").FullName;
-    private readonly GameClock _clock = new(), _fastClock = new();
+    private readonly string _serverDataFolder = Directory.CreateTempSubdirectory("machines-").FullName;
+    private readonly GameClock _clock = new(), _clockOneMinuteAhead = new();
     private readonly List<string> _logLines = [];
     private readonly List<Machine> _machines = [], _runningMachines = [];
-    private readonly List<ProtocolClient> _clients = [];
+    private readonly List<MatchServerClient> _clients = [];
     private readonly ReplyWaiter _replyWaiter = new();
     private readonly PrivatePostgres? _postgres = PrivatePostgres.TryStart(Console.WriteLine);
 
@@ -25,21 +25,21 @@ public sealed class SeveralServersTests : IDisposable
     {
         _clock.Hold(new DateTimeOffset(2026, 3, 4, 10, 0, 0, TimeSpan.Zero));
         // Sets the clock of the third machine a minute ahead, because the clocks of several machines are never quite the same.
-        _fastClock.Hold(_clock.GetUtcNow().AddMinutes(1));
+        _clockOneMinuteAhead.Hold(_clock.GetUtcNow().AddMinutes(1));
         for (var number = 1; number <= 3; number++)
         {
-            var backend = new GameServer(new(Path.Combine(_machinesFolder, $"{number}"))
+            var backend = new GameServer(new(Path.Combine(_serverDataFolder, $"{number}"))
             {
-                Clock = number == 3 ? _fastClock : _clock, Log = _logLines.Add, OpenStorage = () => new PostgresStorage(_postgres!.ConnectionString, _clock), ClientVersion = number == 3 && thirdMachineVersion != null ? thirdMachineVersion : "2024.1.0",
+                Clock = number == 3 ? _clockOneMinuteAhead : _clock, Log = _logLines.Add, OpenStorage = () => new PostgresStorage(_postgres!.ConnectionString, _clock), ClientVersion = number == 3 && thirdMachineVersion != null ? thirdMachineVersion : "2024.1.0",
             });
-            _machines.Add(new(backend, new(new(LoopbackAddress.ChooseRandom(), backend.Matches, _clock) { HasManualClock = true, MaxPlayers = capacity, LapCount = 3, Log = _logLines.Add, StageDurations = new() { Setup = 3, Grid = 1, Lights = 1 } })));
+            _machines.Add(new(backend, new(new(LoopbackAddressChooser.ChooseRandom(), backend.Matches, _clock) { HasManualClock = true, MaxPlayers = capacity, LapCount = 3, Log = _logLines.Add, StageDurations = new() { Setup = 3, Grid = 1, Lights = 1 } })));
         }
         _runningMachines.AddRange(_machines);
     }
 
     private void RunSeconds(double seconds)
     {
-        foreach (var clock in new[] { _clock, _fastClock }) clock.ShiftTime(TimeSpan.FromSeconds(seconds));
+        foreach (var clock in new[] { _clock, _clockOneMinuteAhead }) clock.ShiftTime(TimeSpan.FromSeconds(seconds));
     }
 
     private void RunUntil(Func<bool> condition, double seconds = 900)
@@ -56,12 +56,12 @@ public sealed class SeveralServersTests : IDisposable
 
     private sealed class Person(string device)
     {
-        public string? Ticket;
+        public string? LoginTicket;
         public string Id = "";
 
         public T SendRequest<T>(GameServer backend, BackendRequest<T> request) where T : class
         {
-            var (reply, error) = backend.HandleRequest(request, ref Ticket);
+            var (reply, error) = backend.HandleRequest(request, ref LoginTicket);
             Assert.Null(error);
             if (reply is LoginReply loginReply) Id = loginReply.PlayerId;
             return (T)reply!;
@@ -69,7 +69,7 @@ public sealed class SeveralServersTests : IDisposable
 
         public void LogIn(GameServer backend) => SendRequest(backend, new LoginRequest(device, IsSeasoned: true));
 
-        public string CallFunction(GameServer backend, Action<IServerFunctions> function) => SendRequest(backend, FunctionCall.Record(function).ToRequest()).FunctionResult!;
+        public string CallFunction(GameServer backend, Action<IServerFunctions> function) => SendRequest(backend, ServerRequestBuilder.Record(function).ToRequest()).FunctionResult!;
 
         /// <summary>The match server to which the remote configuration directs the player's game.</summary>
         public VersionData GetMatchServer(GameServer backend) =>
@@ -84,7 +84,7 @@ public sealed class SeveralServersTests : IDisposable
         person.CallFunction(backend, server => server.Championship_PayForRace(new() { GameMode = (int)GameModes.Exhibition }));
         person.CallFunction(backend, server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Exhibition }));
         var server = person.GetMatchServer(backend);
-        _clients.Add(new(IPAddress.Parse(server.ServerDns), server.ServerCertificate, person.Id, person.Ticket!));
+        _clients.Add(new(IPAddress.Parse(server.ServerDns), server.ServerCertificate, person.Id, person.LoginTicket!));
         return person;
     }
 
@@ -99,11 +99,11 @@ public sealed class SeveralServersTests : IDisposable
         for (var i = 0; i < 3; i++)
         {
             players.Add(AddPlayer(_machines[i].Backend, $"early-{i}"));
-            RunUntil(() => _clients[^1].CurrentStage == ProtocolClient.Stage.Racing);
+            RunUntil(() => _clients[^1].CurrentStage == MatchServerClient.Stage.Racing);
             var raceStart = _clock.UtcNow;
             RunUntil(() => _clock.UtcNow - raceStart > TimeSpan.FromSeconds(6));
         }
-        Assert.All(_machines, machine => Assert.Single(machine.MatchServer.Hub.Matches));
+        Assert.All(_machines, machine => Assert.Single(machine.MatchServer.MessageRouter.Matches));
 
         var failedMachine = _machines[0];
         var disconnectedPlayer = players.Single(person => person.GetMatchServer(_machines[1].Backend).ServerDns == failedMachine.MatchServer.Address.ToString());
@@ -121,7 +121,7 @@ public sealed class SeveralServersTests : IDisposable
         Assert.All(otherPlayers, person => Assert.Equal("false", person.CallFunction(_machines[1].Backend, server => server.Championship_HasRaceFeesToRefund())));
         // Players in a match can't enter a friends' lobby on another server, because that would take them out of their match.
         Assert.All(otherPlayers, person => Assert.Null(_machines[2].Backend.Matches.EnterLobby(person.Id, "room")));
-        RunUntil(() => _clients.Count(client => client.CurrentStage == ProtocolClient.Stage.Home) == 3);
+        RunUntil(() => _clients.Count(client => client.CurrentStage == MatchServerClient.Stage.Home) == 3);
         Assert.Empty(_logLines);
     }
 
@@ -138,7 +138,7 @@ public sealed class SeveralServersTests : IDisposable
             var entered = _clock.UtcNow;
             RunUntil(() => _clock.UtcNow - entered > TimeSpan.FromSeconds(6));
         }
-        RunUntil(() => _clients.TrueForAll(client => client.CurrentStage == ProtocolClient.Stage.Racing));
+        RunUntil(() => _clients.TrueForAll(client => client.CurrentStage == MatchServerClient.Stage.Racing));
         Assert.Single(_clients.Select(client => client.Match!.matchUuid).Distinct());
     }
 
@@ -148,7 +148,7 @@ public sealed class SeveralServersTests : IDisposable
         Assert.SkipWhen(_postgres == null, "There is no PostgreSQL here.");
         Start(thirdMachineVersion: "2024.2.0");
         var racer = AddPlayer(_machines[0].Backend, "racer");
-        RunUntil(() => _clients[0].CurrentStage == ProtocolClient.Stage.Racing);
+        RunUntil(() => _clients[0].CurrentStage == MatchServerClient.Stage.Racing);
         var updatedMachine = _machines[2];
         Assert.DoesNotContain($"{updatedMachine.MatchServer.Address}", string.Concat(racer.SendRequest(_machines[0].Backend, new GetTitleDataRequest()).Data.Values));
 
@@ -156,7 +156,7 @@ public sealed class SeveralServersTests : IDisposable
         racer.LogIn(updatedMachine.Backend);
         Assert.Equal("false", racer.CallFunction(updatedMachine.Backend, server => server.Championship_HasRaceFeesToRefund()));
         Assert.DoesNotContain("PlayerInRace", racer.SendRequest(updatedMachine.Backend, new GetReadOnlyDataRequest()).Data.Keys);
-        RunUntil(() => _clients[0].CurrentStage == ProtocolClient.Stage.Home);
+        RunUntil(() => _clients[0].CurrentStage == MatchServerClient.Stage.Home);
         RunUntil(() => racer.CallFunction(updatedMachine.Backend, server => server.PostRace_GetResultState()).Contains($"\"State\":{(int)RaceResultState.HasResult}"));
         Assert.Empty(_logLines);
     }
@@ -170,7 +170,7 @@ public sealed class SeveralServersTests : IDisposable
         left.LogIn(_machines[0].Backend);
         left.SendRequest(_machines[0].Backend, new LinkIdentityRequest("device-at-home"));
         new Person("device-at-home").LogIn(_machines[1].Backend);
-        Assert.False(_machines[0].Backend.IsTicketOfPlayer(left.Id, left.Ticket!));
+        Assert.False(_machines[0].Backend.IsLoginTicketOfPlayer(left.Id, left.LoginTicket!));
     }
 
     [Fact]
@@ -202,8 +202,8 @@ public sealed class SeveralServersTests : IDisposable
         Assert.SkipWhen(_postgres == null, "There is no PostgreSQL here.");
         Start();
         var person = AddPlayer(_machines[0].Backend, "patient");
-        RunUntil(() => _clients[0].CurrentStage == ProtocolClient.Stage.Racing);
-        var racingMachine = _machines.Single(machine => machine.MatchServer.Hub.Matches.Count == 1);
+        RunUntil(() => _clients[0].CurrentStage == MatchServerClient.Stage.Racing);
+        var racingMachine = _machines.Single(machine => machine.MatchServer.MessageRouter.Matches.Count == 1);
         // For a minute, no match server can report to the backend. The one that runs the player's race is the last
         // to report again. Until then, the backend must not treat the race as cancelled and offer a refund.
         RunSeconds(60);
@@ -213,8 +213,8 @@ public sealed class SeveralServersTests : IDisposable
             person.LogIn(machine.Backend);
             Assert.Equal("false", person.CallFunction(machine.Backend, server => server.Championship_HasRaceFeesToRefund()));
         }
-        RunUntil(() => _clients[0].CurrentStage == ProtocolClient.Stage.Home);
-        RunUntil(() => racingMachine.MatchServer.Hub.Matches.Count == 0);
+        RunUntil(() => _clients[0].CurrentStage == MatchServerClient.Stage.Home);
+        RunUntil(() => racingMachine.MatchServer.MessageRouter.Matches.Count == 0);
         Assert.True(racingMachine.Backend.RunAs(person.Id, account => account.Player.Has(RaceSettlement.RaceOutcomeKey)));
         Assert.Empty(_logLines);
     }
@@ -255,6 +255,6 @@ public sealed class SeveralServersTests : IDisposable
         foreach (var machine in _machines) machine.MatchServer.Dispose();
         foreach (var machine in _runningMachines) machine.Backend.Dispose();
         _postgres?.Dispose();
-        Directory.Delete(_machinesFolder, recursive: true);
+        Directory.Delete(_serverDataFolder, recursive: true);
     }
 }

@@ -29,7 +29,7 @@ public class DesignDataTests
     }
 
     [Fact]
-    public void Values_that_are_missing_in_the_generic_design_document_cannot_be_changed() =>
+    public void Only_values_in_the_base_balancing_file_can_be_overridden_by_other_files() =>
         Assert.Equal(25, Load(CreateLapLimitXml(30), generic: "").sessionData.lapLimit);
 
     [Fact]
@@ -47,7 +47,7 @@ public class DesignDataTests
     }
 
     [Fact]
-    public void Design_documents_may_not_define_XML_entities() => Assert.ThrowsAny<Exception>(() => DesignData.ReadDocument(
+    public void XML_files_with_balancing_values_may_not_define_entities() => Assert.ThrowsAny<Exception>(() => DesignData.ReadDocument(
         Encoding.UTF8.GetBytes("<!DOCTYPE d [<!ENTITY e 'x'>]><DesignData><A>&e;</A></DesignData>")));
 
     [Fact]

@@ -56,7 +56,7 @@ public class DrivingTests
     }
 
     [Fact]
-    public void A_simulation_host_never_returns_to_an_earlier_state_and_runs_nothing_before_the_start()
+    public void A_race_simulation_does_nothing_before_its_setup_and_never_returns_to_an_earlier_state()
     {
         var logLines = new List<string>();
         using var _ = new SimContext(1).Enter();
@@ -65,7 +65,7 @@ public class DrivingTests
         host.UpdateSimulation(1);
         Assert.Equal(SimulationState.BootUp, host.state);
 
-        host.SetupDesignData(SimContent.CreateSimulationConfig(new RaceSetup(Circuit.ECircuit.Tondela)));
+        host.SetupDesignData(RaceBalancingValues.CreateSimulationConfig(new RaceSetup(Circuit.ECircuit.Tondela)));
         host.SetupSimulationConfig(new TeamGenerator(1).Create(new()),
             teams => host.qualifyingManager.GenerateQualifyingResults(teams.qualifyingResults));
         host.StartRace();
@@ -76,7 +76,7 @@ public class DrivingTests
     [Fact]
     public void A_race_without_a_circuit_is_refused_with_the_reason()
     {
-        var design = SimContent.CreateSimulationConfig(new RaceSetup(Circuit.ECircuit.Tondela));
+        var design = RaceBalancingValues.CreateSimulationConfig(new RaceSetup(Circuit.ECircuit.Tondela));
         design.simulationDesignData.trackData = null;
         var error = Assert.Throws<InvalidDataException>(() => new HeadlessRace(design, new TeamGenerator(1).Create(new()), 1));
         Assert.Contains("no circuit data", error.Message);

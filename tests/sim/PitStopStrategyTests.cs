@@ -77,7 +77,7 @@ public class PitStopStrategyTests
     }
 
     [Fact]
-    public void A_pit_stop_whose_order_was_changed_takes_the_time_of_the_work_ordered_last()
+    public void The_duration_of_a_pit_stop_follows_the_players_latest_instructions()
     {
         using var race = StartOnSecondLap(out var car);
         var pitStopWithoutWork = car.strategy.OrderPitStop(false, SessionStrategy.TyreOption.First, false, false, 0);
@@ -293,7 +293,7 @@ public class PitStopStrategyTests
     public void Before_a_late_shower_some_cars_behind_the_first_three_start_on_harder_tyres()
     {
         Assert.Equal(0, CountCarsOnHarderTyres(-1, 1, 9));
-        var showerCurveIndex = SimContent.WeatherCurveNames.ToList().IndexOf("Late shower");
+        var showerCurveIndex = RaceBalancingValues.WeatherCurveNames.ToList().IndexOf("Late shower");
         Assert.Equal(0, CountCarsOnHarderTyres(showerCurveIndex, 1, 3));
         Assert.InRange(CountCarsOnHarderTyres(showerCurveIndex, 4, 9), 3, 15);
 
@@ -329,7 +329,7 @@ public class PitStopStrategyTests
     [Fact]
     public void A_car_that_is_surprised_by_rain_makes_no_pit_stop_just_for_the_last_lap()
     {
-        var drizzleCurveIndex = SimContent.WeatherCurveNames.ToList().IndexOf("Drizzle");
+        var drizzleCurveIndex = RaceBalancingValues.WeatherCurveNames.ToList().IndexOf("Drizzle");
         using var race = new TestRace(new RaceSetup(Circuit.ECircuit.Doha, 1) { WeatherCurve = drizzleCurveIndex }, seed: 111);
         race.RunToEnd();
         Assert.DoesNotContain(race.Session.standings, car => car.timer.pitstopData.Exists(pitStop => pitStop.lapNumber == race.Session.lapCount - 1));

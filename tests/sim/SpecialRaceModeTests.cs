@@ -44,7 +44,7 @@ public class SpecialRaceModeTests
     }
 
     [Fact]
-    public void Of_two_cars_side_by_side_the_one_behind_is_eliminated()
+    public void Of_two_cars_close_together_the_one_behind_is_eliminated()
     {
         using var race = new TestRace(CreateSetup("Elimination"));
         race.Race.UseSingleStepFrames();
@@ -140,7 +140,7 @@ public class SpecialRaceModeTests
     }
 
     [Fact]
-    public void In_a_long_race_there_are_only_as_many_votes_as_teams_that_can_vote()
+    public void Even_in_a_long_race_each_team_votes_only_once_on_which_car_gets_a_boost()
     {
         using var race = new TestRace(CreateSetup("TwoTeams", 25));
         Assert.Equal(10, race.Session.raceDirector.teamModeDirector.votes.Count);

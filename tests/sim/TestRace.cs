@@ -18,7 +18,7 @@ internal sealed class TestRace : IDisposable
         RaceSetup? setup = null, int players = 0, int seed = 1, string? traits = null, Action<int, TeamRaceStats>? editTeam = null, PWFLobbyOptions? lobbyOptions = null)
     {
         setup ??= new RaceSetup(Circuit.ECircuit.Tondela);
-        var design = SimContent.CreateSimulationConfig(setup);
+        var design = RaceBalancingValues.CreateSimulationConfig(setup);
         if (traits != null) design.simulationDesignData.raceTraitsDesignData = Encoding.UTF8.GetBytes(traits);
         if (lobbyOptions != null) design.matchOptions = Serializer.Serialize(lobbyOptions);
         var teams = new TeamGenerator(seed).Create(new TeamGeneratorOptions { PlayerCount = players, GameMode = (short)(lobbyOptions == null ? GameModes.Championship : GameModes.PlayWithFriends) });

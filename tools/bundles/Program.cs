@@ -26,10 +26,10 @@ foreach (var (bundle, count) in JsonSerializer.Deserialize<Dictionary<string, in
         Pack($"{bundle}_{n}", [.. files.Where((_, i) => i % count == n - 1).Select(file => (Path.GetRelativePath(folder, file).Replace('\\', '/'), File.ReadAllBytes(file)))]);
 }
 Pack(ManifestBundleName, [("AssetBundleManifest.json", JsonSerializer.SerializeToUtf8Bytes(new { Bundles = entries }))], bundleContents);
-GeneratedFile.WriteIfChanged(Path.Combine(output, "AssetBundleVersions.json"), JsonSerializer.SerializeToUtf8Bytes(new { bundleVersions = versions }));
+GeneratedFileWriter.WriteIfChanged(Path.Combine(output, "AssetBundleVersions.json"), JsonSerializer.SerializeToUtf8Bytes(new { bundleVersions = versions }));
 
 var version = File.ReadAllText(Path.Combine(contentFolder, "resources", "VLTVersion.txt")).Trim();
-GeneratedFile.WriteIfChanged(Path.Combine(output, "Version.txt"), Encoding.ASCII.GetBytes($"{version}.{Number(CollectSharedContent(contentFolder)) % 1_000_000}"));
+GeneratedFileWriter.WriteIfChanged(Path.Combine(output, "Version.txt"), Encoding.ASCII.GetBytes($"{version}.{Number(CollectSharedContent(contentFolder)) % 1_000_000}"));
 return 0;
 
 // Computes a bundle's version from its content, so that nobody has to raise it by hand. Doesn't
@@ -37,7 +37,7 @@ return 0;
 void Pack(string name, (string Name, byte[] Bytes)[] files, string? versionSource = null)
 {
     var zippedFiles = Zip(files);
-    GeneratedFile.WriteIfChanged(Path.Combine(output, name), zippedFiles);
+    GeneratedFileWriter.WriteIfChanged(Path.Combine(output, name), zippedFiles);
     versionSource ??= string.Concat(files.Select(file => $"{file.Name} {Convert.ToHexString(SHA256.HashData(file.Bytes))} "));
     bundleContents += $"{name} {versionSource}";
     var hash = SHA256.HashData(zippedFiles);

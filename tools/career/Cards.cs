@@ -1,5 +1,5 @@
 using Career;
-using static CareerTool.Economy;
+using static CareerTool.PriceAndPrizeFormulas;
 
 namespace CareerTool;
 
@@ -9,7 +9,7 @@ public static class Cards
     /// <summary>The four drivers that a new player has, with their ratings.</summary>
     private static readonly (int Number, int Rating)[] StarterDrivers = [(18, 48), (40, 46), (25, 45), (41, 51)];
 
-    private static readonly int[] DriverRatingOffsetsPerLadderStep = [-3, -1, 0, 1, 2, 4], EndGameDriverRatings = [88, 89, 90, 91, 91, 92, 93, 94];
+    private static readonly int[] DriverRatingOffsetsPerChampionshipLevel = [-3, -1, 0, 1, 2, 4], EndGameDriverRatings = [88, 89, 90, 91, 91, 92, 93, 94];
 
     /// <summary>
     /// How many points each of a driver's six skills is above or below his rating. The list is rotated by
@@ -17,7 +17,7 @@ public static class Cards
     /// </summary>
     private static readonly int[] Profile = [6, 3, 0, -1, -3, -5];
 
-    public static BalanceDataAsset Build(string folder, TextSheet texts) => new()
+    public static BalanceDataAsset Build(string folder, TranslationSheetBuilder texts) => new()
     {
         Drivers = Drivers(folder), Strategies = Strategies(), Engines = Engines(texts),
     };
@@ -29,10 +29,10 @@ public static class Cards
         foreach (var (number, rating) in StarterDrivers) Add(number, rating, StarterItemUnlockRequirement);
 
         var next = 1;
-        for (var step = 0; step < EndGameLadderStep - 1; step++)
-            foreach (var offset in DriverRatingOffsetsPerLadderStep)
+        for (var step = 0; step < EndGameChampionshipLevel - 1; step++)
+            foreach (var offset in DriverRatingOffsetsPerChampionshipLevel)
                 Add(Free(), GetUsualDriverRating(step + 1) + offset, GetSeriesAndClass(step));
-        foreach (var rating in EndGameDriverRatings) Add(Free(), rating, GetSeriesAndClass(EndGameLadderStep - 1));
+        foreach (var rating in EndGameDriverRatings) Add(Free(), rating, GetSeriesAndClass(EndGameChampionshipLevel - 1));
 
         if (drivers.Count != driverRows.Length) throw new InvalidDataException($"{driverRows.Length} people for {drivers.Count} drivers.");
         return drivers;
@@ -47,7 +47,7 @@ public static class Cards
         {
             var index = drivers.Count;
             var person = driverRows[index];
-            var id = $"D{ItemClassCodes.GetRarityLetter(DriverBalanceData.GetQualityForOverallRating(rating))}{number}";
+            var id = $"D{ItemTypeAndRarityCodes.GetRarityLetter(DriverBalanceData.GetRarityForOverallRating(rating))}{number}";
             drivers.Add(new()
             {
                 ID = id, Img = $"Driver_{number}", UnlockSeries = place.Series, UnlockClass = place.Class,
@@ -109,12 +109,12 @@ public static class Cards
         var cards = new List<StrategyBalanceData>();
         var order = new List<(int Family, int Strength)>();
         for (var strength = 0; strength < 3; strength++)
-            order.AddRange(TraitTables.StrategyFamilyNumbers.Select(family => (family, strength)));
+            order.AddRange(TraitTables.StrategyNumbersInUnlockOrder.Select(family => (family, strength)));
 
         for (var i = 0; i < order.Count; i++)
         {
             var (family, strength) = order[i];
-            var place = i < 2 ? StarterItemUnlockRequirement : i < 5 ? GetSeriesAndClass(1) : GetSeriesAndClass(Math.Min(2 + (i - 5) / 2, EndGameLadderStep - 1));
+            var place = i < 2 ? StarterItemUnlockRequirement : i < 5 ? GetSeriesAndClass(1) : GetSeriesAndClass(Math.Min(2 + (i - 5) / 2, EndGameChampionshipLevel - 1));
             cards.Add(new()
             {
                 ID = $"M{"CRL"[strength]}{family}", Img = $"Strategy_{family}", UnlockSeries = place.Series, UnlockClass = place.Class,
@@ -125,7 +125,7 @@ public static class Cards
     }
 
     /// <summary>The price of an engine upgrade in each of the nine materials. The amount is the same for all materials of one rarity.</summary>
-    public static int[] GetEngineUpgradePrice(int level, int family)
+    public static int[] GetEngineUpgradeMaterialAmounts(int level, int family)
     {
         var commonAmount = 4 + 2 * level + 2 * family;
         var rareAmount = 1 + level + 2 * family;
@@ -133,7 +133,7 @@ public static class Cards
         return [commonAmount, commonAmount, commonAmount, rareAmount, rareAmount, rareAmount, legendaryAmount, legendaryAmount, legendaryAmount];
     }
 
-    private static List<EngineBalanceData> Engines(TextSheet texts)
+    private static List<EngineBalanceData> Engines(TranslationSheetBuilder texts)
     {
         return
         [
@@ -150,8 +150,8 @@ public static class Cards
 
         EngineBalanceData Engine(int id, string name, string country, int series, int family, int baseTopSpeed, int speedPerLevel, bool isDurable, int[] alternativeModes, string[] traits)
         {
-            var full = Costs(level => GetEngineUpgradePrice(level, family));
-            var halfCosts = Costs(level => [.. GetEngineUpgradePrice(level, family).Select(amount => (amount + 1) / 2)]);
+            var full = Costs(level => GetEngineUpgradeMaterialAmounts(level, family));
+            var halfCosts = Costs(level => [.. GetEngineUpgradeMaterialAmounts(level, family).Select(amount => (amount + 1) / 2)]);
             return new()
             {
                 ID = $"EC{id}", Img = $"Engine_{id}", UnlockSeries = series, UnlockClass = 9, Name = texts.Name(name),
@@ -165,7 +165,7 @@ public static class Cards
                 // Every engine has the modes Medium, Low and High. Players can unlock three more: one for
                 // racing, one for saving fuel and one for attacking. These differ from engine to engine.
                 EngineModes = [new() { Ids = [2, alternativeModes[0]] }, new() { Ids = [3, alternativeModes[1]] }, new() { Ids = [5, alternativeModes[2]] }],
-                EMCost = [.. Enumerable.Repeat(new EngineBalanceData.DevItemCost { DI = GetEngineUpgradePrice(2, family) }, 3)],
+                EMCost = [.. Enumerable.Repeat(new EngineBalanceData.DevItemCost { DI = GetEngineUpgradeMaterialAmounts(2, family) }, 3)],
             };
         }
 

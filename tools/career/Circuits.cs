@@ -19,7 +19,7 @@ public static class Circuits
             var data = CircuitBuilder.Build(venue);
             for (var layout = 0; layout < venue.Layouts.Length; layout++)
             {
-                var race = XDocument.Load(new MemoryStream(SimContent.GetBalancingFile($"{circuit}_{layout}_DesignData.xml")));
+                var race = XDocument.Load(new MemoryStream(RaceBalancingValues.GetBalancingFile($"{circuit}_{layout}_DesignData.xml")));
                 int Tyre(string option) => int.Parse(race.Descendants(option).First().Value);
                 var balance = venue.GetBalancingValues(layout);
                 asset.Circuits.Add(new()

@@ -134,7 +134,7 @@ public static class Cosmetics
     }
 
     /// <summary>The lists of cosmetics, by asset name. They only contain the pictures' names, because the game draws the pictures.</summary>
-    public static Dictionary<string, object> BuildCatalogues(TextSheet texts, IEnumerable<int> liveries) => new()
+    public static Dictionary<string, object> BuildCatalogues(TranslationSheetBuilder texts, IEnumerable<int> liveries) => new()
     {
         ["PlayerMottos"] = BuildCatalogue(Mottos.Select(m => (m.Id, texts.Add(m.Text))), CosmeticType.motto),
         ["PlayerLogos"] = BuildCatalogue(Logos.Select(id => (id, $"Logo_{id}")), CosmeticType.logo),

@@ -1,5 +1,5 @@
 using Career;
-using static CareerTool.Economy;
+using static CareerTool.PriceAndPrizeFormulas;
 using Source = Career.SourceEnum.Source;
 using Type = Career.FrontendBonuses.Type;
 
@@ -24,7 +24,7 @@ public static class Development
     private static List<PartBalanceData> CreatePartLevels(int material, int earliestStep) => [.. Enumerable.Range(0, 1 + MaxPartLevel).Select(step =>
     {
         var (level, levelsAtRaisedCost) = (Math.Min(step, MaxPartLevelAtUsualCost), Math.Max(0, step - MaxPartLevelAtUsualCost));
-        var place = level < 2 ? StarterItemUnlockRequirement : GetSeriesAndClass(Math.Clamp(level - 2, earliestStep, EndGameLadderStep - 1));
+        var place = level < 2 ? StarterItemUnlockRequirement : GetSeriesAndClass(Math.Clamp(level - 2, earliestStep, EndGameChampionshipLevel - 1));
         // In the top tier, each level improves a part by only a third of the usual amount. Players
         // can still buy these levels, because otherwise they would have no use for their materials.
         var effectiveLevel = SlowDownGrowthAbove(level, MaxPartLevelBeforeTopTier, 3);
@@ -53,7 +53,7 @@ public static class Development
         int RaiseCost(int amount) => (int)(amount * Math.Pow(1.2, levelsAtRaisedCost));
     })];
 
-    public static TitleBalanceDataAsset BuildTitleBalance(TextSheet texts) => new()
+    public static TitleBalanceDataAsset BuildGeneralCareerBalancing(TranslationSheetBuilder texts) => new()
     {
         // Includes rows above the highest rating, because a driver's unused level-ups
         // are added to his rating when his row is looked up.
@@ -67,7 +67,7 @@ public static class Development
     private static DriverLevelCostAndXP CreateDriverLevelCosts(int rating) => new()
     {
         XP = [.. Enumerable.Range(0, 10).Select(level => 200 + 80 * level + 4 * (rating - 40))],
-        Price = [.. Enumerable.Range(0, 10).Select(level => RoundToTwoSignificantDigits(0.35 * GetPrizeAtRating(rating) * (1 + level / 10.0)))],
+        Price = [.. Enumerable.Range(0, 10).Select(level => RoundToTwoSignificantDigits(0.35 * GetWinPrizeAtDriverRating(rating) * (1 + level / 10.0)))],
         XPBoost = 400 + 4 * (rating - 40), Respec = 5 + (rating - 40) / 4, SkipWontSign = 4 + (rating - 40) / 6,
     };
 
@@ -78,7 +78,7 @@ public static class Development
         DealPoint = 40 + (rating - 40) / 4, BasePatience = 5 - (rating - 40) / 25,
     };
 
-    private static DevelopmentItem[] Materials(TextSheet texts)
+    private static DevelopmentItem[] Materials(TranslationSheetBuilder texts)
     {
         string[] materialNames =
         [
@@ -109,7 +109,7 @@ public static class Development
             // Each level's row has the cost of the upgrade to the next level.
             levelData = [.. Enumerable.Range(1, 10).Select(level => new HQLevelsData
             {
-                UpgradeCost = level == 10 ? 0 : RoundToTwoSignificantDigits(500 * Math.Pow(PrizeGrowthFactor, 2.2 * level + 1) * GetLateCareerCostFactor(GetFirstLadderStepOfSeries(unlockTiers[level]), 0.1)), UpgradeTime = 10 * level,
+                UpgradeCost = level == 10 ? 0 : RoundToTwoSignificantDigits(500 * Math.Pow(PrizeGrowthFactor, 2.2 * level + 1) * GetLateCareerCostFactor(GetLowestChampionshipLevel(unlockTiers[level]), 0.1)), UpgradeTime = 10 * level,
                 MaxStaffLevel = 2 * level, UnlocksAtTier = unlockTiers[level - 1],
             })],
             staffData = [.. Enumerable.Range(1, 20).Select(step => new HQStaffCostsData
@@ -135,7 +135,7 @@ public static class Development
     ];
 
     /// <summary>The name of the project that gives each bonus.</summary>
-    private static readonly Dictionary<Type, string> ProjectNames = new()
+    private static readonly Dictionary<Type, string> HeadquartersProjectNamesByBonus = new()
     {
         [Type.Faster_Pitstop] = "Pit stop drill|Répétition d'arrêts|Prove di pit stop|Boxentraining|Ensayo de paradas|Treino de pit stop|Тренировка пит-стопов",
         [Type.Driver_XP_Per_Race] = "Driver school|École de pilotage|Scuola piloti|Rennfahrerschule|Escuela de pilotos|Escola de pilotos|Школа пилотов",
@@ -175,7 +175,7 @@ public static class Development
     };
 
     /// <summary>The first version of a bonus, whose texts the later versions share.</summary>
-    private static Type GetFirstBonusVersion(Type bonus) => bonus switch
+    private static Type GetBaseBonus(Type bonus) => bonus switch
     {
         Type.Driver_XP_Per_Race_2 or Type.Driver_XP_Per_Race_3 => Type.Driver_XP_Per_Race,
         Type.Sponsor_Income_2 or Type.Sponsor_Income_3 => Type.Sponsor_Income,
@@ -187,7 +187,7 @@ public static class Development
         _ => bonus,
     };
 
-    private static readonly Dictionary<Type, string> ProjectEffectTexts = new()
+    private static readonly Dictionary<Type, string> BonusDescriptions = new()
     {
         [Type.Faster_Pitstop] = "Pit stops {1:0.0} s faster|Arrêts plus courts de {1:0.0} s|Soste più rapide di {1:0.0} s|Boxenstopps {1:0.0} s schneller|Paradas {1:0.0} s más rápidas|Paradas {1:0.0} s mais rápidas|Пит-стопы быстрее на {1:0.0} с",
         [Type.Driver_XP_Per_Race] = "Both drivers gain {0} experience a race|Les deux pilotes gagnent {0} xp par course|I piloti guadagnano {0} di esperienza a gara|Beide Fahrer: {0} Erfahrung je Rennen|Ambos pilotos ganan {0} de experiencia por carrera|Os dois pilotos ganham {0} de experiência por corrida|Оба пилота получают {0} опыта за гонку",
@@ -227,7 +227,7 @@ public static class Development
     };
 
     /// <summary>The social media posts that appear when the first project with a bonus is started.</summary>
-    private static readonly Dictionary<Type, Source> SocialMediaPostsForFirstProjects = new()
+    private static readonly Dictionary<Type, Source> FirstSocialMediaPostByBonus = new()
     {
         [Type.Faster_Pitstop] = Source.ProjectStartedPitCrew, [Type.Driver_XP_Per_Race] = Source.ProjectStartedPersonalTrainers,
         [Type.Staff_Cost_Pct] = Source.ProjectStartedStaffCatering, [Type.Brakes_Cost_Pct] = Source.ProjectStartedBrakesSpecialist,
@@ -250,7 +250,7 @@ public static class Development
     };
 
     /// <summary>The social media posts that appear when a second or third project with the same bonus is started.</summary>
-    private static readonly Dictionary<Type, Source[]> SocialMediaPostsForLaterProjects = new()
+    private static readonly Dictionary<Type, Source[]> LaterSocialMediaPostsByBonus = new()
     {
         [Type.Driver_XP_Per_Race] = [Source.ProjectStartedDriverBonusScheme, Source.ProjectStartedRegulatedDiets],
         [Type.Engineer_Slot] = [Source.ProjectStartedAdvancedJobListings], [Type.Driver_Upgrade_Cost] = [Source.ProjectStartedPreliminaryNegotiations],
@@ -258,7 +258,7 @@ public static class Development
         [Type.Fuel_Efficiency] = [Source.ProjectStartedCorporateAttorneys], [Type.Sponsor_Slot_5] = [Source.ProjectStartedSponsorReps],
     };
 
-    public static ProjectDataAsset Projects(TextSheet texts)
+    public static ProjectDataAsset Projects(TranslationSheetBuilder texts)
     {
         var asset = new ProjectDataAsset();
         var projectCounts = new Dictionary<Type, int>();
@@ -267,16 +267,16 @@ public static class Development
         {
             var row = ProjectsByHeadquartersLevel[level - 1].Select((entry, column) =>
             {
-                var family = GetFirstBonusVersion(entry.Bonus);
-                var effect = ProjectEffectTexts[family];
+                var family = GetBaseBonus(entry.Bonus);
+                var effect = BonusDescriptions[family];
                 var earlierProjectCount = projectCounts.GetValueOrDefault(family);
                 projectCounts[family] = earlierProjectCount + 1;
                 return new Project
                 {
-                    id = 10 * level + column, name = texts.Add(ProjectNames[family]), desc = texts.Add(effect, entry.Value, entry.Value / 10.0),
+                    id = 10 * level + column, name = texts.Add(HeadquartersProjectNamesByBonus[family]), desc = texts.Add(effect, entry.Value, entry.Value / 10.0),
                     icon = BonusIcons.Name($"{family}"), hqLvl = level, buildTimeMins = 5 + 5 * level, staff = 5 + 3 * level,
-                    cost = RoundToTwoSignificantDigits(200 * Math.Pow(PrizeGrowthFactor, 2 * level) * GetLateCareerCostFactor(Math.Min(3 * level + 1, EndGameLadderStep), 0.5)), bonus = (int)entry.Bonus, bonusVal = entry.Value,
-                    tweet = (int)(earlierProjectCount == 0 ? SocialMediaPostsForFirstProjects[family] : SocialMediaPostsForLaterProjects[family][earlierProjectCount - 1]),
+                    cost = RoundToTwoSignificantDigits(200 * Math.Pow(PrizeGrowthFactor, 2 * level) * GetLateCareerCostFactor(Math.Min(3 * level + 1, EndGameChampionshipLevel), 0.5)), bonus = (int)entry.Bonus, bonusVal = entry.Value,
+                    tweet = (int)(earlierProjectCount == 0 ? FirstSocialMediaPostByBonus[family] : LaterSocialMediaPostsByBonus[family][earlierProjectCount - 1]),
                     parent = previousProjects.Length == 0 ? -1 : previousProjects[Math.Min(column, previousProjects.Length - 1)].id,
                 };
             }).ToArray();
@@ -286,7 +286,7 @@ public static class Development
         return asset;
     }
 
-    public static EngineerBalanceData BuildEngineers(TextSheet texts)
+    public static EngineerBalanceData BuildEngineers(TranslationSheetBuilder texts)
     {
         return new()
         {
@@ -331,7 +331,7 @@ public static class Development
                         ID = 100 * tier + 10 * logo + (tokens ? 1 : 0), logoID = (tier * 6 + logo * 2 + (tokens ? 1 : 0)) % 12, tier = tier,
                         seriesData = [.. Enumerable.Range(0, 7).Select(series => new SponsorSeriesData
                         {
-                            money = RoundToTwoSignificantDigits((tokens ? 0.3 : 0.9 + 0.4 * tier) * GetMidSeriesWinPrize(series)), tokens = tokens ? 2 + tier : 1,
+                            money = RoundToTwoSignificantDigits((tokens ? 0.3 : 0.9 + 0.4 * tier) * GetTypicalWinPrize(series)), tokens = tokens ? 2 + tier : 1,
                         })],
                     });
         }

@@ -8,9 +8,9 @@ namespace CareerTool;
 /// </summary>
 public static class Dilemmas
 {
-    private const int FirstInterviewId = 1000, MaterialCount = 9;
+    private const int LowestInterviewDilemmaId = 1000, MaterialCount = 9;
 
-    public static List<Dilemma> Build(string folder, TextSheet texts)
+    public static List<Dilemma> Build(string folder, TranslationSheetBuilder texts)
     {
         var dilemmas = new List<Dilemma>();
         foreach (var line in File.ReadLines(Path.Combine(folder, "dilemmas.txt")))
@@ -20,7 +20,7 @@ public static class Dilemmas
             if (line[0] == ' ')
             {
                 var dilemma = dilemmas[^1];
-                dilemma.options.Add(new() { ID = texts.Add(translations), tweet = (int)GetPostAfterAnswer(dilemma, dilemma.options.Count), outcome = Read(header.Trim()) });
+                dilemma.options.Add(new() { ID = texts.Add(translations), tweet = (int)GetSocialPostAfterAnswer(dilemma, dilemma.options.Count), outcome = Read(header.Trim()) });
                 continue;
             }
             var (numberAndSender, condition) = header.Split(" if ") is [var textBeforeCondition, var conditionText] ? (textBeforeCondition, conditionText) : (header, "");
@@ -28,7 +28,7 @@ public static class Dilemmas
             dilemmas.Add(new()
             {
                 ID = number, text = texts.Add(translations),
-                sender = number >= FirstInterviewId ? Dilemma.Sender.Media : Enum.Parse<Dilemma.Sender>(sender),
+                sender = number >= LowestInterviewDilemmaId ? Dilemma.Sender.Media : Enum.Parse<Dilemma.Sender>(sender),
                 criteria = condition.Length == 0 ? [] : [.. condition.Split(", ").Select(Condition)],
             });
         }
@@ -43,13 +43,13 @@ public static class Dilemmas
     /// <summary>
     /// The social media post that appears after an answer. Each answer has its own post, but some interviews have one post for all answers.
     /// </summary>
-    private static SourceEnum.Source GetPostAfterAnswer(Dilemma dilemma, int answerIndex) => dilemma.ID < FirstInterviewId
-        ? Enum.Parse<SourceEnum.Source>($"Dilemmas_{DilemmasWithPostForEachAnswer[dilemma.ID - 1]}_{answerIndex + 1}")
-        : Enum.TryParse<SourceEnum.Source>($"PreChamp_{dilemma.ID - FirstInterviewId}_{answerIndex}", out var own) ? own
-        : Enum.Parse<SourceEnum.Source>($"PreChamp_{dilemma.ID - FirstInterviewId}_0");
+    private static SourceEnum.Source GetSocialPostAfterAnswer(Dilemma dilemma, int answerIndex) => dilemma.ID < LowestInterviewDilemmaId
+        ? Enum.Parse<SourceEnum.Source>($"Dilemmas_{DilemmasWithSocialMediaPostPerAnswer[dilemma.ID - 1]}_{answerIndex + 1}")
+        : Enum.TryParse<SourceEnum.Source>($"PreChamp_{dilemma.ID - LowestInterviewDilemmaId}_{answerIndex}", out var own) ? own
+        : Enum.Parse<SourceEnum.Source>($"PreChamp_{dilemma.ID - LowestInterviewDilemmaId}_0");
 
     /// <summary>The numbers of the dilemmas for which there are social media posts about both answers.</summary>
-    private static readonly int[] DilemmasWithPostForEachAnswer =
+    private static readonly int[] DilemmasWithSocialMediaPostPerAnswer =
         [.. Enumerable.Range(0, 51).Where(number => Enum.IsDefined(typeof(SourceEnum.Source), $"Dilemmas_{number}_1") && Enum.IsDefined(typeof(SourceEnum.Source), $"Dilemmas_{number}_2"))];
 
     private static DilemmaOutcome Read(string effectsText)

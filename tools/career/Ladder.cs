@@ -1,5 +1,5 @@
 using Career;
-using static CareerTool.Economy;
+using static CareerTool.PriceAndPrizeFormulas;
 using static VLTShared.Circuit;
 using static VLTShared.Circuit.ECircuit;
 
@@ -24,7 +24,7 @@ public static class Ladder
     /// width. A player who looks after his team after every other race has slightly slower cars than the middle,
     /// but better drivers. His better car should finish around place 6.
     /// </summary>
-    private static readonly (int Middle, int Half)[] ComputerTeamPerformance =
+    private static readonly (int Middle, int Half)[] OpponentPerformanceRangesByChampionship =
     [
         (195, 3), (202, 3), (207, 4), (209, 4), (213, 4), (220, 7), (233, 7), (239, 7), (246, 7), (266, 15), (291, 15),
         (306, 15), (317, 15), (331, 8), (343, 8), (352, 8), (361, 8), (378, 10), (394, 10), (405, 10), (415, 10),
@@ -36,24 +36,24 @@ public static class Ladder
     /// effect. In the last series, parts can be improved without end, so the range is very wide. There, the strongest
     /// car gains two seconds instead of one, because otherwise each new part would gain too little.
     /// </summary>
-    private static readonly (int Weakest, int Strongest, int Seconds)[] PerformanceRanges =
+    private static readonly (int Weakest, int Strongest, int Seconds)[] CarPerformanceAndLapTimeRanges =
         [(190, 210, 1), (202, 225, 1), (209, 258, 1), (244, 339, 1), (319, 380, 1), (362, 441, 1), (400, 613, 2)];
 
     private static readonly double[] PrizeSharesByPlace =
         [1, 0.82, 0.70, 0.62, 0.56, 0.51, 0.46, 0.42, 0.38, 0.35, 0.32, 0.30, 0.28, 0.26, 0.24, 0.22, 0.21, 0.20, 0.19, 0.18];
 
-    private static readonly double[] ExhibitionPrizeSharesByPlace = [2.2, 1.5, 1, 0.8, 0.6, 0.5, 0.4, 0.3, 0.2];
+    private static readonly double[] ExhibitionPrizeFactorsByPlace = [2.2, 1.5, 1, 0.8, 0.6, 0.5, 0.4, 0.3, 0.2];
 
     /// <summary>
     /// The place that a sponsor expects is the rank of the player's weaker car by qualifying power, plus this number.
     /// Each series has two numbers: <c>Reversed</c> is for races with a reversed grid, in which strong cars start at the
     /// back. With these numbers, simulated players reached the expected place in three of four races.
     /// </summary>
-    private static readonly (int Usual, int Reversed)[] SponsorTargetOffsets = [(-5, 0), (-4, -8), (-5, -3), (-4, 5), (-4, 4), (-3, 5), (-3, 0)];
+    private static readonly (int Usual, int Reversed)[] SponsorTargetOffsetsFromQualifyingPlace = [(-5, 0), (-4, -8), (-5, -3), (-4, 5), (-4, 4), (-3, 5), (-3, 0)];
 
-    public const int TrialRulesetId = 1, EarlyReverseGridRulesetId = 2, ThreeCompoundsRulesetId = 3, ThreeCompoundsReverseGridRulesetId = 4, TournamentRulesetId = 5, EliminationRulesetId = 6, ElectricRulesetId = 7, EarlyRulesetId = 8;
+    public const int TutorialRulesetId = 1, EarlyCareerReverseGridRulesetId = 2, ThreeCompoundsRulesetId = 3, ThreeCompoundsReverseGridRulesetId = 4, TournamentRulesetId = 5, EliminationRulesetId = 6, ElectricRulesetId = 7, EarlyCareerRulesetId = 8;
 
-    public static SeriesAndChampionshipDataAsset Build(string dataFolder, BalanceDataAsset cards, TextSheet texts)
+    public static SeriesAndChampionshipDataAsset Build(string dataFolder, BalanceDataAsset cards, TranslationSheetBuilder texts)
     {
         var asset = new SeriesAndChampionshipDataAsset { PointsDistribution = CreatePointsTables() };
         var calendars = File.ReadLines(Path.Combine(dataFolder, "calendar.txt")).Where(line => line != "" && line[0] != '#')
@@ -66,16 +66,16 @@ public static class Ladder
         }
 
         asset.Championships.Add(Tutorial(texts));
-        for (var step = 0; step < EndGameLadderStep; step++) Add(Class(step, texts));
+        for (var step = 0; step < EndGameChampionshipLevel; step++) Add(Class(step, texts));
         for (var group = 0; group < RankGroupNames.Length; group++) Add(Rank(group, texts));
         asset.PerRacePayments.Add(new() { Id = "Tutorial", Pay = GetPrizesByPlace(GetWinPrize(0)) });
-        for (var step = 0; step < EndGameLadderStep; step++) asset.PerRacePayments.Add(new() { Id = $"Step{step}", Pay = GetPrizesByPlace(GetWinPrize(step)) });
+        for (var step = 0; step < EndGameChampionshipLevel; step++) asset.PerRacePayments.Add(new() { Id = $"Step{step}", Pay = GetPrizesByPlace(GetWinPrize(step)) });
         for (var group = 0; group < RankGroupNames.Length; group++) asset.PerRacePayments.Add(new() { Id = $"Rank{group}", Pay = GetPrizesByPlace(GetRankGroupWinPrize(group)) });
         return asset;
 
         void Add(ChampionshipData championship)
         {
-            var series = GetSeries(Math.Min(championship.ID, EndGameLadderStep));
+            var series = GetSeriesOfChampionshipLevel(Math.Min(championship.ID, EndGameChampionshipLevel));
             championship.Races = [.. calendars[championship.ID].Select(race => race.Split(' '))
                 .Select(race => new ChampionshipData.CircuitAndLayout { circuit = (int)Enum.Parse<ECircuit>(race[0]), layout = int.Parse(race[1]) })];
             asset.Championships.Add(championship);
@@ -83,22 +83,22 @@ public static class Ladder
         }
     }
 
-    public static PerformanceBalanceData[] CreatePerformanceBalanceData() =>
-        [.. PerformanceRanges.Select(range => new PerformanceBalanceData { PerformanceRange = [range.Weakest, range.Strongest], FieldSpreadInSeconds = range.Seconds })];
+    public static PerformanceBalanceData[] CreateCarPerformanceRanges() =>
+        [.. CarPerformanceAndLapTimeRanges.Select(range => new PerformanceBalanceData { PerformanceRange = [range.Weakest, range.Strongest], FieldSpreadInSeconds = range.Seconds })];
 
     public static List<ChampionshipRulesetData> Rulesets() =>
     [
-        CreateTrialRuleset(), CreateRuleset(EarlyReverseGridRulesetId, false, true), CreateRuleset(ThreeCompoundsRulesetId, true, false), CreateRuleset(ThreeCompoundsReverseGridRulesetId, true, true),
-        CreateRuleset(TournamentRulesetId, true, false), Elimination(), CreateElectricRuleset(), CreateRuleset(EarlyRulesetId, false, false),
+        CreateTutorialRuleset(), CreateRuleset(EarlyCareerReverseGridRulesetId, false, true), CreateRuleset(ThreeCompoundsRulesetId, true, false), CreateRuleset(ThreeCompoundsReverseGridRulesetId, true, true),
+        CreateRuleset(TournamentRulesetId, true, false), Elimination(), CreateElectricRuleset(), CreateRuleset(EarlyCareerRulesetId, false, false),
     ];
 
     /// <summary>
     /// The rules of the first races, which must equal the rule set "TwoCompounds". There are only
     /// two kinds of dry tyres, a fast and a durable one, so that new players have less to learn.
     /// </summary>
-    private static ChampionshipRulesetData CreateTrialRuleset()
+    private static ChampionshipRulesetData CreateTutorialRuleset()
     {
-        var rules = CreateRuleset(TrialRulesetId, false, false);
+        var rules = CreateRuleset(TutorialRulesetId, false, false);
         (rules.compoundSet, rules.pitlaneSpeed) = (0, 15);
         return rules;
     }
@@ -130,49 +130,49 @@ public static class Ladder
         pitlaneSpeed = 16, fuelTankSize = 5, compoundSet = 1,
     };
 
-    private static SeriesData Series(int s, TextSheet texts) => new()
+    private static SeriesData Series(int s, TranslationSheetBuilder texts) => new()
     {
         ID = s,
         Description = texts.Name(SeriesNames[s]),
         TrophyID = $"Trophies-Trophy_{s + 1}",
-        AdditionalUnlockStrings = [.. TitleData.GetUnlockedFeatures(s).Select(TextSheet.FindKey)],
-        PromotionChampionship = s < EndGameSeries - 1 ? GetFirstLadderStepOfSeries(s + 1) : 64,
-        LowestClass = (ChampionshipData.ChampionshipClass)(s < EndGameSeries ? ClassesPerSeries[s] - 1 : 0),
-        ExCost = GetMidSeriesWinPrize(s) / 2,
+        AdditionalUnlockStrings = [.. TitleData.GetUnlockedFeatures(s).Select(TranslationSheetBuilder.FindKeyByTextName)],
+        PromotionChampionship = s < EndGameSeries - 1 ? GetLowestChampionshipLevel(s + 1) : 64,
+        LowestClass = (ChampionshipData.ChampionshipClass)(s < EndGameSeries ? ChampionshipClassCountsBySeries[s] - 1 : 0),
+        ExCost = GetTypicalWinPrize(s) / 2,
         ExPerRacePayment = $"Exhibition{s}",
-        Liveries = CarsAndLiveries.GetTeamLiveriesOfSeries(s),
+        Liveries = CarAndLiveryGenerator.GetTeamLiveriesOfSeries(s),
         Banners = Cosmetics.GetSeriesRewards(s, CosmeticType.banner),
         Logos = Cosmetics.GetSeriesRewards(s, CosmeticType.logo),
         LogoBackgrounds = Cosmetics.GetSeriesRewards(s, CosmeticType.logobackground),
         Mottos = Cosmetics.GetSeriesRewards(s, CosmeticType.motto),
         WaitTime = 60,
-        Ruleset = s < 2 ? EarlyRulesetId : ThreeCompoundsRulesetId,
-        FreeMoney = GetMidSeriesWinPrize(s) / 2, FreeTokens = 1,
-        SponsorBonus = RoundToTwoSignificantDigits(0.2 * GetMidSeriesWinPrize(s)),
+        Ruleset = s < 2 ? EarlyCareerRulesetId : ThreeCompoundsRulesetId,
+        FreeMoney = GetTypicalWinPrize(s) / 2, FreeTokens = 1,
+        SponsorBonus = RoundToTwoSignificantDigits(0.2 * GetTypicalWinPrize(s)),
         EndGame = s == EndGameSeries,
     };
 
-    private static ChampionshipData Class(int step, TextSheet texts)
+    private static ChampionshipData Class(int step, TranslationSheetBuilder texts)
     {
         var (series, c) = GetSeriesAndClass(step);
         var name = $"{SeriesNames[series]} {ChampionshipData.ChampionshipClassLetter[c]}";
-        return Championship(step, step, name, (ChampionshipData.ChampionshipClass)c, ComputerTeamPerformance[step], texts, data =>
+        return Championship(step, step, name, (ChampionshipData.ChampionshipClass)c, OpponentPerformanceRangesByChampionship[step], texts, data =>
         {
             data.PromotionBonus = 2 * GetWinPrize(step);
             data.PromotionBonusTokens = 5 + step / 2;
             data.PointsForPromotion = 10 * (int)Math.Round(18.5 * Math.Pow(1.068, step));
             // The second-lowest class of a series has reversed grids, except in the first series, where players still learn to race.
-            var hasReverseGrid = series > 0 && c == ClassesPerSeries[series] - 2;
-            data.Ruleset = series < 2 ? hasReverseGrid ? EarlyReverseGridRulesetId : EarlyRulesetId : hasReverseGrid ? ThreeCompoundsReverseGridRulesetId : ThreeCompoundsRulesetId;
-            if (hasReverseGrid) data.SponsorObjectiveOffset = SponsorTargetOffsets[series].Reversed;
+            var hasReverseGrid = series > 0 && c == ChampionshipClassCountsBySeries[series] - 2;
+            data.Ruleset = series < 2 ? hasReverseGrid ? EarlyCareerReverseGridRulesetId : EarlyCareerRulesetId : hasReverseGrid ? ThreeCompoundsReverseGridRulesetId : ThreeCompoundsRulesetId;
+            if (hasReverseGrid) data.SponsorObjectiveOffset = SponsorTargetOffsetsFromQualifyingPlace[series].Reversed;
             data.AvgBrakesLevel = step;
             data.AvgGearboxLevel = step < 5 ? 0 : step < 9 ? 2 * (step - 4) : step;
             data.AvgSuspensionLevel = step < 9 ? 0 : step < 13 ? 3 * (step - 8) : step;
         });
     }
 
-    private static ChampionshipData Rank(int group, TextSheet texts) =>
-        Championship(64 + group, EndGameLadderStep, $"{SeriesNames[EndGameSeries]} {RankGroupNames[group]}",
+    private static ChampionshipData Rank(int group, TranslationSheetBuilder texts) =>
+        Championship(64 + group, EndGameChampionshipLevel, $"{SeriesNames[EndGameSeries]} {RankGroupNames[group]}",
             ChampionshipData.ChampionshipClass.A, (446 + 14 * group, 20), texts, data =>
             {
                 (data.PerRacePaymentID, data.RaceEntryFee) = ($"Rank{group}", RoundToTwoSignificantDigits(0.2 * GetRankGroupWinPrize(group)));
@@ -189,9 +189,9 @@ public static class Ladder
             });
 
     private static ChampionshipData Championship(int id, int step, string name, ChampionshipData.ChampionshipClass c,
-        (int Middle, int Half) field, TextSheet texts, Action<ChampionshipData> addDetails)
+        (int Middle, int Half) field, TranslationSheetBuilder texts, Action<ChampionshipData> addDetails)
     {
-        var series = GetSeries(step);
+        var series = GetSeriesOfChampionshipLevel(step);
         var rating = GetUsualDriverRating(step);
         var data = new ChampionshipData
         {
@@ -213,27 +213,27 @@ public static class Ladder
             StaffMin = 10 * (1 + step / 2), StaffMax = 10 * (1 + step / 2) + 20,
             RaceLength = series < 2 ? 0 : series < 5 ? 1 : 2,
             WaitTime = 15,
-            SponsorObjectiveOffset = SponsorTargetOffsets[series].Usual,
+            SponsorObjectiveOffset = SponsorTargetOffsetsFromQualifyingPlace[series].Usual,
         };
         addDetails(data);
         return data;
     }
 
-    private static ChampionshipData Tutorial(TextSheet texts) => new()
+    private static ChampionshipData Tutorial(TranslationSheetBuilder texts) => new()
     {
         IDString = "Tutorial", ID = ChampionshipData.TutorialChampionshipID, Name = texts.Name("Lantern Cup Trial"),
         Description = texts.Name(SeriesNames[0]), Logo = "Logos-Series_1", Class = ChampionshipData.ChampionshipClass.B,
         Difficulty = GameEnums.Difficulty.VeryEasy, RaceEntryFee = 0, PerRacePaymentID = "Tutorial",
         PointsForPromotion = int.MaxValue, PerformanceMin = 190, PerformanceMax = 202, DriverOVRMin = 41, DriverOVRMax = 51,
         EngineerMin = 39, EngineerMax = 47, StaffMin = 10, StaffMax = 30, RaceLength = 3, WaitTime = 30,
-        Ruleset = TrialRulesetId, showInSeriesSelect = false, SponsorObjectiveOffset = -5,
+        Ruleset = TutorialRulesetId, showInSeriesSelect = false, SponsorObjectiveOffset = -5,
         Races = [new() { circuit = (int)Ardennes }, new() { circuit = (int)CapeTown }, new() { circuit = (int)Tondela }],
     };
 
     private static List<int> GetPrizesByPlace(int winnerPrize) => [.. PrizeSharesByPlace.Select(share => RoundToTwoSignificantDigits(winnerPrize * share))];
 
     private static List<int> GetExhibitionPrizesByPlace(int series) =>
-        [.. Enumerable.Range(0, 20).Select(place => RoundToTwoSignificantDigits(GetMidSeriesWinPrize(series) * (place < ExhibitionPrizeSharesByPlace.Length ? ExhibitionPrizeSharesByPlace[place] : 0.1)))];
+        [.. Enumerable.Range(0, 20).Select(place => RoundToTwoSignificantDigits(GetTypicalWinPrize(series) * (place < ExhibitionPrizeFactorsByPlace.Length ? ExhibitionPrizeFactorsByPlace[place] : 0.1)))];
 
     private static SeriesAwards GetSeriesAwards(int series, BalanceDataAsset cards) => new()
     {
@@ -269,18 +269,18 @@ public static class Ladder
         static PointsDistribution CreateTable(GameEnums.PointsDistribution type, int[] points) => new()
         {
             DistributionType = type, Points = [.. points],
-            Name = TextSheet.FindKey(type switch
+            Name = TranslationSheetBuilder.FindKeyByTextName(type switch
             {
                 GameEnums.PointsDistribution.FirstOnly => "PointsForWinner",
                 < GameEnums.PointsDistribution.All => "PointsForPlaces",
                 GameEnums.PointsDistribution.All => "PointsForAll",
                 _ => "PointsForRank",
             }),
-            Description = TextSheet.FindKey(points[^1] < 0 ? "PointsAreLost" : "PointsOfWin"),
+            Description = TranslationSheetBuilder.FindKeyByTextName(points[^1] < 0 ? "PointsAreLost" : "PointsOfWin"),
         };
     }
 
-    public static List<RankData> CreateRanks(TextSheet texts)
+    public static List<RankData> CreateRanks(TranslationSheetBuilder texts)
     {
         int[][] starts = [[0], [600, 800, 1020], [1250, 1480, 1710], [1950, 2200, 2450], [2700, 2960, 3230], [3500, 3800, 4100]];
         var ranks = new List<RankData>();
@@ -290,12 +290,12 @@ public static class Ladder
                 {
                     // The steps of a group are called III, II and I. Copper has only the last of them, "Copper I".
                     ID = ranks.Count, Threshold = starts[group][index] - 1, Index = index + 3 - starts[group].Length, Group = (GameEnums.RankGroup)group,
-                    Name = texts.Add(RankGroupTexts[group]),
+                    Name = texts.Add(TranslatedRankGroupNames[group]),
                 });
         return ranks;
     }
 
-    private static readonly string[] RankGroupTexts =
+    private static readonly string[] TranslatedRankGroupNames =
     [
         "Copper|Cuivre|Rame|Kupfer|Cobre|Cobre|Медь", "Bronze|Bronze|Bronzo|Bronze|Bronce|Bronze|Бронза",
         "Silver|Argent|Argento|Silber|Plata|Prata|Серебро", "Gold|Or|Oro|Gold|Oro|Ouro|Золото",

@@ -10,7 +10,7 @@ if (args is not ["content"])
     Console.WriteLine("career content      writes cards, ladder, balance and remote configuration from their formulas into content/");
     return 1;
 }
-foreach (var (file, text) in ComputedContent.CreateFiles())
+foreach (var (file, text) in ContentFileGenerator.CreateFiles())
 {
     var path = ContentFolder.Path(file);
     Directory.CreateDirectory(Path.GetDirectoryName(path)!);

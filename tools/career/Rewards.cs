@@ -1,6 +1,6 @@
 using Career;
 using static Career.GlobalPlayerReward;
-using static CareerTool.Economy;
+using static CareerTool.PriceAndPrizeFormulas;
 using static VLTShared.Circuit.ECircuit;
 using Circuit = VLTShared.Circuit;
 
@@ -9,7 +9,7 @@ namespace CareerTool;
 /// <summary>Rewards that are given regularly: free rewards, daily calendars, leaderboards, season passes, tournaments and memberships.</summary>
 public static class Rewards
 {
-    public static RetentionRewardData CreateFreeRewards()
+    public static RetentionRewardData CreateTimedAndReferralRewards()
     {
         var data = new RetentionRewardData();
         data.facebookRewards.Add(new() { type = RetentionRewardType.FacebookAccountLink, rewards = [CreateReward(RewardType.PaddockTokens, 20)] });
@@ -18,7 +18,7 @@ public static class Rewards
             data.freeRewards[$"{series}"] = new()
             {
                 type = RetentionRewardType.Free, series = series,
-                rewards = [CreateReward(RewardType.Money, GetMidSeriesWinPrize(series) / 2), CreateReward(RewardType.PaddockTokens, 1)],
+                rewards = [CreateReward(RewardType.Money, GetTypicalWinPrize(series) / 2), CreateReward(RewardType.PaddockTokens, 1)],
             };
             data.freeCooldowns[$"{series}"] = new() { type = RetentionRewardType.FreeCooldown, series = series, durationMS = 30 * 60 * 1000 };
         }
@@ -31,7 +31,7 @@ public static class Rewards
         var data = new DailyLoginRewardsData();
         for (var series = 0; series <= EndGameSeries; series++)
         {
-            var m = GetMidSeriesWinPrize(series);
+            var m = GetTypicalWinPrize(series);
             GlobalPlayerReward[] week =
             [
                 CreateReward(RewardType.Money, m), CreateReward(RewardType.PaddockTokens, 3), CreateReward(RewardType.Money, 3 * m / 2), CreateReward(RewardType.PaddockTokens, 4),
@@ -102,13 +102,13 @@ public static class Rewards
     ];
 
     /// <summary>Four season passes of 30 levels that take turns, each with its own cosmetics. The server sets their dates.</summary>
-    public static SeasonPassDataEntry[] CreateSeasonPasses(TextSheet texts)
+    public static SeasonPassDataEntry[] CreateSeasonPasses(TranslationSheetBuilder texts)
     {
         var next = new Dictionary<CosmeticType, int>();
         return [.. SeasonPassTexts.Select((_, number) => CreateSeasonPass(texts, number, next))];
     }
 
-    private static SeasonPassDataEntry CreateSeasonPass(TextSheet texts, int number, Dictionary<CosmeticType, int> next)
+    private static SeasonPassDataEntry CreateSeasonPass(TranslationSheetBuilder texts, int number, Dictionary<CosmeticType, int> next)
     {
         const int levels = 30;
         int[] steps = [0, .. Enumerable.Range(0, levels - 1).Select(i => 3 + i / 3)];
@@ -118,7 +118,7 @@ public static class Rewards
             nameID = texts.Add(SeasonPassTexts[number].Name), descriptionID = texts.Add(SeasonPassTexts[number].About),
             levelupTotalValues = [.. steps.Select((_, level) => steps.Take(level + 1).Sum())],
         };
-        int[] liveries = [.. CarsAndLiveries.SeasonPassLiveries.Skip(3 * number).Take(3).Select(livery => livery.Id)];
+        int[] liveries = [.. CarAndLiveryGenerator.SeasonPassLiveries.Skip(3 * number).Take(3).Select(livery => livery.Id)];
         for (var i = 0; i < levels; i++)
         {
             seasonPass.freeRewards.Add((i % 5) switch
@@ -144,7 +144,7 @@ public static class Rewards
 
         // A player gets the first reward in the list for which his series is high enough, so the highest series comes first.
         static SeasonPassReward[] Money(double share) =>
-            [.. Enumerable.Range(0, 7).Reverse().Select(series => RequireSeries(series, Reward(RewardType.Money, RoundToTwoSignificantDigits(share * GetMidSeriesWinPrize(series)))))];
+            [.. Enumerable.Range(0, 7).Reverse().Select(series => RequireSeries(series, Reward(RewardType.Money, RoundToTwoSignificantDigits(share * GetTypicalWinPrize(series)))))];
 
         static SeasonPassReward RequireSeries(int series, SeasonPassReward reward)
         {
@@ -186,7 +186,7 @@ public static class Rewards
         };
     }
 
-    public static TournamentRosterData[] CreateTournamentRosters()
+    public static TournamentRosterData[] CreateTournamentRaceCalendars()
     {
         Circuit.ECircuit[][] weeklyVenues =
         [
@@ -253,7 +253,7 @@ public static class Rewards
             int commonMaterialAmount = 15 + 3 * k, rareMaterialAmount = 8 + 2 * k, legendaryMaterialAmount = 2 + k / 2;
             var node = new CustomEngineBonus
             {
-                ID = id, MN = RoundToTwoSignificantDigits((3 + 0.75 * k) * GetWinPrize(EndGameLadderStep)), Staff = 20 + 3 * k, Time = 20 + 10 * k,
+                ID = id, MN = RoundToTwoSignificantDigits((3 + 0.75 * k) * GetWinPrize(EndGameChampionshipLevel)), Staff = 20 + 3 * k, Time = 20 + 10 * k,
                 DevItems = [commonMaterialAmount, commonMaterialAmount, commonMaterialAmount, rareMaterialAmount, rareMaterialAmount, rareMaterialAmount, legendaryMaterialAmount, legendaryMaterialAmount, legendaryMaterialAmount],
             };
             effect(node);
@@ -274,7 +274,7 @@ public static class Rewards
             AddOffer("Colour", i + 4, 35);
             AddOffer("Motto", Cosmetics.GetEarnableIds(CosmeticType.motto)[^(6 + i)], 15);
         }
-        int[] liveries = [.. CarsAndLiveries.TournamentLiveries.Select(livery => livery.Id)];
+        int[] liveries = [.. CarAndLiveryGenerator.TournamentLiveries.Select(livery => livery.Id)];
         return ([.. offers], CreateShopEntries(liveries[..4], 0), CreateShopEntries(liveries[4..], 12));
 
         void AddOffer(string type, int cosmetic, int cost) =>

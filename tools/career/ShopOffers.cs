@@ -1,17 +1,17 @@
 using Career;
-using static CareerTool.Economy;
+using static CareerTool.PriceAndPrizeFormulas;
 
 namespace CareerTool;
 
 /// <summary>Generates the shop's offers. Each item has one price, and nothing costs real money.</summary>
 public static class ShopOffers
 {
-    public static List<ShopItem> Default(TextSheet texts)
+    public static List<ShopItem> Default(TranslationSheetBuilder texts)
     {
         var items = new List<ShopItem>();
         // The packs that a player is offered depend on his series. Each entry has the first and the last series
         // of a range, and the prize for a win there. The packs contain multiples of this prize.
-        (int From, int To, int Money)[] seriesRanges = [(0, 1, GetWinPrize(2)), (2, 2, GetMidSeriesWinPrize(2)), (3, 3, GetMidSeriesWinPrize(3)), (4, 4, GetMidSeriesWinPrize(4)), (5, 5, GetMidSeriesWinPrize(5)), (6, 6, GetMidSeriesWinPrize(6))];
+        (int From, int To, int Money)[] seriesRanges = [(0, 1, GetWinPrize(2)), (2, 2, GetTypicalWinPrize(2)), (3, 3, GetTypicalWinPrize(3)), (4, 4, GetTypicalWinPrize(4)), (5, 5, GetTypicalWinPrize(5)), (6, 6, GetTypicalWinPrize(6))];
         string[] sizeNames = ["small", "medium", "large"];
         foreach (var (from, to, winnerPrize) in seriesRanges)
             for (var size = 0; size < 3; size++)
@@ -27,7 +27,7 @@ public static class ShopOffers
 
         // A new team has tokens but lacks money, so this offer gives it nearly twice as much money for its tokens
         // as others do. Buying the tokens back costs even more, so nobody can make a profit.
-        Add("starter1", GameEnums.StoreSections.Starter1, "PT", EntryFees.MoneyPackPriceInTokens, new() { MN = 5 * GetMidSeriesWinPrize(0) },
+        Add("starter1", GameEnums.StoreSections.Starter1, "PT", EntryFees.MoneyPackPriceInTokens, new() { MN = 5 * GetTypicalWinPrize(0) },
             "Welcome cash|Fonds de bienvenue|Bonus di benvenuto|Willkommensgeld|Dinero de bienvenida|Dinheiro de boas-vindas|Приветственный бонус", 0, 1, isSoldOnce: true);
         Add("starter2", GameEnums.StoreSections.Starter2, "PT", 60, new() { Ve = [1], Li = [17] },
             "New shape|Nouvelle carrosserie|Nuova linea|Neue Karosserie|Nueva carrocería|Segunda forma|Новый кузов", isSoldOnce: true);
@@ -44,7 +44,7 @@ public static class ShopOffers
             "Black wings|Ailes noires|Ali nere|Schwarze Flügel|Alas negras|Asas negras|Чёрные крылья", isSoldOnce: true));
 
         for (var series = 1; series <= EndGameSeries; series++)
-            Add($"promotion_{series}", GameEnums.StoreSections.PromotionDeals, "PT", 12, new() { MN = 5 * GetMidSeriesWinPrize(series) },
+            Add($"promotion_{series}", GameEnums.StoreSections.PromotionDeals, "PT", 12, new() { MN = 5 * GetTypicalWinPrize(series) },
                 "Promotion deal|Offre de montée|Offerta neopromossi|Aufstiegsangebot|Oferta de ascenso|Oferta pela subida|Набор «Повышение»", series, series, isSoldOnce: true);
 
         foreach (var (id, price, days) in new[] { ("viptoken_silver", 50, 7), ("viptoken", 260, 30) })
@@ -53,7 +53,7 @@ public static class ShopOffers
                 ItemId = id, ItemClass = id == "viptoken" ? "IC" : "SC", Days = days, Prices = new() { ["PT"] = price },
                 Details = new()
                 {
-                    C = id == "viptoken" ? 'I' : 'S', L = FirstMembershipSeries, SS = GameEnums.StoreSections.Subscrption, P = texts.Add(id == "viptoken"
+                    C = id == "viptoken" ? 'I' : 'S', L = LowestSeriesWithMembershipOffers, SS = GameEnums.StoreSections.Subscrption, P = texts.Add(id == "viptoken"
                     ? "Gold membership|Abonnement Or|Abbonamento oro|Goldmitgliedschaft|Membresía oro|Assinatura ouro|Золотая подписка"
                     : "Silver membership|Abonnement Argent|Abbonamento argento|Silbermitgliedschaft|Membresía plata|Assinatura prata|Серебряная подписка")
                 },
@@ -65,10 +65,10 @@ public static class ShopOffers
     }
 
     /// <summary>What players can buy with the stars that they earn in events. Stars never expire.</summary>
-    public static List<ShopItem> CreateEventShop(TextSheet texts)
+    public static List<ShopItem> CreateEventShop(TranslationSheetBuilder texts)
     {
         var items = new List<ShopItem>();
-        foreach (var livery in CarsAndLiveries.EventLiveries.Where(livery => livery.Id is 231 or 233)) Add($"event_livery_{livery.Id}", 160, new() { Li = [livery.Id] }, texts.Name(livery.Name), isSoldOnce: true);
+        foreach (var livery in CarAndLiveryGenerator.EventLiveries.Where(livery => livery.Id is 231 or 233)) Add($"event_livery_{livery.Id}", 160, new() { Li = [livery.Id] }, texts.Name(livery.Name), isSoldOnce: true);
         Add("event_tokens", 50, new() { PT = 5 }, texts.Add(GetPackName("Tokens", 0)));
         Add("event_parts", 40, Common(18), texts.Add("Crate of spares|Caisse de pièces|Cassa di ricambi|Kiste Ersatzteile|Caja de repuestos|Caixa de peças|Ящик запчастей"));
         Add("event_rare", 70, new() { R1 = 2, R2 = 2, R3 = 2 }, texts.Add("Rare finds|Trouvailles rares|Rarità|Seltene Funde|Hallazgos raros|Achados raros|Редкие находки"));
@@ -83,9 +83,9 @@ public static class ShopOffers
     private const string BlackWingsBundleId = "blackwingsbundle";
 
     /// <summary>The first series in which memberships are sold. Below it, they would pay out more than they cost.</summary>
-    private const int FirstMembershipSeries = 2;
+    private const int LowestSeriesWithMembershipOffers = 2;
 
-    private static ShopItem Bundle(TextSheet texts, string id, GameEnums.StoreSections section, int price, StoreBundle bundle, string name,
+    private static ShopItem Bundle(TranslationSheetBuilder texts, string id, GameEnums.StoreSections section, int price, StoreBundle bundle, string name,
         int from = 0, int to = 0, bool isSoldOnce = false, string currency = "PT") => new()
         {
             ItemId = id, ItemClass = "BC", Prices = new() { [currency] = price },
@@ -93,18 +93,18 @@ public static class ShopOffers
         };
 
     /// <summary>A bundle of three liveries that are sold nowhere else.</summary>
-    private static StoreBundle Set(int first) => new() { Li = [.. CarsAndLiveries.BundleLiveries.Skip(first).Take(3).Select(livery => livery.Id)] };
+    private static StoreBundle Set(int first) => new() { Li = [.. CarAndLiveryGenerator.BundleLiveries.Skip(first).Take(3).Select(livery => livery.Id)] };
 
     /// <summary>Free or cheap offers. The shop only sells a few of them at a time, and replaces them after a day or some days.</summary>
-    public static List<ShopItem> DailyDeals(TextSheet texts)
+    public static List<ShopItem> DailyDeals(TranslationSheetBuilder texts)
     {
         var name = texts.Add("Deal of the day|Offre du jour|Offerta del giorno|Angebot des Tages|Oferta del día|Oferta do dia|Предложение дня");
         var items = new List<ShopItem>();
         for (var series = 0; series <= EndGameSeries; series++)
         {
             // Sells money for half of its usual price.
-            Add($"daily_0_{series}", 5, new() { MN = 2 * GetMidSeriesWinPrize(series) }, series);
-            Add($"daily_6_{series}", 6, new() { MN = RoundToTwoSignificantDigits(2.4 * GetMidSeriesWinPrize(series)) }, series);
+            Add($"daily_0_{series}", 5, new() { MN = 2 * GetTypicalWinPrize(series) }, series);
+            Add($"daily_6_{series}", 6, new() { MN = RoundToTwoSignificantDigits(2.4 * GetTypicalWinPrize(series)) }, series);
         }
         Add("daily_1", 5, Common(20));
         Add("daily_2", 8, new() { R1 = 3, R2 = 3, R3 = 2 });

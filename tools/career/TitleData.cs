@@ -11,14 +11,14 @@ namespace CareerTool;
 /// </summary>
 public static class TitleData
 {
-    public static Dictionary<string, object> Build(TraitTables traits, TextSheet texts, BalanceDataAsset cards)
+    public static Dictionary<string, object> Build(TraitTables traits, TranslationSheetBuilder texts, BalanceDataAsset cards)
     {
         var (engineTrees, nodes) = Rewards.CustomEngine();
         var (offers, weeklyShopEntries, twoWeekShopEntries) = Rewards.CreateTournamentShop();
         return new()
         {
-            ["BalanceData"] = BalancingValues,
-            ["BalanceDataArray"] = BalancingArrays,
+            ["BalanceData"] = BalancingValuesByName,
+            ["BalanceDataArray"] = BalancingValueListsByName,
             ["BalanceDataFloatArray"] = new Dictionary<string, float[]> { ["WornPartMultiplier"] = [0.935f, 0.935f, 0.935f] },
             ["FeatureToggle"] = new Dictionary<string, bool>
             {
@@ -29,18 +29,18 @@ public static class TitleData
             ["StatsTraits"] = traits.Stats,
             ["LeaderboardRewards"] = Rewards.CreateLeaderboardRewards(),
             ["HeadquartersBalanceData"] = Development.Headquarters(),
-            ["PerformanceBalanceData"] = Ladder.CreatePerformanceBalanceData(),
-            ["RetentionRewards"] = Rewards.CreateFreeRewards(),
+            ["PerformanceBalanceData"] = Ladder.CreateCarPerformanceRanges(),
+            ["RetentionRewards"] = Rewards.CreateTimedAndReferralRewards(),
             ["DailyLoginRewards"] = Rewards.DailyLogin(),
             ["VIP"] = Rewards.CreateMemberships(),
             ["LiveryStoreSettings"] = new LiveryStoreSettings { showLockedItems = true },
             ["RemovedDrivers"] = Array.Empty<DriverRemovalGroup>(),
             ["RealWorldTraits"] = new Dictionary<string, List<RealWorldTemporaryTrait>>(),
             ["UpsalePriority"] = new Dictionary<string, int[][]> { ["Boot"] = [[5, 4], [1, 3], [9, 2, 6], [7, 8]], ["Post Race"] = [[5], [4, 3], [7, 9]] },
-            ["LiveryStore"] = CarsAndLiveries.Days(),
+            ["LiveryStore"] = CarAndLiveryGenerator.Days(),
             ["CustomEngineTechTree"] = engineTrees,
             ["CustomEngineBonuses"] = nodes,
-            ["TournamentRoster"] = Rewards.CreateTournamentRosters(),
+            ["TournamentRoster"] = Rewards.CreateTournamentRaceCalendars(),
             ["TournamentShortStore"] = weeklyShopEntries,
             ["TournamentLongStore"] = twoWeekShopEntries,
             ["CosmeticCosts"] = offers,
@@ -60,7 +60,7 @@ public static class TitleData
         };
     }
 
-    private static readonly Dictionary<string, int> BalancingValues = new()
+    private static readonly Dictionary<string, int> BalancingValuesByName = new()
     {
         ["EngineModeUpgradeTimeRaces"] = 1, ["FreeRewardCD"] = 1, ["AdRewardCD"] = 24, ["NameChangeCost"] = 20,
         ["LoadProfilesFromResources"] = 1, ["EngineDevUnlockRank"] = 3, ["InvitationalUnlockRank"] = 3, ["WeeklyRaces"] = 5,
@@ -81,14 +81,14 @@ public static class TitleData
     public static IEnumerable<string> GetUnlockedFeatures(int series) =>
         from feature in new[]
         {
-            ("Staff", BalancingValues["StaffUnlockTier"]), ("Strategies", BalancingValues["StrategiesUnlockTier"]), ("ExhibitionRace", BalancingValues["ExhibitionUnlockTier"]),
-            ("Sponsors", BalancingValues["SponsorsUnlockTier"]), ("Gearbox", BalancingArrays["PartDevUnlock"][1]), ("Suspension", BalancingArrays["PartDevUnlock"][2]),
-            ("EngineUpgrade", BalancingValues["EngineDevUnlockRank"]), ("Tournament", BalancingValues["TournamentUnlockTier"]), ("OwnEngine", Economy.EndGameSeries),
+            ("Staff", BalancingValuesByName["StaffUnlockTier"]), ("Strategies", BalancingValuesByName["StrategiesUnlockTier"]), ("ExhibitionRace", BalancingValuesByName["ExhibitionUnlockTier"]),
+            ("Sponsors", BalancingValuesByName["SponsorsUnlockTier"]), ("Gearbox", BalancingValueListsByName["PartDevUnlock"][1]), ("Suspension", BalancingValueListsByName["PartDevUnlock"][2]),
+            ("EngineUpgrade", BalancingValuesByName["EngineDevUnlockRank"]), ("Tournament", BalancingValuesByName["TournamentUnlockTier"]), ("OwnEngine", PriceAndPrizeFormulas.EndGameSeries),
         }
         where feature.Item2 == series
         select feature.Item1;
 
-    private static readonly Dictionary<string, int[]> BalancingArrays = new()
+    private static readonly Dictionary<string, int[]> BalancingValueListsByName = new()
     {
         ["DriverContractRaces"] = [8, 11, 14, 17, 20],
         ["EngineFuelEfficiencyUpgradeTimeRaces"] = [1, 1, 1, 1, 1], ["EngineTopSpeedUpgradeTimeRaces"] = [1, 1, 1, 1, 1],
@@ -125,13 +125,13 @@ public static class TitleData
     {
         int[] carPerformance = [184, 186, 197, 199, 201, 203, 205, 206, 208, 186, 188, 198, 200, 202, 204, 206, 207, 208];
         string[] drivers = [.. cards.Drivers.Where(card => !card.Removed && card.ID is not ("DC18" or "DC40"))
-            .OrderBy(card => card.GetOverallStat()).ThenBy(card => card.ID, StringComparer.Ordinal).Take(2 * TrialRace.OpponentCount).Select(card => card.ID)];
-        return [.. Enumerable.Range(0, 2 * TrialRace.OpponentCount).Select(i =>
+            .OrderBy(card => card.GetOverallStat()).ThenBy(card => card.ID, StringComparer.Ordinal).Take(2 * TutorialRaceSetup.OpponentCount).Select(card => card.ID)];
+        return [.. Enumerable.Range(0, 2 * TutorialRaceSetup.OpponentCount).Select(i =>
         {
-            var team = i % TrialRace.OpponentCount;
+            var team = i % TutorialRaceSetup.OpponentCount;
             return new TutorialSimTeamData
             {
-                teamName = Rivals.All[1 + team].Name, avatar = $"Avatar_{team}", championshipID = ChampionshipData.TutorialChampionshipID,
+                teamName = RivalTeams.All[1 + team].Name, avatar = $"Avatar_{team}", championshipID = ChampionshipData.TutorialChampionshipID,
                 team = new()
                 {
                     Drivers = [Driver(drivers[2 * team]), Driver(drivers[2 * team + 1])], Strategies = [new() { ItemId = "MC4" }, new() { ItemId = "MC20" }],

@@ -13,9 +13,9 @@ public sealed class TraitTables
     /// The permanent traits that any driver can have. Each exists in three strengths with
     /// successive numbers, which form a family. This is the first number of each family.
     /// </summary>
-    private static readonly int[] GeneralTraitFamilyNumbers = [1, 4, 7, 10, 13, 16, 37, 49, 43, 52, 40, 55, 46, 58, 61];
+    private static readonly int[] BasicNonMoneyTraits = [1, 4, 7, 10, 13, 16, 37, 49, 43, 52, 40, 55, 46, 58, 61];
 
-    private static readonly int[] MoneyTraitFamilyNumbers = [28, 31, 34];
+    private static readonly int[] BasicMoneyTraits = [28, 31, 34];
 
     // The texts of effects that both permanent and temporary traits have. Money is counted in thousands.
     private const string
@@ -26,14 +26,14 @@ public sealed class TraitTables
 
     public static int[] GetPermanentTraits(int driver, int series)
     {
-        var familyCount = GeneralTraitFamilyNumbers.Length + 1;
-        var first = driver % familyCount is var place && place < GeneralTraitFamilyNumbers.Length
-            ? GeneralTraitFamilyNumbers[place]
-            : MoneyTraitFamilyNumbers[series < 3 ? 0 : series < 5 ? 1 : 2];
+        var familyCount = BasicNonMoneyTraits.Length + 1;
+        var first = driver % familyCount is var place && place < BasicNonMoneyTraits.Length
+            ? BasicNonMoneyTraits[place]
+            : BasicMoneyTraits[series < 3 ? 0 : series < 5 ? 1 : 2];
         return [.. Enumerable.Range(first, 3).Select(number => TraitIds.GetTraitIDFromDesignString($"DS{number}"))];
     }
 
-    public TraitTables(TextSheet texts)
+    public TraitTables(TranslationSheetBuilder texts)
     {
         Drivers(texts);
         Temporary(texts);
@@ -41,7 +41,7 @@ public sealed class TraitTables
         Engines(texts);
     }
 
-    private void Drivers(TextSheet texts)
+    private void Drivers(TranslationSheetBuilder texts)
     {
         int[] points = [3, 5, 8];
         AddTraitFamily(1, "OV", points, "Late braker|Freine tard|Frena tardi|Bremst spät|Frena tarde|Freia tarde|Поздно тормозит",
@@ -89,7 +89,7 @@ public sealed class TraitTables
         }
     }
 
-    private void Temporary(TextSheet texts)
+    private void Temporary(TranslationSheetBuilder texts)
     {
         const string rating = "Rating {0:+0;−0}|Note {0:+0;−0}|Valore {0:+0;−0}|Können {0:+0;−0}|Valoración {0:+0;−0}|Geral {0:+0;−0}|Рейтинг {0:+0;−0}";
         Trait(19, 45, new() { ["RATING"] = 2 }, "Happy|Bonne humeur|Felice|Glücklich|Feliz|Feliz|В настроении", rating);
@@ -113,11 +113,11 @@ public sealed class TraitTables
     /// The numbers of the strategies. Each exists in three strengths, which form a
     /// family. Every new team has a card from each of the first two families.
     /// </summary>
-    public static readonly int[] StrategyFamilyNumbers = [4, 20, 1, 2, 3, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14];
+    public static readonly int[] StrategyNumbersInUnlockOrder = [4, 20, 1, 2, 3, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14];
 
     public static string GetStrategyTraitId(int family, int strength) => $"MR{family + 100 * strength}";
 
-    private void Strategies(TextSheet texts)
+    private void Strategies(TranslationSheetBuilder texts)
     {
         var first = new Dictionary<string, bool> { ["RACE_FIRST_HALF"] = true };
         AddStrategyFamily(4, "TYRE_WEAR", [10, 15, 20], "Tyre whisperer|Parle aux pneus|Sussurra alle gomme|Reifenflüstern|Susurra a las gomas|Carinho nos pneus|Шепчется с шинами",
@@ -177,11 +177,11 @@ public sealed class TraitTables
         }
     }
 
-    private void Engines(TextSheet texts)
+    private void Engines(TranslationSheetBuilder texts)
     {
         for (var family = 0; family < 3; family++)
         {
-            var cost = Cards.GetEngineUpgradePrice(3, family);
+            var cost = Cards.GetEngineUpgradeMaterialAmounts(3, family);
             StatsTrait(texts, $"ES{10 * family + 1}", new() { ["PERF"] = 3 },
                 "Light crankshaft|Vilebrequin allégé|Albero alleggerito|Leichte Kurbelwelle|Cigüeñal ligero|Virabrequim leve|Лёгкий коленвал",
                 "Top speed +{0}|Vitesse de pointe +{0}|Velocità massima +{0}|Höchsttempo +{0}|Velocidad punta +{0}|Velocidade final +{0}|Макс. скорость +{0}", "engine", cost: cost);
@@ -204,19 +204,19 @@ public sealed class TraitTables
         }
         RaceTrait(texts, "ER25", "FULL_ERS", 0,
             "Full recovery|Récupération totale|Recupero totale|Volle Rückgewinnung|Recuperación total|Recuperação total|Полная рекуперация",
-            "Stored energy for power or fuel saving|Énergie pour la puissance ou l'économie|Energia per potenza o risparmio|Energie für Leistung oder zum Sparen|Energía para potencia o ahorro|Energia para potência ou economia|Энергия для мощности или экономии", "battery", null, Cards.GetEngineUpgradePrice(4, 2));
+            "Stored energy for power or fuel saving|Énergie pour la puissance ou l'économie|Energia per potenza o risparmio|Energie für Leistung oder zum Sparen|Energía para potencia o ahorro|Energia para potência ou economia|Энергия для мощности или экономии", "battery", null, Cards.GetEngineUpgradeMaterialAmounts(4, 2));
         // The first engine that is built for speed has a weak spot until the player repairs it.
         StatsTrait(texts, "ES3", new() { ["REL"] = -5 }, "Runs hot|Chauffe trop|Si surriscalda|Läuft heiß|Se recalienta|Esquenta demais|Перегревается",
             "Reliability {0:+0;−0}|Fiabilité {0:+0;−0}|Affidabilità {0:+0;−0}|Zuverlässigkeit {0:+0;−0}|Fiabilidad {0:+0;−0}|Confiabilidade {0:+0;−0}|Надёжность {0:+0;−0}", "temperature",
-            negative: true, cost: Cards.GetEngineUpgradePrice(3, 0));
+            negative: true, cost: Cards.GetEngineUpgradeMaterialAmounts(3, 0));
         // This trait only works in the mode "Super overtake", which the strongest engines have.
         RaceTrait(texts, "ER26", "OV", 8,
             "Overtake surge|Coup d'accélérateur|Spinta extra|Überholschub|Empuje extra|Empurrão extra|Рывок на обгоне",
             "Overtaking +{0} in Super overtake mode|Dépassement +{0} en mode Super dépassement|Sorpasso +{0} in modalità Super sorpasso|Überholen +{0} im Modus Superangriff|Adelantar +{0} en modo Superadelantar|Ultrapassagem +{0} no modo Superultrapassagem|Обгоны +{0} в режиме суперобгона", "overtake",
-            new() { ["ENGINEMODE_SUPEROVERTAKE"] = true }, Cards.GetEngineUpgradePrice(3, 2));
+            new() { ["ENGINEMODE_SUPEROVERTAKE"] = true }, Cards.GetEngineUpgradeMaterialAmounts(3, 2));
     }
 
-    private void StatsTrait(TextSheet texts, string id, Dictionary<string, int> bonuses, string name, string effect, string icon,
+    private void StatsTrait(TranslationSheetBuilder texts, string id, Dictionary<string, int> bonuses, string name, string effect, string icon,
         Action<StatsTraitBalanceData>? addDetails = null, bool? negative = null, int[]? cost = null)
     {
         var data = new StatsTraitBalanceData { ID = TraitIds.GetTraitIDFromDesignString(id), B = bonuses };
@@ -226,7 +226,7 @@ public sealed class TraitTables
     }
 
     /// <param name="size">The strength of the bonus; 0 if it can only be on or off.</param>
-    private void RaceTrait(TextSheet texts, string id, string bonus, float size, string name, string effect, string icon,
+    private void RaceTrait(TranslationSheetBuilder texts, string id, string bonus, float size, string name, string effect, string icon,
         Dictionary<string, bool>? conditions, int[]? cost, string? tip = null)
     {
         Race.Add(new()
@@ -247,7 +247,7 @@ public sealed class TraitTables
         RaceTraitTexts.Add(text);
     }
 
-    private static TraitText Text(TextSheet texts, string id, float size, string name, string effect, string icon, int[]? cost, bool? negative)
+    private static TraitText Text(TranslationSheetBuilder texts, string id, float size, string name, string effect, string icon, int[]? cost, bool? negative)
     {
         var description = texts.Add(effect, (int)size, effect.Contains("{1:0.0}") ? size / 10 : size);
         return new()
@@ -257,7 +257,7 @@ public sealed class TraitTables
         };
     }
 
-    public static Dictionary<string, TrackTraitText> CreateTrackTraitTexts(TextSheet texts) => new()
+    public static Dictionary<string, TrackTraitText> CreateTrackTraitTexts(TranslationSheetBuilder texts) => new()
     {
         ["TT1"] = new()
         {

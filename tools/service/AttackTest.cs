@@ -28,7 +28,7 @@ public sealed class AttackTest : IDisposable
     ];
 
     private readonly TimeSpan _duration, _pauseAfterAttack;
-    private readonly string _folder = Directory.CreateTempSubdirectory("undercut-siege-").FullName;
+    private readonly string _careerFolder = Directory.CreateTempSubdirectory("undercut-siege-").FullName;
     private readonly GameClock _clock = new();
     private readonly GameServer _server;
     private readonly BackendService _service;
@@ -36,13 +36,13 @@ public sealed class AttackTest : IDisposable
     private readonly PlayerClient[] _honestPlayers;
     private readonly Stopwatch _stopwatch = new();
     private readonly List<string> _log = [], _faults = [];
-    private readonly List<double> _averageCallMilliseconds = [];
+    private readonly List<double> _averageCallMillisecondsByRace = [];
     private int _attackCount;
 
     private AttackTest(TimeSpan duration, TimeSpan pauseAfterAttack)
     {
         (_duration, _pauseAfterAttack) = (duration, pauseAfterAttack);
-        _server = new(new(_folder) { Clock = _clock, Log = text => { lock (_log) _log.Add(text); } });
+        _server = new(new(_careerFolder) { Clock = _clock, Log = text => { lock (_log) _log.Add(text); } });
         _service = new(_server, 0);
         (_honestClient, _hostileClient) = (new(_service.Address, shouldUseLongTimeout: true), new(_service.Address));
         _honestPlayers = [.. Enumerable.Range(0, HonestPlayerCount).Select(number => new PlayerClient($"an-honest-player-{number}", _honestClient))];
@@ -64,7 +64,7 @@ public sealed class AttackTest : IDisposable
         _hostileClient.Dispose();
         _service.Dispose();
         _server.Dispose();
-        Directory.Delete(_folder, recursive: true);
+        Directory.Delete(_careerFolder, recursive: true);
     }
 
     private async Task<Report> RunAttacks(ulong seed)
@@ -75,14 +75,14 @@ public sealed class AttackTest : IDisposable
             _server.MakeRich(player.PlayerId);
         }
         _stopwatch.Start();
-        Func<Dice, Task>[] attackMethods = [SendManyRequests, SendForgedRequests, RepeatRequest, ActAsOtherPlayer, SendIncompleteRequest, SendHugeRequest, SendInvalidArguments, LogInAsNewPlayer];
+        Func<Dice, Task>[] attackMethods = [SendManyRequests, SendForgedRequests, RepeatRequest, ImpersonateHonestPlayer, SendIncompleteRequest, SendHugeRequest, SendInvalidArguments, LogInAsNewPlayer];
         var attackTasks = attackMethods.Select((attackMethod, i) => Task.Run(() => Attack(attackMethod, new("siege", seed, i)))).ToList();
         await Task.WhenAll(_honestPlayers.Select(player => Task.Run(() => PlayRaces(player))));
         await Task.WhenAll(attackTasks);
         if (!_server.Storage.IsAvailable()) ReportFault("The storage doesn't answer.");
         lock (_log) _faults.AddRange(_log.Where(line => line.Contains("unexpected error (") && !line.Contains("JsonException")).DistinctBy(line => line.Split('(')[0]));
-        _averageCallMilliseconds.Sort();
-        return new(_attackCount, _averageCallMilliseconds.Count, _honestPlayers.Sum(player => player.RepeatedCallCount), _averageCallMilliseconds[_averageCallMilliseconds.Count / 2], _averageCallMilliseconds[(int)(_averageCallMilliseconds.Count * 0.99)], _faults);
+        _averageCallMillisecondsByRace.Sort();
+        return new(_attackCount, _averageCallMillisecondsByRace.Count, _honestPlayers.Sum(player => player.RepeatedCallCount), _averageCallMillisecondsByRace[_averageCallMillisecondsByRace.Count / 2], _averageCallMillisecondsByRace[(int)(_averageCallMillisecondsByRace.Count * 0.99)], _faults);
     }
 
     private async Task Attack(Func<Dice, Task> attackMethod, Dice random)
@@ -110,7 +110,7 @@ public sealed class AttackTest : IDisposable
             _clock.ShiftTime(TimeSpan.FromMinutes(3));
             var started = _stopwatch.Elapsed;
             var race = await player.Race(19, 20);
-            lock (_averageCallMilliseconds) _averageCallMilliseconds.Add((_stopwatch.Elapsed - started).TotalMilliseconds / 4);
+            lock (_averageCallMillisecondsByRace) _averageCallMillisecondsByRace.Add((_stopwatch.Elapsed - started).TotalMilliseconds / 4);
             var currentInventory = await player.SendRequest(new GetInventoryRequest());
             if (race.RewardsResult.Rewards!.MN != currentInventory.VirtualCurrency["MN"]) ReportFault($"The purse holds {currentInventory.VirtualCurrency["MN"]}, not {race.RewardsResult.Rewards.MN}.");
             if (previousInventory.Inventory.Count > currentInventory.Inventory.Count) ReportFault("Cards are gone.");
@@ -126,17 +126,17 @@ public sealed class AttackTest : IDisposable
     {
         var attacker = new PlayerClient("the-flood-" + random.Next(5), _hostileClient);
         await attacker.LogIn();
-        var ticket = (await _hostileClient.Send(new LoginRequest("the-flood-" + random.Next(5)), null)).Ticket;
+        var ticket = (await _hostileClient.Send(new LoginRequest("the-flood-" + random.Next(5)), null)).LoginTicket;
         await Task.WhenAll(Enumerable.Range(0, 200).Select(_ => _hostileClient.Send(new GetInventoryRequest(), ticket)));
     }
 
     private async Task SendForgedRequests(Dice random)
     {
-        var ticket = (await _hostileClient.Send(new LoginRequest("the-forger"), null)).Ticket;
+        var ticket = (await _hostileClient.Send(new LoginRequest("the-forger"), null)).LoginTicket;
         var previousInventory = (await _hostileClient.Send(new GetInventoryRequest(), ticket)).Reply;
         foreach (var price in new[] { 0, 1, -1000, int.MinValue })
             await _hostileClient.Send(new PurchaseItemRequest("money_0_small", random.Pick(["PT", "MN", "EC", "XX"]), price, random.Pick([null!, "DailyDeals", "Default"])), ticket);
-        await _hostileClient.Send(FunctionCall.Record(server => server.PostRace_LocalSimPlayerResult(new() { message = Json.Write(PlayerClient.Result("x", 1, 2)) })).ToRequest(), ticket);
+        await _hostileClient.Send(ServerRequestBuilder.Record(server => server.PostRace_LocalSimPlayerResult(new() { message = Json.Write(PlayerClient.Result("x", 1, 2)) })).ToRequest(), ticket);
         var currentInventory = (await _hostileClient.Send(new GetInventoryRequest(), ticket)).Reply;
         if (previousInventory != null && currentInventory != null && currentInventory.VirtualCurrency["MN"] + currentInventory.VirtualCurrency["PT"] > previousInventory.VirtualCurrency["MN"] + previousInventory.VirtualCurrency["PT"])
             ReportFault("A forged request paid.");
@@ -144,21 +144,21 @@ public sealed class AttackTest : IDisposable
 
     private async Task RepeatRequest(Dice random)
     {
-        var ticket = (await _hostileClient.Send(new LoginRequest("the-parrot"), null)).Ticket;
-        var call = FunctionCall.Record(server => server.Retention_ClaimFreeReward()).ToRequest($"{random.NextUInt64()}");
+        var ticket = (await _hostileClient.Send(new LoginRequest("the-parrot"), null)).LoginTicket;
+        var call = ServerRequestBuilder.Record(server => server.Retention_ClaimFreeReward()).ToRequest($"{random.NextUInt64()}");
         var results = await Task.WhenAll(Enumerable.Range(0, 20).Select(_ => _hostileClient.Send(call, ticket)));
         // Counts only replies that paid out the reward, because only a second payment is a fault.
         // The service may refuse some of the repeated calls.
         if (results.Select(result => result.Reply?.FunctionResult).OfType<string>().Distinct().Count(text => Json.Read<RetentionFreeClaimResponse>(text).claimed) > 1) ReportFault("A replayed call was paid twice.");
     }
 
-    private async Task ActAsOtherPlayer(Dice random)
+    private async Task ImpersonateHonestPlayer(Dice random)
     {
-        var ticket = (await _hostileClient.Send(new LoginRequest("the-impostor"), null)).Ticket;
+        var ticket = (await _hostileClient.Send(new LoginRequest("the-impostor"), null)).LoginTicket;
         var data = (await _hostileClient.Send(new GetReadOnlyDataRequest(null, _honestPlayers[0].PlayerId), ticket)).Reply?.Data;
         if (data?.Keys.Except(["LiveryID", "EventLiveryID", "CosmeticSelection"]).Any() == true) ReportFault("A stranger reads what isn't his.");
         if ((await _hostileClient.Send(new GetPlayerProfileRequest(_honestPlayers[0].PlayerId), ticket)).Reply?.ContactEmail != null) ReportFault("A stranger reads the address.");
-        await _hostileClient.Send(FunctionCall.Record(server => server.ResetProgress()).ToRequest() with { ArgumentJson = Json.Write(new RequestBase { currentPlayerId = _honestPlayers[0].PlayerId }) }, ticket);
+        await _hostileClient.Send(ServerRequestBuilder.Record(server => server.ResetProgress()).ToRequest() with { ArgumentJson = Json.Write(new RequestBase { currentPlayerId = _honestPlayers[0].PlayerId }) }, ticket);
         if ((await _hostileClient.Send(new GetInventoryRequest(), _honestPlayers[0].PlayerId)).Reply != null) ReportFault("An id passes for a ticket.");
     }
 
@@ -183,7 +183,7 @@ public sealed class AttackTest : IDisposable
 
     private async Task SendInvalidArguments(Dice random)
     {
-        var ticket = (await _hostileClient.Send(new LoginRequest("garbage-" + random.Next(5)), null)).Ticket;
+        var ticket = (await _hostileClient.Send(new LoginRequest("garbage-" + random.Next(5)), null)).LoginTicket;
         var hostileText = random.Pick(HostileTexts);
         var name = (await _hostileClient.Send(new UpdateDisplayNameRequest(hostileText), ticket)).Reply?.DisplayName;
         if (name != null && name.Any(char.IsControl)) ReportFault($"{name} is no name.");

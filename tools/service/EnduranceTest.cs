@@ -21,9 +21,9 @@ public sealed class EnduranceTest : IDisposable
     private sealed class Player(int number)
     {
         public readonly string DeviceId = $"days-{number:00000}";
-        public string? Ticket;
+        public string? LoginTicket;
         public string Id = "";
-        public ProtocolClient? MatchClient;
+        public MatchServerClient? MatchClient;
         public int Races, Money, EntryFee;
     }
 
@@ -31,7 +31,7 @@ public sealed class EnduranceTest : IDisposable
     private readonly PrivatePostgres? _postgres;
     private readonly Player[] _players;
     private readonly List<string> _faults = [];
-    private string _folder = "";
+    private string _careerFolder = "";
     private GameServer _backend = null!;
     private MatchServer.MatchServer _matchServer = null!;
     private int _refundCount;
@@ -77,7 +77,7 @@ public sealed class EnduranceTest : IDisposable
         InterruptDatabase();
         if (isServiceKilledInRace)
         {
-            SimulateCrash();
+            SimulateServerCrash();
             foreach (var player in _players)
             {
                 LogIn(player);
@@ -94,8 +94,8 @@ public sealed class EnduranceTest : IDisposable
             }
             Race();
         }
-        RunUntil(() => Array.TrueForAll(_players, player => !HasStoredKey(player, MatchBackend.MatchKey)), "results");
-        if (!isServiceKilledInRace) SimulateCrash();
+        RunUntil(() => Array.TrueForAll(_players, player => !HasStoredKey(player, MatchBackend.CurrentMatchStorageKey)), "results");
+        if (!isServiceKilledInRace) SimulateServerCrash();
         foreach (var player in _players)
         {
             LogIn(player);
@@ -112,9 +112,9 @@ public sealed class EnduranceTest : IDisposable
             player.EntryFee = player.Money - _backend.RunAs(player.Id, call => call.Player.Money);
             Call(player, server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Exhibition }));
             player.MatchClient?.Dispose();
-            player.MatchClient = new(_matchServer.Address, _matchServer.Certificate, player.Id, player.Ticket!);
+            player.MatchClient = new(_matchServer.Address, _matchServer.Certificate, player.Id, player.LoginTicket!);
         }
-        RunUntil(() => Array.TrueForAll(_players, player => player.MatchClient!.CurrentStage >= ProtocolClient.Stage.Racing), "the start");
+        RunUntil(() => Array.TrueForAll(_players, player => player.MatchClient!.CurrentStage >= MatchServerClient.Stage.Racing), "the start");
     }
 
     /// <summary>
@@ -123,7 +123,7 @@ public sealed class EnduranceTest : IDisposable
     /// </summary>
     private void InterruptDatabase()
     {
-        if (_postgres == null) FileCorruption.DamageSessionTable(_backend, _folder);
+        if (_postgres == null) CareerFileCorruptor.DamageLoginSessionTable(_backend, _careerFolder);
         else
         {
             _postgres.Kill();
@@ -133,7 +133,7 @@ public sealed class EnduranceTest : IDisposable
         foreach (var player in _players)
         {
             LogIn(player);
-            if (!HasStoredKey(player, MatchBackend.MatchKey) && !HasStoredKey(player, RaceSettlement.RaceOutcomeKey)) ReportFault(player, "lost his race with the database");
+            if (!HasStoredKey(player, MatchBackend.CurrentMatchStorageKey) && !HasStoredKey(player, RaceSettlement.RaceOutcomeKey)) ReportFault(player, "lost his race with the database");
         }
     }
 
@@ -161,9 +161,9 @@ public sealed class EnduranceTest : IDisposable
 
     private void Start(IPAddress? address)
     {
-        if (_folder == "") _folder = Directory.CreateTempSubdirectory("undercut-days-").FullName;
-        _backend = new(new(_folder) { Clock = _clock, Log = ReportUnexpectedErrors, OpenStorage = _postgres == null ? null : () => new PostgresStorage(_postgres.ConnectionString, _clock) });
-        _matchServer = new(new(address ?? LoopbackAddress.ChooseRandom(), _backend.Matches, _clock)
+        if (_careerFolder == "") _careerFolder = Directory.CreateTempSubdirectory("undercut-days-").FullName;
+        _backend = new(new(_careerFolder) { Clock = _clock, Log = ReportUnexpectedErrors, OpenStorage = _postgres == null ? null : () => new PostgresStorage(_postgres.ConnectionString, _clock) });
+        _matchServer = new(new(address ?? LoopbackAddressChooser.ChooseRandom(), _backend.Matches, _clock)
         {
             HasManualClock = true, LapCount = 3, StageDurations = new() { Setup = 3, Grid = 1, Lights = 1 }, Log = ReportUnexpectedErrors,
         });
@@ -178,14 +178,14 @@ public sealed class EnduranceTest : IDisposable
     /// Restarts the service as if it had been killed. The new service starts with a copy of
     /// the career files that was made before the old service could close them properly.
     /// </summary>
-    private void SimulateCrash()
+    private void SimulateServerCrash()
     {
-        var (address, left, previousFolder) = (_matchServer.Address, Directory.CreateTempSubdirectory("undercut-days-").FullName, _folder);
+        var (address, left, previousFolder) = (_matchServer.Address, Directory.CreateTempSubdirectory("undercut-days-").FullName, _careerFolder);
         foreach (var file in Directory.GetFiles(previousFolder, SqliteStorage.FileName + "*")) File.Copy(file, Path.Combine(left, Path.GetFileName(file)));
         _backend.Dispose();
         _matchServer.Dispose();
         Directory.Delete(previousFolder, recursive: true);
-        _folder = left;
+        _careerFolder = left;
         Start(address);
     }
 
@@ -226,21 +226,21 @@ public sealed class EnduranceTest : IDisposable
         using var neverSetEvent = new ManualResetEventSlim();
         for (var attempt = 0; ; attempt++)
         {
-            var (reply, error) = _backend.HandleRequest(request, ref player.Ticket);
+            var (reply, error) = _backend.HandleRequest(request, ref player.LoginTicket);
             if (error == null) return (TReply)reply!;
             if (!BackendErrorCode.IsTransient(error.Code) || attempt > PlayerClient.MaxCallAttempts) throw new CallRefusedException(request.GetType().Name, error.ToString());
             neverSetEvent.Wait(50);
         }
     }
 
-    private T Call<T>(Player player, Func<IServerFunctions, T> function) => Json.Read<T>(SendRequest(player, FunctionCall.Record(server => function(server)).ToRequest()).GetResultOrThrow());
-    private void Call(Player player, Action<IServerFunctions> function) => SendRequest(player, FunctionCall.Record(function).ToRequest()).GetResultOrThrow();
+    private T Call<T>(Player player, Func<IServerFunctions, T> function) => Json.Read<T>(SendRequest(player, ServerRequestBuilder.Record(server => function(server)).ToRequest()).GetResultOrThrow());
+    private void Call(Player player, Action<IServerFunctions> function) => SendRequest(player, ServerRequestBuilder.Record(function).ToRequest()).GetResultOrThrow();
 
     public void Dispose()
     {
         foreach (var player in _players) player.MatchClient?.Dispose();
         _matchServer.Dispose();
         _backend.Dispose();
-        Directory.Delete(_folder, recursive: true);
+        Directory.Delete(_careerFolder, recursive: true);
     }
 }

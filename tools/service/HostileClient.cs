@@ -35,16 +35,16 @@ public sealed class HostileClient : IDisposable
         floodSocket.Bind(new IPEndPoint(AttackerAddress, 0));
         var server = new IPEndPoint(_server.Address, 8000);
         using var neverSetEvent = new ManualResetEventSlim();
-        ProtocolClient? client = null;
+        MatchServerClient? client = null;
         while (!_isAttackOver)
         {
-            if (client is not { CurrentStage: not (ProtocolClient.Stage.Home or ProtocolClient.Stage.Failed) })
+            if (client is not { CurrentStage: not (MatchServerClient.Stage.Home or MatchServerClient.Stage.Failed) })
             {
                 client?.Dispose();
                 client = _payForRace() is { } who ? new(_server.Address, _server.Certificate, who.Id, who.Ticket, from: AttackerAddress) { OnDatagramSent = bytes => RecordPacket(random, bytes) } : null;
             }
             client?.Update(_server.Now);
-            if (client?.CurrentStage == ProtocolClient.Stage.Racing) SendOrdersForOtherCars(client, random);
+            if (client?.CurrentStage == MatchServerClient.Stage.Racing) SendOrdersForOtherCars(client, random);
             // Sends about 3,000 packets a second.
             for (var i = 0; i < 30; i++) SendHostilePacket(floodSocket, server, random);
             neverSetEvent.Wait(10);
@@ -79,7 +79,7 @@ public sealed class HostileClient : IDisposable
         }
     }
 
-    private void SendOrdersForOtherCars(ProtocolClient client, Random random)
+    private void SendOrdersForOtherCars(MatchServerClient client, Random random)
     {
         var now = _server.Now;
         client.SendMessage(now, MessageType.MATCH_order_PitVehicle, new MSG_ORDER_PitVehicle { orderID = 1, vehicleID = (short)random.Next(-3, 25), changeTyre = true, tyreOption = (short)random.Next(-1, 20), targetFuel = float.NaN });

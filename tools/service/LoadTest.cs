@@ -14,13 +14,13 @@ namespace ServiceTool;
 /// </summary>
 public sealed class LoadTest : IDisposable
 {
-    private const int Drivers = 4, RoomSize = 3;
+    private const int PlayerThreadCount = 4, RoomSize = 3;
 
     /// <summary>
     /// One player in ten is already racing when all others log in. The number of these early players is
     /// rounded down to a multiple of 30, so that they fill whole races and friends' rooms.
     /// </summary>
-    private const int PlayersPerEarlyLogin = 10, EarlyPlayerGroupSize = 30;
+    private const int PlayersPerEarlyRacer = 10, EarlyRacersPerGroup = 30;
 
     public sealed record Options(int PlayerCount, TimeSpan Duration)
     {
@@ -30,7 +30,7 @@ public sealed class LoadTest : IDisposable
         public bool HasAttacker { get; init; }
 
         /// <summary>Whether the players meet in rooms of three and race against these friends.</summary>
-        public bool HasRooms { get; init; }
+        public bool ShouldRaceInFriendsRooms { get; init; }
 
         /// <summary>The number of laps of each race; null for the usual number.</summary>
         public int? LapCount { get; init; }
@@ -53,13 +53,13 @@ public sealed class LoadTest : IDisposable
         public (double Middle, double Slowest) Login { get; init; }
 
         /// <summary>The longest time in seconds between a player's login and his place on the grid.</summary>
-        public double MaxSecondsToGrid { get; init; }
+        public double MaxSecondsFromConnectionToGrid { get; init; }
         public (long First, long Last) MemoryBytes { get; init; }
 
         public override string ToString() => string.Create(CultureInfo.InvariantCulture, $"""
             a match takes {ProcessorCoresPerMatch:0.00%} of a core: {(ProcessorCoresPerMatch > 0 ? 1 / ProcessorCoresPerMatch : 0):0} matches a core; {LateFrameShare:0.00%} of the frames late, {LateFrameShareDuringLogins:0.00%} while they came in
             a player takes {BytesPerSecond / 1000:0.0} kB and {PacketsPerSecond:0.0} packets a second, the longest {LongestDatagramLength} bytes
-            login {Login.Middle:0} ms, {Login.Slowest:0} ms once in a hundred; the last one was on the grid after {MaxSecondsToGrid:0} s
+            login {Login.Middle:0} ms, {Login.Slowest:0} ms once in a hundred; the last one was on the grid after {MaxSecondsFromConnectionToGrid:0} s
             {Races} results stored; {FailedRaceAttemptCount} players lost their way; memory {MemoryBytes.First / 1e6:0} MB, at the end {MemoryBytes.Last / 1e6:0} MB
             """);
     }
@@ -68,15 +68,15 @@ public sealed class LoadTest : IDisposable
     {
         public int Number => number;
         public string Id = "";
-        public string? Ticket;
-        public ProtocolClient? MatchClient;
-        public ProtocolClient.Stage PreviousStage;
+        public string? LoginTicket;
+        public MatchServerClient? MatchClient;
+        public MatchServerClient.Stage PreviousStage;
         public double ConnectionStartTime, LoginStartTime, NextActionTime;
 
         /// <summary>The code of the room that the player hosts; empty if he hosts none.</summary>
         public string HostedRoomCode = "";
         public int Races;
-        public bool HasStopped, HasPrizesToCollect, HasToPay;
+        public bool HasStopped, HasPrizesToCollect, HasToPayEntryFee;
         public long ReceivedBytes, ReceivedPacketCount;
     }
 
@@ -86,7 +86,7 @@ public sealed class LoadTest : IDisposable
     private readonly Player[] _players;
     private readonly HostileClient? _attacker;
     private readonly List<string> _faults = [];
-    private readonly List<double> _loginMilliseconds = [], _secondsToGrid = [];
+    private readonly List<double> _loginMilliseconds = [], _secondsFromConnectionToGrid = [];
     private int _failedRaceAttemptCount, _longestDatagramLength;
     private volatile bool _isTestOver;
 
@@ -96,11 +96,11 @@ public sealed class LoadTest : IDisposable
         _backend = new(new(folder) { Log = ReportFault });
         _players = [.. Enumerable.Range(0, options.PlayerCount).Select(number => new Player(number))];
         foreach (var player in _players) RegisterPlayer(player);
-        _server = new(new(LoopbackAddress.ChooseRandom(), _backend.Matches, _backend.Clock) { LapCount = options.LapCount, StageDurations = options.PhaseDurations, Log = Log });
+        _server = new(new(LoopbackAddressChooser.ChooseRandom(), _backend.Matches, _backend.Clock) { LapCount = options.LapCount, StageDurations = options.PhaseDurations, Log = Log });
         if (!options.HasAttacker) return;
         var attackingPlayer = new Player(options.PlayerCount);
         RegisterPlayer(attackingPlayer);
-        _attacker = new(_server, () => HasNoMatch(attackingPlayer) && Pay(attackingPlayer) ? (attackingPlayer.Id, attackingPlayer.Ticket!) : null);
+        _attacker = new(_server, () => HasNoMatch(attackingPlayer) && Pay(attackingPlayer) ? (attackingPlayer.Id, attackingPlayer.LoginTicket!) : null);
     }
 
     private void Log(string text)
@@ -131,36 +131,36 @@ public sealed class LoadTest : IDisposable
 
     private Report MeasureLoad(Action<string>? reportProgress)
     {
-        Player[] earlyPlayers = _players[..(_players.Length / PlayersPerEarlyLogin / EarlyPlayerGroupSize * EarlyPlayerGroupSize)], laterPlayers = _players[earlyPlayers.Length..];
+        Player[] earlyPlayers = _players[..(_players.Length / PlayersPerEarlyRacer / EarlyRacersPerGroup * EarlyRacersPerGroup)], laterPlayers = _players[earlyPlayers.Length..];
         foreach (var player in laterPlayers) player.NextActionTime = double.PositiveInfinity;
-        Thread[] threads = [.. Enumerable.Range(0, Drivers).Select(share => new Thread(() => UpdatePlayers(share)) { IsBackground = true, Name = "Players" })];
+        Thread[] threads = [.. Enumerable.Range(0, PlayerThreadCount).Select(share => new Thread(() => UpdatePlayersOfThread(share)) { IsBackground = true, Name = "Players" })];
         foreach (var thread in threads) thread.Start();
 
         using var neverSetEvent = new ManualResetEventSlim();
         var stopwatch = Stopwatch.StartNew();
         while (stopwatch.Elapsed < _options.Duration && !AreAllRacing(earlyPlayers)) neverSetEvent.Wait(100);
         stopwatch.Restart();
-        var (loadBeforeLogins, second) = (_server.Hub.Load.TotalLoad, _server.Now);
+        var (loadBeforeLogins, second) = (_server.MessageRouter.Load.TotalLoad, _server.Now);
         for (var i = 0; i < laterPlayers.Length; i++) laterPlayers[i].NextActionTime = second + (double)i / laterPlayers.Length;
         while (stopwatch.Elapsed < _options.Duration && !AreAllRacing(_players)) neverSetEvent.Wait(100);
-        reportProgress?.Invoke($"{_server.Hub.MatchCount} matches after {stopwatch.Elapsed.TotalSeconds:0} s");
+        reportProgress?.Invoke($"{_server.MessageRouter.MatchCount} matches after {stopwatch.Elapsed.TotalSeconds:0} s");
         // Measures the memory before the main measurement begins, because this pauses all threads and makes frames late.
-        var (entered, memoryAtStart) = (_server.Hub.Load.TotalLoad, MeasureMemory());
+        var (entered, memoryAtStart) = (_server.MessageRouter.Load.TotalLoad, MeasureMemory());
         neverSetEvent.Wait(500);
 
         // The measurements begin here, when all players are racing.
-        var (processorSecondsAtStart, load, from, trafficAtStart) = (GetMatchProcessorSeconds(), _server.Hub.Load.TotalLoad, stopwatch.Elapsed, GetTraffic());
+        var (processorSecondsAtStart, load, from, trafficAtStart) = (GetCpuSecondsOfMatchThreads(), _server.MessageRouter.Load.TotalLoad, stopwatch.Elapsed, GetTraffic());
         var (matchCountSum, measurementCount) = (0, 0);
         for (var next = 60; stopwatch.Elapsed < _options.Duration; measurementCount++)
         {
             neverSetEvent.Wait(1000);
-            matchCountSum += _server.Hub.MatchCount;
+            matchCountSum += _server.MessageRouter.MatchCount;
             if (stopwatch.Elapsed.TotalSeconds < next) continue;
             next += 60;
-            reportProgress?.Invoke($"{stopwatch.Elapsed.TotalMinutes:0} min: {_server.Hub.MatchCount} matches, {_players.Sum(player => player.Races)} results, {_failedRaceAttemptCount} lost, {GC.GetTotalMemory(false) / 1e6:0} MB");
+            reportProgress?.Invoke($"{stopwatch.Elapsed.TotalMinutes:0} min: {_server.MessageRouter.MatchCount} matches, {_players.Sum(player => player.Races)} results, {_failedRaceAttemptCount} lost, {GC.GetTotalMemory(false) / 1e6:0} MB");
         }
         var seconds = (stopwatch.Elapsed - from).TotalSeconds;
-        var (processorSecondsAtEnd, loadAtEnd, trafficAtEnd, memoryAtEnd) = (GetMatchProcessorSeconds(), _server.Hub.Load.TotalLoad, GetTraffic(), MeasureMemory());
+        var (processorSecondsAtEnd, loadAtEnd, trafficAtEnd, memoryAtEnd) = (GetCpuSecondsOfMatchThreads(), _server.MessageRouter.Load.TotalLoad, GetTraffic(), MeasureMemory());
         _isTestOver = true;
         foreach (var thread in threads) thread.Join();
         _attacker?.Dispose();
@@ -175,11 +175,11 @@ public sealed class LoadTest : IDisposable
             BytesPerSecond = (trafficAtEnd.Bytes - trafficAtStart.Bytes) / seconds / _players.Length, PacketsPerSecond = (trafficAtEnd.Packets - trafficAtStart.Packets) / seconds / _players.Length,
             LongestDatagramLength = _longestDatagramLength, LateFrameShare = GetLateFrameShare(load, loadAtEnd), LateFrameShareDuringLogins = GetLateFrameShare(loadBeforeLogins, entered),
             Login = _loginMilliseconds.Count == 0 ? default : (_loginMilliseconds[_loginMilliseconds.Count / 2], _loginMilliseconds[(int)(_loginMilliseconds.Count * 0.99)]),
-            MaxSecondsToGrid = _secondsToGrid.DefaultIfEmpty().Max(), MemoryBytes = (memoryAtStart, memoryAtEnd),
+            MaxSecondsFromConnectionToGrid = _secondsFromConnectionToGrid.DefaultIfEmpty().Max(), MemoryBytes = (memoryAtStart, memoryAtEnd),
         };
     }
 
-    private static bool AreAllRacing(Player[] players) => Array.TrueForAll(players, player => player.Races > 0 || player.PreviousStage == ProtocolClient.Stage.Racing);
+    private static bool AreAllRacing(Player[] players) => Array.TrueForAll(players, player => player.Races > 0 || player.PreviousStage == MatchServerClient.Stage.Racing);
 
     private static double GetLateFrameShare((long Frames, long Late, double) from, (long Frames, long Late, double) to) => (to.Late - from.Late) / Math.Max(1.0, to.Frames - from.Frames);
 
@@ -202,12 +202,12 @@ public sealed class LoadTest : IDisposable
 
     private void RegisterPlayer(Player player)
     {
-        var (reply, error) = _backend.HandleRequest(new LoginRequest($"crowd-{player.Number:00000}", IsSeasoned: true), ref player.Ticket);
+        var (reply, error) = _backend.HandleRequest(new LoginRequest($"crowd-{player.Number:00000}", IsSeasoned: true), ref player.LoginTicket);
         player.Id = ((LoginReply)(reply ?? throw new InvalidOperationException($"{error}"))).PlayerId;
-        if (!_options.HasRooms) Pay(player);
+        if (!_options.ShouldRaceInFriendsRooms) Pay(player);
     }
 
-    private bool HasNoMatch(Player player) => _backend.RunAs(player.Id, call => !call.Player.Has(MatchBackend.MatchKey));
+    private bool HasNoMatch(Player player) => _backend.RunAs(player.Id, call => !call.Player.Has(MatchBackend.CurrentMatchStorageKey));
 
     private bool Pay(Player player)
     {
@@ -219,23 +219,23 @@ public sealed class LoadTest : IDisposable
 
     private string Call(Player player, Action<IServerFunctions> function)
     {
-        var call = FunctionCall.Record(function).ToRequest();
-        var (done, failure) = _backend.HandleRequest(call, ref player.Ticket);
+        var call = ServerRequestBuilder.Record(function).ToRequest();
+        var (done, failure) = _backend.HandleRequest(call, ref player.LoginTicket);
         var reply = done as FunctionReply;
         if ((failure?.Message ?? reply?.GetRefusalReason() ?? reply?.Error?.StackTrace) is { } reason) ReportFault($"{call.Function}: {reason}");
         return reply?.FunctionResult ?? "{}";
     }
 
-    private void UpdatePlayers(int share)
+    private void UpdatePlayersOfThread(int share)
     {
         using var neverSetEvent = new ManualResetEventSlim();
-        Player[] own = [.. _players.Where(player => player.Number % Drivers == share)];
+        Player[] own = [.. _players.Where(player => player.Number % PlayerThreadCount == share)];
         for (var updateNumber = 0; !_isTestOver; updateNumber++)
         {
             var now = _server.Now;
             // Updates a player ten times as often while he is logging in. Otherwise, his login would seem to take longer than it does.
             foreach (var player in own)
-                if (updateNumber % 10 == 0 || player.MatchClient is { CurrentStage: ProtocolClient.Stage.Connecting or ProtocolClient.Stage.LoggingIn }) UpdatePlayer(player, now);
+                if (updateNumber % 10 == 0 || player.MatchClient is { CurrentStage: MatchServerClient.Stage.Connecting or MatchServerClient.Stage.LoggingIn }) UpdatePlayer(player, now);
             neverSetEvent.Wait(2);
         }
     }
@@ -245,14 +245,14 @@ public sealed class LoadTest : IDisposable
         if (player.MatchClient is not { } client)
         {
             if (now < player.NextActionTime || !IsReady(player, now)) return;
-            client = player.MatchClient = new(_server.Address, _server.Certificate, player.Id, player.Ticket!,
-                _options.HasRooms ? GameModes.PlayWithFriends : GameModes.Exhibition, _options.Line, player.Number + player.Races * 1000);
+            client = player.MatchClient = new(_server.Address, _server.Certificate, player.Id, player.LoginTicket!,
+                _options.ShouldRaceInFriendsRooms ? GameModes.PlayWithFriends : GameModes.Exhibition, _options.Line, player.Number + player.Races * 1000);
             (player.ConnectionStartTime, player.HasStopped) = (now, false);
         }
         client.Update(now);
         if (client.CurrentStage != player.PreviousStage) Log(player, client, now);
-        if (client.CurrentStage == ProtocolClient.Stage.InRoom && now >= player.NextActionTime) UpdatePlayerInRoom(player, client, now);
-        if (client is { CurrentStage: ProtocolClient.Stage.Racing, LatestState: { } latestState } && !player.HasStopped && latestState.carStates[2 * client.Team] is { currentLap: > 0 })
+        if (client.CurrentStage == MatchServerClient.Stage.InFriendsRoom && now >= player.NextActionTime) UpdatePlayerInRoom(player, client, now);
+        if (client is { CurrentStage: MatchServerClient.Stage.Racing, LatestState: { } latestState } && !player.HasStopped && latestState.carStates[2 * client.Team] is { currentLap: > 0 })
         {
             player.HasStopped = true;
             client.SendMessage(now, MessageType.MATCH_order_PitVehicle, new MSG_ORDER_PitVehicle { orderID = 1, vehicleID = (short)(2 * client.Team), changeTyre = true, tyreOption = 2 });
@@ -260,7 +260,7 @@ public sealed class LoadTest : IDisposable
     }
 
     /// <summary>Opens or joins a friends' room, reports that the player is ready, and starts the race once all members are.</summary>
-    private void UpdatePlayerInRoom(Player player, ProtocolClient client, double now)
+    private void UpdatePlayerInRoom(Player player, MatchServerClient client, double now)
     {
         player.NextActionTime = now + 1;
         var host = _players[player.Number - player.Number % RoomSize];
@@ -284,33 +284,33 @@ public sealed class LoadTest : IDisposable
     private bool IsReady(Player player, double now)
     {
         player.NextActionTime = now + 1;
-        if ((player.HasToPay || _options.HasRooms) && !HasNoMatch(player)) return false;
+        if ((player.HasToPayEntryFee || _options.ShouldRaceInFriendsRooms) && !HasNoMatch(player)) return false;
         if (player.HasPrizesToCollect)
         {
             Call(player, server => server.PostRace_ProcessResults());
             player.Races++;
             player.HasPrizesToCollect = false;
         }
-        if (!player.HasToPay) return true;
-        player.HasToPay = !Pay(player);
+        if (!player.HasToPayEntryFee) return true;
+        player.HasToPayEntryFee = !Pay(player);
         return false;
     }
 
-    private void Log(Player player, ProtocolClient client, double now)
+    private void Log(Player player, MatchServerClient client, double now)
     {
         lock (_loginMilliseconds)
         {
-            if (client.CurrentStage == ProtocolClient.Stage.LoggingIn) player.LoginStartTime = _server.Now;
-            else if (client.CurrentStage is ProtocolClient.Stage.Joining or ProtocolClient.Stage.InRoom) _loginMilliseconds.Add((_server.Now - player.LoginStartTime) * 1000);
-            else if (client.CurrentStage == ProtocolClient.Stage.Setup) _secondsToGrid.Add(now - player.ConnectionStartTime);
+            if (client.CurrentStage == MatchServerClient.Stage.LoggingIn) player.LoginStartTime = _server.Now;
+            else if (client.CurrentStage is MatchServerClient.Stage.JoiningQueue or MatchServerClient.Stage.InFriendsRoom) _loginMilliseconds.Add((_server.Now - player.LoginStartTime) * 1000);
+            else if (client.CurrentStage == MatchServerClient.Stage.Setup) _secondsFromConnectionToGrid.Add(now - player.ConnectionStartTime);
             _longestDatagramLength = Math.Max(_longestDatagramLength, client.LongestReceivedDatagramLength);
         }
         player.PreviousStage = client.CurrentStage;
-        if (client.CurrentStage is not (ProtocolClient.Stage.Home or ProtocolClient.Stage.Failed)) return;
+        if (client.CurrentStage is not (MatchServerClient.Stage.Home or MatchServerClient.Stage.Failed)) return;
         (player.ReceivedBytes, player.ReceivedPacketCount) = (player.ReceivedBytes + client.ReceivedBytes, player.ReceivedPacketCount + client.ReceivedPacketCount);
-        if (client.CurrentStage == ProtocolClient.Stage.Failed) Interlocked.Increment(ref _failedRaceAttemptCount);
+        if (client.CurrentStage == MatchServerClient.Stage.Failed) Interlocked.Increment(ref _failedRaceAttemptCount);
         client.Dispose();
-        (player.MatchClient, player.HasPrizesToCollect, player.HasToPay) = (null, client.CurrentStage == ProtocolClient.Stage.Home, !_options.HasRooms);
+        (player.MatchClient, player.HasPrizesToCollect, player.HasToPayEntryFee) = (null, client.CurrentStage == MatchServerClient.Stage.Home, !_options.ShouldRaceInFriendsRooms);
     }
 
     // ---- The machine ----
@@ -318,7 +318,7 @@ public sealed class LoadTest : IDisposable
     private static long MeasureMemory() => GC.GetTotalMemory(forceFullCollection: true);
 
     /// <summary>Processor time of the threads that run matches, in seconds; 0 on systems other than Linux.</summary>
-    private static double GetMatchProcessorSeconds()
+    private static double GetCpuSecondsOfMatchThreads()
     {
         var processorTicks = 0L;
         if (!OperatingSystem.IsLinux()) return 0;

@@ -26,7 +26,7 @@ public sealed class PlayerClient(string deviceId, params ServiceClient[] service
     /// </summary>
     public const int MaxCallAttempts = 10_000;
 
-    private string? _ticket;
+    private string? _loginTicket;
     private int _callCount;
     private string[] _driversWithoutContract = [];
 
@@ -45,8 +45,8 @@ public sealed class PlayerClient(string deviceId, params ServiceClient[] service
     {
         for (var attempt = 0; ; attempt++)
         {
-            var result = await services[_callCount++ % services.Length].Send(request, request is LoginRequest ? null : _ticket);
-            if (request is LoginRequest && result.Ticket != null) _ticket = result.Ticket;
+            var result = await services[_callCount++ % services.Length].Send(request, request is LoginRequest ? null : _loginTicket);
+            if (request is LoginRequest && result.LoginTicket != null) _loginTicket = result.LoginTicket;
             if (result.Reply != null) return result.Reply;
             if (!BackendErrorCode.IsTransient(result.Error!.Code) || attempt > MaxCallAttempts) throw new CallRefusedException(request.GetType().Name, result.Error.ToString());
             RepeatedCallCount++;
@@ -60,7 +60,7 @@ public sealed class PlayerClient(string deviceId, params ServiceClient[] service
 
     private async Task<string> CallAndGetResult(Action<IServerFunctions> function)
     {
-        var reply = await SendRequest(FunctionCall.Record(function).ToRequest(Guid.NewGuid().ToString("N")));
+        var reply = await SendRequest(ServerRequestBuilder.Record(function).ToRequest(Guid.NewGuid().ToString("N")));
         return reply.GetResultOrThrow();
     }
 
@@ -94,7 +94,7 @@ public sealed class PlayerClient(string deviceId, params ServiceClient[] service
     }
 }
 
-public static class RichPlayerExtensions
+public static class GameServerTestExtensions
 {
     /// <summary>Gives a player enough money, and long enough contracts, for the whole test.</summary>
     public static void MakeRich(this GameServer server, string player) => server.RunAs(player, call =>

@@ -7,21 +7,21 @@ public sealed class PrivatePostgres : IDisposable
 {
     private const string UserName = "postgres";
 
-    private readonly string _programFolder, _folder;
-    private readonly bool _shouldWaitForDisk;
+    private readonly string _programFolder, _temporaryServerFolder;
+    private readonly bool _shouldWaitForDiskWrites;
 
-    private string Data => Path.Combine(_folder, "data");
+    private string DataFolder => Path.Combine(_temporaryServerFolder, "data");
 
     /// <summary>The connection string. It has no password, because only users of this machine can reach the socket.</summary>
-    public string ConnectionString => $"Host={_folder};Username={UserName};Database=postgres;Maximum Pool Size=40;Include Error Detail=true";
+    public string ConnectionString => $"Host={_temporaryServerFolder};Username={UserName};Database=postgres;Maximum Pool Size=40;Include Error Detail=true";
 
     private PrivatePostgres(string programFolder, bool shouldWaitForDisk)
     {
-        (_programFolder, _shouldWaitForDisk) = (programFolder, shouldWaitForDisk);
-        _folder = Directory.CreateTempSubdirectory("undercut-pg-").FullName;
+        (_programFolder, _shouldWaitForDiskWrites) = (programFolder, shouldWaitForDisk);
+        _temporaryServerFolder = Directory.CreateTempSubdirectory("undercut-pg-").FullName;
         // Runs the server as another user if this program runs as root, because PostgreSQL refuses to run as root.
-        if (IsRoot) Run("chown", UserName, _folder);
-        RunAsUser("initdb", "-D", Data, "-U", UserName, "-A", "trust", "-E", "UTF8", "--locale=C", "--no-sync");
+        if (IsRoot) Run("chown", UserName, _temporaryServerFolder);
+        RunAsPostgresUser("initdb", "-D", DataFolder, "-U", UserName, "-A", "trust", "-E", "UTF8", "--locale=C", "--no-sync");
         Start();
     }
 
@@ -50,15 +50,15 @@ public sealed class PrivatePostgres : IDisposable
         }
     }
 
-    public void Start() => RunAsUser("pg_ctl", "-D", Data, "-w", "-t", "600", "-l", Path.Combine(_folder, "log"),
-        "-o", $"-k {_folder} -c listen_addresses='' -c max_connections=200 -c fsync={(_shouldWaitForDisk ? "on" : "off")}", "start");
+    public void Start() => RunAsPostgresUser("pg_ctl", "-D", DataFolder, "-w", "-t", "600", "-l", Path.Combine(_temporaryServerFolder, "log"),
+        "-o", $"-k {_temporaryServerFolder} -c listen_addresses='' -c max_connections=200 -c fsync={(_shouldWaitForDiskWrites ? "on" : "off")}", "start");
 
     /// <summary>Stops the server at once, as if the machine had lost its power.</summary>
-    public void Kill() => RunAsUser("pg_ctl", "-D", Data, "-m", "immediate", "-w", "-t", "600", "stop");
+    public void Kill() => RunAsPostgresUser("pg_ctl", "-D", DataFolder, "-m", "immediate", "-w", "-t", "600", "stop");
 
     private static bool IsRoot => Environment.UserName == "root";
 
-    private void RunAsUser(string program, params string[] arguments)
+    private void RunAsPostgresUser(string program, params string[] arguments)
     {
         var path = Path.Combine(_programFolder, program);
         if (IsRoot) Run("runuser", ["-u", UserName, "--", path, .. arguments]);
@@ -83,6 +83,6 @@ public sealed class PrivatePostgres : IDisposable
         {
             // The server has already stopped.
         }
-        Directory.Delete(_folder, recursive: true);
+        Directory.Delete(_temporaryServerFolder, recursive: true);
     }
 }

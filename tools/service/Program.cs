@@ -7,14 +7,14 @@ CultureInfo.DefaultThreadCurrentCulture = CultureInfo.CurrentCulture = CultureIn
 switch (args)
 {
     case ["host", var folder, var database, var clockStartTime, var port]:
-        return ServiceProcess.Run(folder, database, clockStartTime == "" ? null : new DateTime(long.Parse(clockStartTime), DateTimeKind.Utc), int.Parse(port));
+        return BackendServiceProcess.Run(folder, database, clockStartTime == "" ? null : new DateTime(long.Parse(clockStartTime), DateTimeKind.Utc), int.Parse(port));
     case ["bench", .. var options]:
         await ServiceBenchmark.Run(options is [var seconds] ? double.Parse(seconds) : 5);
         return RunLoadTest(["1000", "100", "--hurry"]);
     case ["kills", var count, .. var options]:
         using (var postgres = options is ["postgres"] ? PrivatePostgres.TryStart(Console.WriteLine, shouldWaitForDisk: true) : null)
         {
-            var report = await CrashTest.Run(int.Parse(count), (ulong)Environment.TickCount64, postgres);
+            var report = await BackendCrashTest.Run(int.Parse(count), (ulong)Environment.TickCount64, postgres);
             Console.WriteLine($"{count} kills, {report.ActionCount} purchases and races, {report.RepeatedCallCount} calls sent again, {report.Faults.Count} faults");
             report.Faults.ForEach(Console.WriteLine);
             return report.Faults.Count == 0 ? 0 : 1;
@@ -57,7 +57,7 @@ static int RunLoadTest(string[] arguments)
     Console.WriteLine($"{arguments[0]} players in races against each other:");
     var report = LoadTest.Run(new(int.Parse(arguments[0]), TimeSpan.FromSeconds(arguments.Length > 1 && double.TryParse(arguments[1], out var seconds) ? seconds : 120))
     {
-        Line = new(Number("--loss") / 100, Number("--delay") / 1000, Number("--loss") / 100), HasAttacker = arguments.Contains("--enemy"), HasRooms = arguments.Contains("--rooms"),
+        Line = new(Number("--loss") / 100, Number("--delay") / 1000, Number("--loss") / 100), HasAttacker = arguments.Contains("--enemy"), ShouldRaceInFriendsRooms = arguments.Contains("--rooms"),
         LapCount = Value("--laps") is { } laps ? int.Parse(laps) : null, PhaseDurations = arguments.Contains("--hurry") ? new() { Setup = 5, Grid = 2, Lights = 2 } : new(),
     }, Console.WriteLine);
     Console.WriteLine(report);

@@ -9,33 +9,33 @@ namespace ServiceTool;
 /// </summary>
 public static class ServiceBenchmark
 {
-    private const int CallerCount = 8, PlayersPerCaller = 25;
+    private const int ServiceClientCount = 8, PlayersPerServiceClient = 25;
 
     public static async Task Run(double seconds)
     {
-        Console.WriteLine($"{CallerCount} callers for {CallerCount * PlayersPerCaller} players, {seconds:0} s each:");
+        Console.WriteLine($"{ServiceClientCount} callers for {ServiceClientCount * PlayersPerServiceClient} players, {seconds:0} s each:");
         Console.WriteLine("storage                      changes/s   whole races/s");
         var folder = Directory.CreateTempSubdirectory("undercut-bench-").FullName;
-        using (var host = new ServiceProcess(folder, isClockFast: true)) await MeasureService("SQLite", [host], seconds);
+        using (var host = new BackendServiceProcess(folder, isClockFast: true)) await MeasureService("SQLite", [host], seconds);
         Directory.Delete(folder, recursive: true);
 
         using var postgres = PrivatePostgres.TryStart(Console.WriteLine, shouldWaitForDisk: true);
         if (postgres == null) return;
-        using var first = new ServiceProcess("", postgres.ConnectionString, isClockFast: true);
+        using var first = new BackendServiceProcess("", postgres.ConnectionString, isClockFast: true);
         await MeasureService("PostgreSQL", [first], seconds);
-        using var second = new ServiceProcess("", postgres.ConnectionString, isClockFast: true);
+        using var second = new BackendServiceProcess("", postgres.ConnectionString, isClockFast: true);
         await MeasureService("PostgreSQL, two processes", [first, second], seconds);
-        using var third = new ServiceProcess("", postgres.ConnectionString, isClockFast: true);
+        using var third = new BackendServiceProcess("", postgres.ConnectionString, isClockFast: true);
         await MeasureService("PostgreSQL, three processes", [first, second, third], seconds);
     }
 
-    private static async Task MeasureService(string name, ServiceProcess[] services, double seconds)
+    private static async Task MeasureService(string name, BackendServiceProcess[] services, double seconds)
     {
-        var playersByCaller = await Task.WhenAll(Enumerable.Range(0, CallerCount).Select(async callerIndex =>
+        var playersByCaller = await Task.WhenAll(Enumerable.Range(0, ServiceClientCount).Select(async callerIndex =>
         {
             var client = new ServiceClient(services[callerIndex % services.Length].Address);
             var players = new List<PlayerClient>();
-            for (var i = 0; i < PlayersPerCaller; i++)
+            for (var i = 0; i < PlayersPerServiceClient; i++)
             {
                 players.Add(new($"bench-{name}-{callerIndex}-{i}", client));
                 await players[^1].LogIn();

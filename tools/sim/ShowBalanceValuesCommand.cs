@@ -20,13 +20,13 @@ public sealed class ShowBalanceValuesCommand : ISimCommand
     {
         var race = new RaceSetup(arguments.Circuit(), arguments.Number("layout", 0), arguments.ReadEnumValue("length", RaceSessionLength.Medium))
         {
-            RuleSet = arguments.Text("rules", SimContent.StandardRules),
+            RuleSet = arguments.Text("rules", RaceBalancingValues.StandardRules),
         };
         var shouldPrintOnlyChanged = arguments.Flag("changed");
         var searchText = arguments.Next() ?? "";
         arguments.RejectUnreadArguments();
 
-        var values = SimContent.ListBalanceValues(race)
+        var values = RaceBalancingValues.ListBalanceValues(race)
             .Where(value => value.Path.Contains(searchText, StringComparison.OrdinalIgnoreCase))
             .Where(value => !shouldPrintOnlyChanged || value.File != "GenericDesignData.xml")
             .ToList();
@@ -37,7 +37,7 @@ public sealed class ShowBalanceValuesCommand : ISimCommand
         {
             Console.WriteLine($"{path["DesignData.".Length..].PadRight(width)}  {value,8}  {file}");
         }
-        Console.WriteLine($"\n{race.Circuit} {race.Layout}, {race.Length}: {SimContent.GetLapCount(race.Circuit, race.Layout, race.Length)} laps");
+        Console.WriteLine($"\n{race.Circuit} {race.Layout}, {race.Length}: {RaceBalancingValues.GetLapCount(race.Circuit, race.Layout, race.Length)} laps");
         return 0;
     }
 }

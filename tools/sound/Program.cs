@@ -35,12 +35,12 @@ int Render(string folder, string part)
     Directory.CreateDirectory(folder);
     // Skips rendering if the sounds were already made from the same recipes, with the same version of the synthesizer.
     var stamp = Path.Combine(folder, "made-from.txt");
-    var recipeFiles = Directory.GetFiles(recipeFolder).Order().Append(typeof(SoundStudio).Assembly.Location);
+    var recipeFiles = Directory.GetFiles(recipeFolder).Order().Append(typeof(SoundFileRenderer).Assembly.Location);
     var currentFingerprint = string.Join('\n', recipeFiles.Select(file => Convert.ToHexString(SHA256.HashData(File.ReadAllBytes(file)))));
     if (part.Length == 0 && File.Exists(stamp) && File.ReadAllText(stamp) == currentFingerprint) return 0;
 
     var stopwatch = Stopwatch.StartNew();
-    var studio = new SoundStudio(recipeFolder);
+    var studio = new SoundFileRenderer(recipeFolder);
     // The game already starts while the sounds are being rendered, so those that it needs first are rendered first.
     var soundsToRender = studio.ListSoundFiles().Where(sound => sound.Name.StartsWith(part, StringComparison.Ordinal))
         .OrderBy(sound => sound.Name switch { "last-light" => 0, _ when sound.Name.StartsWith("confirmationClick") => 1, _ => 2 }).ToList();
@@ -73,8 +73,8 @@ int PrintMeasurements(string folder)
         var samples = SoundClip.FromWav(file, File.ReadAllBytes(file)).Copy();
         var peak = samples.Max(Math.Abs);
         Console.WriteLine($"{Path.GetFileNameWithoutExtension(file),-34}{samples.Length / 2f / SoundClip.SampleRate,7:0.00}"
-            + $"{(samples.Length > SoundClip.SampleRate * 12 ? Loudness.GetAverage(samples) : Loudness.GetPeakLoudness(samples)),8:0.0}{20 * MathF.Log10(peak + 1e-9f),7:0.0}"
-            + string.Concat(Loudness.GetBandLevels(samples).Select(bandLevel => $"{bandLevel,6:0}")));
+            + $"{(samples.Length > SoundClip.SampleRate * 12 ? LoudnessMeterAndLimiter.GetAverageLoudness(samples) : LoudnessMeterAndLimiter.GetPeakLoudness(samples)),8:0.0}{20 * MathF.Log10(peak + 1e-9f),7:0.0}"
+            + string.Concat(LoudnessMeterAndLimiter.GetBandLevels(samples).Select(bandLevel => $"{bandLevel,6:0}")));
     }
     return 0;
 }

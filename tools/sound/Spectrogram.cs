@@ -41,7 +41,7 @@ internal static class Spectrogram
             // A sudden step between two smooth stretches is heard as a click. The beginning of a noise isn't.
             if (Math.Abs(samples[i] - samples[i - 2]) is > 0.04f and var step && i >= 64 && i + 64 < samples.Length
                 && step > 3 * Math.Max(Math.Abs(samples[i - 2] - samples[i - 4]), Math.Abs(samples[i + 2] - samples[i]))
-                && step > 8 * GetAverageSampleDifference(samples, i - 62) && step > 8 * GetAverageSampleDifference(samples, i + 2))
+                && step > 8 * GetAverageNeighbourSampleDifference(samples, i - 62) && step > 8 * GetAverageNeighbourSampleDifference(samples, i + 2))
             {
                 clickCount++;
                 places.Add(i / 2);
@@ -49,13 +49,13 @@ internal static class Spectrogram
             silentSampleCount = level < 0.0001f ? silentSampleCount + 1 : 0;
             if (silentSampleCount > longestSilentSampleCount) (longestSilentSampleCount, longestSilenceStart) = (silentSampleCount, i / 2);
         }
-        Console.WriteLine($"{samples.Length / 2f / SoundClip.SampleRate:0.0} s, {Loudness.GetAverage(samples):0.0} LUFS, peak {20 * MathF.Log10(peak + 1e-9f):0.0} dB, {clippedSampleCount} samples clipped, "
+        Console.WriteLine($"{samples.Length / 2f / SoundClip.SampleRate:0.0} s, {LoudnessMeterAndLimiter.GetAverageLoudness(samples):0.0} LUFS, peak {20 * MathF.Log10(peak + 1e-9f):0.0} dB, {clippedSampleCount} samples clipped, "
             + $"{clickCount} clicks{(places.Count == 0 ? "" : " at")}{string.Concat(places.Take(12).Select(place => $" {from + place / (float)SoundClip.SampleRate:0.00}"))}, longest silence {longestSilentSampleCount / 2f / SoundClip.SampleRate:0.00} s (to {from + longestSilenceStart / (float)SoundClip.SampleRate:0.0} s)");
-        Console.WriteLine("power below 100, 400, 1600, 5000 Hz and above: " + string.Join(' ', Loudness.GetBandLevels(samples).Select(bandLevel => $"{bandLevel:0}")));
+        Console.WriteLine("power below 100, 400, 1600, 5000 Hz and above: " + string.Join(' ', LoudnessMeterAndLimiter.GetBandLevels(samples).Select(bandLevel => $"{bandLevel:0}")));
     }
 
     /// <summary>The average difference between neighbouring samples, over the next 30 samples of one channel.</summary>
-    private static float GetAverageSampleDifference(float[] samples, int from)
+    private static float GetAverageNeighbourSampleDifference(float[] samples, int from)
     {
         var sum = 0f;
         for (var i = from; i < from + 60; i += 2) sum += Math.Abs(samples[i] - samples[i - 2]);
@@ -116,7 +116,7 @@ internal static class Spectrogram
             var middleFrameIndex = (long)(samples.Length / 2) * x / Width;
             var halfWindowLength = Math.Max(SoundClip.SampleRate / 5, samples.Length / 4 / Width * 3);
             var part = samples.AsSpan((int)Math.Max(0, middleFrameIndex - halfWindowLength) * 2, (int)(Math.Min(samples.Length / 2, middleFrameIndex + halfWindowLength) - Math.Max(0, middleFrameIndex - halfWindowLength)) * 2).ToArray();
-            var point = new SKPoint(x, Y(Loudness.GetAverage(part)));
+            var point = new SKPoint(x, Y(LoudnessMeterAndLimiter.GetAverageLoudness(part)));
             if (previousPoint is { } last) canvas.DrawLine(last, point, loudnessPaint);
             previousPoint = point;
             canvas.DrawRect(x, Y(20 * MathF.Log10(part.Max(Math.Abs) + 1e-9f)), 2, 2, peakPaint);

@@ -9,8 +9,8 @@ return args switch
     {
         WriteConstants(sheets, Path.Combine(output, "Texts.g.cs"));
         foreach (var language in TextSheets.Languages) WriteLanguage(sheets, language, Path.Combine(output, language + ".texts"));
-        GeneratedFile.WriteIfChanged(Path.Combine(output, "Posts.csv"), Encoding.UTF8.GetBytes(string.Join('\n', sheets.Rows.Where(row => row.SocialPostFields.Count > 0)
-            .Select(row => $"{row.Id},{string.Join(',', row.SocialPostFields.Select(field => $"\"{field.Replace("\"", "\"\"")}\""))}")
+        GeneratedFileWriter.WriteIfChanged(Path.Combine(output, "Posts.csv"), Encoding.UTF8.GetBytes(string.Join('\n', sheets.Rows.Where(row => row.SocialPostTriggerAndAuthor.Count > 0)
+            .Select(row => $"{row.Id},{string.Join(',', row.SocialPostTriggerAndAuthor.Select(field => $"\"{field.Replace("\"", "\"\"")}\""))}")
             .Prepend($"ID,{string.Join(',', TextSheets.SocialPostColumns)}"))));
     }),
     ["free", var folder, var sheet] => Run(folder, sheets => Console.WriteLine(sheets.GetNextFreeId(sheet))),
@@ -50,7 +50,7 @@ static void WriteConstants(TextSheets sheets, string file)
         var english = row.Texts[0].ReplaceLineEndings(" ").Replace("&", "&amp;").Replace("<", "&lt;");
         code.Append($"    /// <summary>{english}</summary>\n    public const string {row.Name} = \"{row.Id}\";\n");
     }
-    GeneratedFile.WriteIfChanged(file, Encoding.UTF8.GetBytes(code.Append("}\n").ToString()));
+    GeneratedFileWriter.WriteIfChanged(file, Encoding.UTF8.GetBytes(code.Append("}\n").ToString()));
 }
 
 static void WriteLanguage(TextSheets sheets, string language, string file)
@@ -62,10 +62,10 @@ static void WriteLanguage(TextSheets sheets, string language, string file)
         // genderTarget names the person whose gender decides which variant of the text is
         // shown. It is stored for all languages, even those without variants, so that the
         // game warns in any language if the code doesn't say which person is meant.
-        var entries = row.Texts.Select(text => SheetTextParser.Prepare(row.Id, text)).ToList();
+        var entries = row.Texts.Select(text => TextMarkupParser.Prepare(row.Id, text)).ToList();
         asset.entries.Add(row.Id, entries[column] with { genderTarget = entries.Max(entry => entry.genderTarget)! });
     }
     using var stream = new MemoryStream();
     asset.Write(stream);
-    GeneratedFile.WriteIfChanged(file, stream.ToArray());
+    GeneratedFileWriter.WriteIfChanged(file, stream.ToArray());
 }

@@ -73,10 +73,10 @@ public sealed class AdvertisementManager : IConfiguratorListener, IRewardedVideo
         catch (Exception error) when (error is HttpRequestException or OperationCanceledException or InvalidOperationException or UriFormatException)
         {
         }
-        Engine.MainThread.Post(() => onReply(reply == null || NeedsConsent(reply)));
+        Engine.MainThread.Post(() => onReply(reply == null || DoesCountryRequireConsent(reply)));
     }
 
-    public static bool NeedsConsent(string reply)
+    public static bool DoesCountryRequireConsent(string reply)
     {
         try
         {

@@ -56,8 +56,8 @@ public static class Configurator
     /// <returns>Whether the provider of adverts is ready or being set up.</returns>
     public static bool SetupIronSource(string applicationKey, IDataProtection policy, string? segmentName, IReadOnlyDictionary<string, string>? customParameters)
     {
-        if (State.DataProtection is { } previousPolicy && !previousPolicy.IsSamePolicy(policy)) Debug.LogWarning("Adverts are set up with a different data protection policy than before.");
-        State.DataProtection = policy;
+        if (State.PersonalDataPolicy is { } previousPolicy && !previousPolicy.IsSamePolicy(policy)) Debug.LogWarning("Adverts are set up with a different data protection policy than before.");
+        State.PersonalDataPolicy = policy;
         return IronSourceWrapper.Instance.Init(applicationKey, policy, segmentName, customParameters);
     }
 }
@@ -65,7 +65,7 @@ public static class Configurator
 /// <summary>Starts the provider, and tells it what the player's data may be used for.</summary>
 public sealed class IronSourceWrapper : IDataProtectionHandler
 {
-    private const int MaxCustomValues = 5;
+    private const int MaxUserSegmentParameters = 5;
 
     private bool _hasStartedSetup;
 
@@ -78,7 +78,7 @@ public sealed class IronSourceWrapper : IDataProtectionHandler
         _hasStartedSetup = true;
         policy.Setup(this);
         var provider = Services.Current.Adverts.Provider;
-        if (segmentName != null) provider.Segment = (segmentName, [.. (customParameters ?? new Dictionary<string, string>()).Take(MaxCustomValues)]);
+        if (segmentName != null) provider.Segment = (segmentName, [.. (customParameters ?? new Dictionary<string, string>()).Take(MaxUserSegmentParameters)]);
         provider.Initialise(applicationKey, () =>
         {
             initialized = true;
@@ -102,7 +102,7 @@ public sealed class AdvertServices
     public IConfiguratorListener? Configurator;
     public IRewardedVideosListener? RewardedVideos;
     public IInterstitialsListener? Interstitials;
-    public IDataProtection? DataProtection;
+    public IDataProtection? PersonalDataPolicy;
     public bool EventLogging;
     public string UserId = "";
 }

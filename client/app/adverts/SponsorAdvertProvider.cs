@@ -52,7 +52,7 @@ public sealed class SponsorAdvertProvider
     public void Show(object owner, string placement, IReadOnlyDictionary<string, string> parameters)
     {
         IsShowing = true;
-        BackendCalls.Send(server => server.Advert_NextCard(), card =>
+        BackendClient.Send(server => server.Advert_NextCard(), card =>
         {
             if (card.sponsor < 0 || UIManager.instance.dialogBoxManager.GetDialog<AdvertDialogBox>() is not { } dialog)
             {

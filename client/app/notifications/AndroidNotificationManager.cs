@@ -62,7 +62,7 @@ public sealed class AndroidNotificationManager(string? reminderFolder, DesktopNo
     private static void StartNotifier(string list, string busAddress)
     {
         var ahead = CurrentClock.UtcNow - new GameClock().UtcNow;
-        var start = LaunchCommands.CreateRestartInfo("--remind", list, "--clock", string.Create(CultureInfo.InvariantCulture, $"{ahead.TotalMinutes:0.####}m"));
+        var start = GameExecutable.CreateRestartInfo("--remind", list, "--clock", string.Create(CultureInfo.InvariantCulture, $"{ahead.TotalMinutes:0.####}m"));
         // Redirect the notifier's input and output, because otherwise it would block the console from which the game was started.
         start.RedirectStandardInput = start.RedirectStandardOutput = start.RedirectStandardError = true;
         start.Environment["DBUS_SESSION_BUS_ADDRESS"] = busAddress;

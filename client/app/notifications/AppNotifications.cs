@@ -8,7 +8,7 @@ using Career;
 /// </summary>
 public sealed class AppNotifications
 {
-    public const string HAS_ACCEPTED = PreferenceKeys.NotificationsAccepted, PREF_NOTIFICATIONS_TIMELASTASKED = PreferenceKeys.LastNotificationsQuestionTime,
+    public const string HAS_ACCEPTED = PreferenceKeys.NotificationsAccepted, PREF_NOTIFICATIONS_TIMELASTASKED = PreferenceKeys.LastTimeAskedToAllowNotifications,
         TOURNAMENT_NOTIFICATIONS_ENABLED = PreferenceKeys.TournamentNotifications, HQ_NOTIFICATIONS_ENABLED = PreferenceKeys.HQNotifications,
         SPONSOR_NOTIFICATIONS_ENABLED = PreferenceKeys.SponsorNotifications, STORED_KEY = PreferenceKeys.StoredNotification, TITLE = "Undercut";
 
@@ -21,7 +21,7 @@ public sealed class AppNotifications
         SUSPENSION_BUILT = 17, STORED_NOTIFICATION = 18, TOURNAMENT_STARTED = 19, RACE_START_SOON = 20, DONT_FORGET_RACE = 21,
         CUSTOM_ENGINE_UPGRADE_BUILT = 23, PODIUM_LAST_RACE = 24, WON_LAST_RACE = 25, CLOSE_PROMOTED = 26;
 
-    private const int NoRacePlacement = int.MaxValue, DaysBetweenPermissionRequests = 7;
+    private const int NoFinishingPlace = int.MaxValue, DaysBetweenPermissionRequests = 7;
 
     private static readonly string[] SponsorText = [Texts.NotifySponsor1, Texts.NotifySponsor2, Texts.NotifySponsor3],
         LeaderboardResetText = [Texts.NotifySeasonEnd1, Texts.NotifySeasonEnd2],
@@ -30,7 +30,7 @@ public sealed class AppNotifications
         CanYouGetPromotedText = [Texts.NotifyPromotion1, Texts.NotifyPromotion2, Texts.NotifyPromotion3, Texts.NotifyPromotion4];
 
     private bool mInitialized, mTournamentNotificationsEnabled = true, mHQNotificationsEnabled = true, mSponsorNotificationsEnabled = true;
-    private int mLastRacePlacement = NoRacePlacement;
+    private int mLastRacePlacement = NoFinishingPlace;
     private readonly AndroidNotificationManager mNotificationManager;
     private readonly DesktopNotifications mDesktopNotifications;
     private readonly Task<bool> mSupportCheck;
@@ -39,7 +39,7 @@ public sealed class AppNotifications
     /// Without a window, as in tests, plans no reminders. Otherwise this
     /// run would replace the reminders of the player's own game.
     /// </summary>
-    public AppNotifications() : this(Services.Current.HasWindow ? World.Current.Options.DataFolder : null, Services.Current.HasWindow ? DesktopNotifications.SessionBusAddress : null) { }
+    public AppNotifications() : this(Services.Current.HasGameWindow ? World.Current.Options.DataFolder : null, Services.Current.HasGameWindow ? DesktopNotifications.SessionBusAddress : null) { }
 
     /// <param name="profile">The player's folder.</param>
     /// <param name="busAddress">Address of the desktop's message bus; null if there is none.</param>
@@ -79,7 +79,7 @@ public sealed class AppNotifications
     /// Keeps the planned reminders until the game has loaded again. Call before
     /// the game restarts because the player was away for a long time.
     /// </summary>
-    public void KeepPlannedReminders() => mInitialized = false;
+    public void PauseReminderPlanning() => mInitialized = false;
 
     public void RefreshSettings() => (mTournamentNotificationsEnabled, mHQNotificationsEnabled, mSponsorNotificationsEnabled) =
         (IsSettingOn(TOURNAMENT_NOTIFICATIONS_ENABLED), IsSettingOn(HQ_NOTIFICATIONS_ENABLED), IsSettingOn(SPONSOR_NOTIFICATIONS_ENABLED));
@@ -161,7 +161,7 @@ public sealed class AppNotifications
     }
 
     /// <param name="place">The team's best place, counted from 0; negative if neither car finished.</param>
-    public void SetLastRacePlacement(int place) => mLastRacePlacement = place < 0 ? NoRacePlacement : place;
+    public void SetLastRacePlacement(int place) => mLastRacePlacement = place < 0 ? NoFinishingPlace : place;
 
     // ---- Planning reminders ----
 
@@ -187,7 +187,7 @@ public sealed class AppNotifications
     public void PlanReminders()
     {
         RefreshSettings();
-        ScheduleStoredReminder();
+        ScheduleNewsReminder();
         var pending = ScheduleSponsorReminder();
         pending |= ScheduleVIPReminders();
         pending |= ScheduleHeadquartersNotifications();
@@ -212,7 +212,7 @@ public sealed class AppNotifications
 
     private static string ChooseRandomText(string[] texts) => texts[Services.Current.Random.Next(texts.Length)];
 
-    private void ScheduleStoredReminder()
+    private void ScheduleNewsReminder()
     {
         if (!Preferences.Has(STORED_KEY)) return;
         if (ReadStoredObject<StoredNotification>(STORED_KEY) is { } storedNotification && storedNotification.Time - Now.Ticks is > 30 * TimeSpan.TicksPerSecond and < 365 * TimeSpan.TicksPerDay and var left)

@@ -12,7 +12,7 @@ public sealed class AppPushNotifications
     /// <summary>The invitations about which the player has been notified, so that each is shown only once.</summary>
     private readonly HashSet<(string Sender, long Sent)> _notifiedInvitations = [];
     private float _secondsSinceInvitationPoll = InvitationPollSeconds, _secondsSinceFriendPoll = FriendPollSeconds;
-    private bool _isRequestingInvitations;
+    private bool _isFetchingLobbyInvitations;
 
     /// <summary>The friends who were online when the game last asked; null before the first time.</summary>
     private HashSet<string>? _onlineFriends;
@@ -28,7 +28,7 @@ public sealed class AppPushNotifications
     /// Forgets open requests and which friends were online. Call when the game has started or restarted, because replies
     /// to earlier requests won't arrive any more.
     /// </summary>
-    public void Initialize() => (_secondsSinceInvitationPoll, _secondsSinceFriendPoll, _onlineFriends, _isRequestingInvitations) = (InvitationPollSeconds, FriendPollSeconds, null, false);
+    public void Initialize() => (_secondsSinceInvitationPoll, _secondsSinceFriendPoll, _onlineFriends, _isFetchingLobbyInvitations) = (InvitationPollSeconds, FriendPollSeconds, null, false);
 
     /// <summary>
     /// Call when the player invites friends. Asks him for permission to show notifications, even if he has
@@ -39,13 +39,13 @@ public sealed class AppPushNotifications
     public void Update()
     {
         CheckForOnlineFriends();
-        if (_isRequestingInvitations || (_secondsSinceInvitationPoll += Clock.RealDelta) < InvitationPollSeconds || !CanReceiveInvitations()) return;
-        (_secondsSinceInvitationPoll, _isRequestingInvitations) = (0, true);
-        BackendCalls.Send(server => server.PushNotifications_GetGroupInvitations(), open =>
+        if (_isFetchingLobbyInvitations || (_secondsSinceInvitationPoll += Clock.RealDelta) < InvitationPollSeconds || !CanReceiveInvitations()) return;
+        (_secondsSinceInvitationPoll, _isFetchingLobbyInvitations) = (0, true);
+        BackendClient.Send(server => server.PushNotifications_GetGroupInvitations(), open =>
         {
-            _isRequestingInvitations = false;
+            _isFetchingLobbyInvitations = false;
             open.ForEach(NotifyOfInvitation);
-        }, () => _isRequestingInvitations = false, onError: _ => _isRequestingInvitations = false, skip_queue: true);
+        }, () => _isFetchingLobbyInvitations = false, onError: _ => _isFetchingLobbyInvitations = false, skip_queue: true);
     }
 
     private void CheckForOnlineFriends()
@@ -66,7 +66,7 @@ public sealed class AppPushNotifications
         return previouslyOnlineFriendIds == null ? [] : onlineFriends.FindAll(friend => !previouslyOnlineFriendIds.Contains(friend.PlayfabID));
     }
 
-    private static bool CanReceiveInvitations() => Game.IsActive() && Game.instance.player?.playerChampionshipData?.currentSeriesID >= AvailableRaces.RacesWithFriendsUnlockTier
+    private static bool CanReceiveInvitations() => Game.IsActive() && Game.instance.player?.playerChampionshipData?.currentSeriesID >= RaceAvailability.RacesWithFriendsUnlockTier
         && UIManager.InstanceExists && UIManager.instance.currentScreen is HomeScreen or CreateLobbyScreen or LobbyScreen;
 
     private void NotifyOfInvitation(PWFInviteData invitation)

@@ -19,10 +19,10 @@ public sealed class RaceEngineSounds
     /// Seconds that an engine's sound lags behind when the car gets faster. Cars reach their top
     /// speed in a moment, so the sound would otherwise hold one note along the whole straight.
     /// </summary>
-    private const float AccelerationLagSeconds = 1.5f;
+    private const float AccelerationSoundLagSeconds = 1.5f;
 
     /// <summary>Seconds that the sound lags behind when the car brakes. Otherwise its pitch would drop by an octave at once.</summary>
-    private const float BrakingLagSeconds = 0.25f;
+    private const float BrakingSoundLagSeconds = 0.25f;
 
     /// <summary>Seconds that the clutch needs to engage or disengage in first gear.</summary>
     private const float ClutchEngagementSeconds = 0.5f;
@@ -56,7 +56,7 @@ public sealed class RaceEngineSounds
         public void UpdateEngineAndGear(float speed, float topSpeed, int gearCount, bool isLimiterOn, float seconds, double now)
         {
             var isStanding = speed < 2;
-            speed = float.Lerp(Speed, speed, Math.Min(1, seconds / (speed > Speed ? AccelerationLagSeconds : BrakingLagSeconds)));
+            speed = float.Lerp(Speed, speed, Math.Min(1, seconds / (speed > Speed ? AccelerationSoundLagSeconds : BrakingSoundLagSeconds)));
             var acceleration = seconds > 0 ? (speed - Speed) / seconds : 0;
             Speed = speed;
             SecondsSinceShift += seconds;
@@ -74,7 +74,7 @@ public sealed class RaceEngineSounds
                 : 0.42f + 0.22f * MathF.Sin((float)(now * 9 % Math.Tau) + Engine.Seed);
             var isClutchSlipping = Gear == 1 && !isStanding && !isLimiterOn && acceleration > 1;
             ClutchSlip = Math.Clamp(ClutchSlip + (isClutchSlipping ? seconds : -seconds) / ClutchEngagementSeconds, 0, 1);
-            Engine.EngineSpeed = Math.Max(Math.Min(1.02f, speed / GetTopSpeedInGear(Gear)), 0.62f * ClutchSlip);
+            Engine.EngineSpeedFraction = Math.Max(Math.Min(1.02f, speed / GetTopSpeedInGear(Gear)), 0.62f * ClutchSlip);
         }
 
         /// <summary>
@@ -132,7 +132,7 @@ public sealed class RaceEngineSounds
             var offset = car.Position - listenerPosition;
             var distance = Math.Max(1, offset.Length());
             var recedingSpeed = Vector3.Dot(car.Velocity - followedCar.Velocity, offset) / distance;
-            gearbox.Engine.EngineSpeed *= Math.Clamp(SpeedOfSound / (SpeedOfSound + recedingSpeed), 0.88f, 1.12f);
+            gearbox.Engine.EngineSpeedFraction *= Math.Clamp(SpeedOfSound / (SpeedOfSound + recedingSpeed), 0.88f, 1.12f);
             gearbox.Engine.MaxFrequency = 16_000 / (1 + distance / 18);
             var angle = (Math.Clamp(Vector3.Dot(offset, right) / distance, -1, 1) * 0.85f + 1) * MathF.PI / 4;
             var carVolume = 27 / (12 + distance) * Volume * gearbox.FadeLevel;

@@ -50,7 +50,7 @@ public sealed class Soundscape
         {
             if (ui.currentScreenName != _screenName) OnScreenOpened(_screenName = ui.currentScreenName);
             CheckForNewDialog(ui);
-            UpdateScreenSounds(session, seconds);
+            UpdateSoundsForCurrentScreen(session, seconds);
         }
         foreach (var backgroundSound in _backgroundSounds) UpdateSoundLevel(backgroundSound, seconds);
         // Make the music in a new player's first race quieter while the engines can be heard.
@@ -92,7 +92,7 @@ public sealed class Soundscape
     }
 
     /// <summary>The class of the cars in the race, which is that of the player's own car.</summary>
-    private static string GetCarClass() => CarRenderManager.instance.GetBodyClass(Game.instance.player?.team?.GetLiveryData()) switch
+    private static string GetCarClass() => CarRenderManager.instance.GetCarBodyType(Game.instance.player?.team?.GetLiveryData()) switch
     {
         "Endurance" => "endurance",
         "GT" => "gt",
@@ -103,7 +103,7 @@ public sealed class Soundscape
         _ => "gp",
     };
 
-    private void UpdateScreenSounds(SessionManager session, float seconds)
+    private void UpdateSoundsForCurrentScreen(SessionManager session, float seconds)
     {
         var races = false;
         switch (_screenName)
@@ -174,7 +174,7 @@ public sealed class Soundscape
                 followedCarId = vehicle.id;
                 UpdateTracksideSounds(vehicle);
             }
-            var (sin, cos) = MathF.SinCos(vehicle.heading01 * MathF.Tau);
+            var (sin, cos) = MathF.SinCos(vehicle.headingInFullTurns * MathF.Tau);
             _audibleCars.Add(new(vehicle.id, new(vehicle.position.x, 0, vehicle.position.z), new Vector3(sin, 0, cos) * vehicle.speed,
                 vehicle.pathController.IsOnPitlanePath(), !vehicle.vehicleData.isRetired));
         }

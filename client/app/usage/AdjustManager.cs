@@ -15,21 +15,21 @@ public static class AdjustManager
     public sealed record Settings(string AppToken, Dictionary<string, EventToken> EventTokens);
 
     public static void Start() => Start(Json.Read<Settings>(Content.LoadResource<string>("Data/Attribution")!));
-    public static void Start(Settings settings) => Services.Current.AttributionSettings = settings;
+    public static void Start(Settings settings) => Services.Current.InstallAttributionSettings = settings;
 
     /// <summary>Reports an event. Does nothing if the event's name is unknown or has no token on this platform.</summary>
     public static void LogEvent(string name)
     {
-        if (Services.Current.AttributionSettings is not { } settings || settings.EventTokens.GetValueOrDefault(name)?.token is not { Length: > 0 } token) return;
+        if (Services.Current.InstallAttributionSettings is not { } settings || settings.EventTokens.GetValueOrDefault(name)?.token is not { Length: > 0 } token) return;
         TallyhornManager.QueueTallyhornEvent(() => new Attribution
         {
             // Tools and tests run without a window. Their events are marked, so that they don't count as players'.
-            AppToken = settings.AppToken, Environment = Services.Current.HasWindow ? "production" : "sandbox", EventToken = token,
+            AppToken = settings.AppToken, Environment = Services.Current.HasGameWindow ? "production" : "sandbox", EventToken = token,
         });
     }
 }
 
 public sealed partial class Services
 {
-    internal AdjustManager.Settings? AttributionSettings { get; set; }
+    internal AdjustManager.Settings? InstallAttributionSettings { get; set; }
 }

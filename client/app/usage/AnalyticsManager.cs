@@ -34,7 +34,7 @@ public sealed class AnalyticsManager
     {
         if (!mIsActive || !Game.IsActive() || mPendingLogs.Count == 0 || (!force && Clock.RealTime <= mNextCheckTime)) return;
         mNextCheckTime = Clock.RealTime + intervalSec;
-        if (UsageConsent.Source is { } source) BackendCalls.Send(server => server.Analytics_Log(new() { source = source, logs = [.. mPendingLogs] }), onError: _ => { });
+        if (UsageConsent.Source is { } source) BackendClient.Send(server => server.Analytics_Log(new() { source = source, logs = [.. mPendingLogs] }), onError: _ => { });
         mPendingLogs.Clear();
     }
 }

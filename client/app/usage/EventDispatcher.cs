@@ -3,7 +3,7 @@ public sealed class EventDispatcher
 {
     private readonly Dictionary<string, Dictionary<object, Action<object?>>> eventsToSubscribers = [];
 
-    public static EventDispatcher GlobalInstance => Services.Current.Events;
+    public static EventDispatcher GlobalInstance => Services.Current.GlobalEventDispatcher;
 
     /// <param name="subscriber">The object with which <see cref="RemoveSubscriber"/> removes the callback again.</param>
     public void AddSubscriber(string key, Action<object?> callback, object subscriber)
@@ -25,5 +25,5 @@ public sealed class EventDispatcher
 
 public sealed partial class Services
 {
-    public EventDispatcher Events { get; } = new();
+    public EventDispatcher GlobalEventDispatcher { get; } = new();
 }

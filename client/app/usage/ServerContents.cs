@@ -1,7 +1,7 @@
 using System.Text.Json;
 using System.Text.Json.Nodes;
 
-public enum TransmitResponseError { None, FailedToParseResponseFromServer, FailedToTransmit, FailedToTransmitPendingUserId, FailedToCreateEventBeforeTransmitting }
+public enum TransmitResponseError { None, FailedToParseResponseFromServer, FailedToTransmit, SenderNotReady, FailedToCreateEventBeforeTransmitting }
 
 /// <summary>The result of sending a package of events.</summary>
 public sealed record TransmitResponse(TransmitResponseError error, ServerResponse? response = null);
@@ -45,18 +45,18 @@ public sealed class ServerContentPersistence(string? folder, TallyhornLogger log
 {
     private const int MaxFileBytes = 100_000;
 
-    private readonly Dictionary<string, Dictionary<string, string>> _propertiesByUser = Load(folder, logger);
+    private readonly Dictionary<string, Dictionary<string, string>> _analyticsPropertiesByUser = Load(folder, logger);
 
     public static string? GetFilePath(string? folder) => folder == null ? null : Path.Combine(folder, "SCP.data");
 
-    public IReadOnlyDictionary<string, string> GetProperties(string userId) => _propertiesByUser.GetValueOrDefault(userId) ?? [];
+    public IReadOnlyDictionary<string, string> GetAnalyticsProperties(string userId) => _analyticsPropertiesByUser.GetValueOrDefault(userId) ?? [];
 
-    public void StoreAndPublish(ServerResponse response)
+    public void StoreAndNotifySubscribers(ServerResponse response)
     {
         // At the start of a session, the collector sends all properties again, so remove the old ones.
-        var hasRemovedOldProperties = response.originClientEvents.Contains("client_init") && _propertiesByUser.Remove(response.userId);
+        var hasRemovedOldProperties = response.originClientEvents.Contains("client_init") && _analyticsPropertiesByUser.Remove(response.userId);
         if (response.contents.Count == 0 && !hasRemovedOldProperties) return;
-        if (!_propertiesByUser.TryGetValue(response.userId, out var userProperties)) _propertiesByUser[response.userId] = userProperties = [];
+        if (!_analyticsPropertiesByUser.TryGetValue(response.userId, out var userProperties)) _analyticsPropertiesByUser[response.userId] = userProperties = [];
         foreach (var property in response.contents) userProperties[property.name] = property.value;
         Save();
         foreach (var property in response.contents) EventDispatcher.GlobalInstance.Publish(ServerResponse.EventDispatcherEventName, property);
@@ -67,7 +67,7 @@ public sealed class ServerContentPersistence(string? folder, TallyhornLogger log
         if (GetFilePath(folder) is not { } file) return;
         try
         {
-            File.WriteAllText(file, JsonSerializer.Serialize(_propertiesByUser));
+            File.WriteAllText(file, JsonSerializer.Serialize(_analyticsPropertiesByUser));
         }
         catch (Exception error) when (error is IOException or UnauthorizedAccessException)
         {

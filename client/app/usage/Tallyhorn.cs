@@ -26,9 +26,9 @@ public sealed class Tallyhorn : IDisposable
     public sealed record Event(string globalParametersJson, string type, string json, long timeCreated);
 
     /// <param name="OnReply">Gets the reply; null for the packages that are sent regularly.</param>
-    private sealed record PendingEventPackage(List<Event> Events, Task<HttpResponseMessage> ReplyTask, Action<TransmitResponse>? OnReply, bool IsScheduledSend);
+    private sealed record PendingEventPackage(List<Event> Events, Task<HttpResponseMessage> ReplyTask, Action<TransmitResponse>? OnReply, bool IsPeriodicSend);
 
-    private readonly string? _folder;
+    private readonly string? _eventQueueFolder;
     private readonly string _userId;
     private readonly HttpClient _httpClient;
     private readonly List<PendingEventPackage> _pendingPackages = [];
@@ -40,17 +40,17 @@ public sealed class Tallyhorn : IDisposable
     /// <param name="folder">The folder that keeps the queue while the game is closed; null for none.</param>
     public Tallyhorn(string? folder, string userId, HttpMessageHandler handler)
     {
-        (_folder, _userId, _httpClient) = (folder, userId, new(handler) { Timeout = TimeSpan.FromSeconds(30) });
-        StoredUserProperties = new(folder, Logger);
-        Metrics = new(_httpClient);
+        (_eventQueueFolder, _userId, _httpClient) = (folder, userId, new(handler) { Timeout = TimeSpan.FromSeconds(30) });
+        AnalyticsPropertyStore = new(folder, Logger);
+        MetricsReporter = new(_httpClient);
     }
 
     public TallyhornLogger Logger { get; } = new();
-    public TallyhornDatadogReporter Metrics { get; }
-    public ServerContentPersistence StoredUserProperties { get; }
+    public TallyhornDatadogReporter MetricsReporter { get; }
+    public ServerContentPersistence AnalyticsPropertyStore { get; }
 
     /// <summary>Null until the backend has handed out a key; until then all events wait.</summary>
-    private EnvironmentProperties? Environment { get; set; }
+    private EnvironmentProperties? ApiCredentials { get; set; }
     public string SessionId { get; set; } = "";
     public bool Started { get; private set; }
 
@@ -59,7 +59,7 @@ public sealed class Tallyhorn : IDisposable
 
     public int WaitingEventCount => _events.Count + _pendingPackages.Sum(pendingPackage => pendingPackage.Events.Count);
 
-    private string? FilePath => GetFilePath(_folder);
+    private string? FilePath => GetFilePath(_eventQueueFolder);
     private static string? GetFilePath(string? folder) => folder == null ? null : Path.Combine(folder, "Tallyhorn.data");
 
     /// <summary>
@@ -72,8 +72,8 @@ public sealed class Tallyhorn : IDisposable
 
     public void Setup(EnvironmentProperties environment)
     {
-        if (Environment == null) Metrics.SendCounterMetric("tech_init", .1f);
-        Environment = environment;
+        if (ApiCredentials == null) MetricsReporter.SendCounterMetric("tech_init", .1f);
+        ApiCredentials = environment;
     }
 
     public void Start()
@@ -152,7 +152,7 @@ public sealed class Tallyhorn : IDisposable
     {
         // Each event needs a different time, because the collector identifies events by it.
         _lastEventTicks = Math.Max(Services.Current.Clock.UtcNow.Ticks, _lastEventTicks + TimeSpan.TicksPerMillisecond);
-        if (SessionId == "") Metrics.SendCounterMetric("invalid_event_key", 1, ("missing_key", "session_id"));
+        if (SessionId == "") MetricsReporter.SendCounterMetric("invalid_event_key", 1, ("missing_key", "session_id"));
         return new(EventJson.WriteObject([new("user_id", _userId), new("session_id", SessionId)]), type, json, _lastEventTicks);
     }
 
@@ -162,7 +162,7 @@ public sealed class Tallyhorn : IDisposable
         Logger.Info($"Event queued: {type} {json}");
 
         // The start of a session is sent at once, so that it counts even if the player closes the game right away.
-        if (type is "init" or "client_init" && Started && Environment is { } environment) Send([entry], environment, null, false);
+        if (type is "init" or "client_init" && Started && ApiCredentials is { } environment) Send([entry], environment, null, false);
         else Queue(entry);
     }
 
@@ -175,13 +175,13 @@ public sealed class Tallyhorn : IDisposable
     public void TransmitWithResponse(string type, string json, Action<TransmitResponse> callback)
     {
         var entry = Create(type, json);
-        if (Started && Environment is { } environment)
+        if (Started && ApiCredentials is { } environment)
         {
             Send([entry], environment, callback, false);
             return;
         }
         Queue(entry);
-        callback(new(TransmitResponseError.FailedToTransmitPendingUserId));
+        callback(new(TransmitResponseError.SenderNotReady));
     }
 
     private List<Event> DequeueEventPackage()
@@ -201,9 +201,9 @@ public sealed class Tallyhorn : IDisposable
         foreach (var pendingPackage in _pendingPackages.FindAll(pendingPackage => pendingPackage.ReplyTask.IsCompleted))
         {
             ProcessPackageReply(pendingPackage);
-            if (pendingPackage.IsScheduledSend) _nextSendTimeSeconds = now + _sendInterval.TotalSeconds;
+            if (pendingPackage.IsPeriodicSend) _nextSendTimeSeconds = now + _sendInterval.TotalSeconds;
         }
-        if (Started && now >= _nextSendTimeSeconds && _events.Count > 0 && Environment is { } environment && !_pendingPackages.Exists(pendingPackage => pendingPackage.IsScheduledSend))
+        if (Started && now >= _nextSendTimeSeconds && _events.Count > 0 && ApiCredentials is { } environment && !_pendingPackages.Exists(pendingPackage => pendingPackage.IsPeriodicSend))
             Send(DequeueEventPackage(), environment, null, true);
     }
 
@@ -238,14 +238,14 @@ public sealed class Tallyhorn : IDisposable
         if (!pendingPackage.ReplyTask.IsCompletedSuccessfully)
         {
             Logger.Info("Unable to reach Tallyhorn server, going to requeue events");
-            Metrics.ReportException("Transmit", pendingPackage.ReplyTask.Exception?.InnerException?.GetType().Name ?? nameof(TimeoutException));
+            MetricsReporter.ReportException("Transmit", pendingPackage.ReplyTask.Exception?.InnerException?.GetType().Name ?? nameof(TimeoutException));
             RequeueAndWait();
             return;
         }
         using var reply = pendingPackage.ReplyTask.GetAwaiter().GetResult();
         var status = reply.StatusCode;
         Logger.Info($"The collector answered {(int)status}");
-        if (status != HttpStatusCode.OK) Metrics.SendCounterMetric("evt_http_req_status", 1, ("status_code", $"{(int)status}"));
+        if (status != HttpStatusCode.OK) MetricsReporter.SendCounterMetric("evt_http_req_status", 1, ("status_code", $"{(int)status}"));
         if (status is HttpStatusCode.RequestTimeout or HttpStatusCode.TooManyRequests or >= HttpStatusCode.InternalServerError)
         {
             RequeueAndWait();
@@ -267,7 +267,7 @@ public sealed class Tallyhorn : IDisposable
     {
         using var text = new StreamReader(reply.Content.ReadAsStream());
         var response = ServerResponse.Read(text.ReadToEnd(), _userId, pendingPackage.Events.Select(entry => entry.type).ToHashSet(), Logger);
-        if (response != null) StoredUserProperties.StoreAndPublish(response);
+        if (response != null) AnalyticsPropertyStore.StoreAndNotifySubscribers(response);
         pendingPackage.OnReply?.Invoke(new(response == null ? TransmitResponseError.FailedToParseResponseFromServer : TransmitResponseError.None, response));
     }
 
@@ -293,7 +293,7 @@ public sealed class Tallyhorn : IDisposable
 }
 
 /// <summary>Sends usage events only to the backend that stores the career.</summary>
-public sealed class EventForwardingHandler(string source) : HttpMessageHandler
+public sealed class UsageEventBackendForwarder(string source) : HttpMessageHandler
 {
     protected override Task<HttpResponseMessage> SendAsync(HttpRequestMessage request, CancellationToken cancellationToken)
     {
@@ -306,7 +306,7 @@ public sealed class EventForwardingHandler(string source) : HttpMessageHandler
             reply => completion.TrySetResult(new(HttpStatusCode.OK) { Content = new StringContent(reply.Answer) }), OnRefused);
         return completion.Task;
 
-        void OnRefused(Career.BackendError error) => completion.TrySetResult(new(GetStatusCode(error.Code)));
+        void OnRefused(Career.BackendError error) => completion.TrySetResult(new(GetStatusForBackendError(error.Code)));
 
         string Header(string name) => request.Headers.GetValues(name).First();
     }
@@ -315,7 +315,7 @@ public sealed class EventForwardingHandler(string source) : HttpMessageHandler
     /// The HTTP status for an error of the backend. The sender drops the events
     /// after a <c>BadRequest</c>, and sends them again after any other status.
     /// </summary>
-    private static HttpStatusCode GetStatusCode(int code) => code switch
+    private static HttpStatusCode GetStatusForBackendError(int code) => code switch
     {
         Career.BackendErrorCode.InvalidRequest => HttpStatusCode.BadRequest,
         Career.BackendErrorCode.APIClientRequestRateLimitExceeded => HttpStatusCode.TooManyRequests,

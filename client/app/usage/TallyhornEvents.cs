@@ -8,7 +8,7 @@ namespace Harbrook.TallyhornEvents;
 public abstract class TallyhornEvent(string type, params string[] required)
 {
     private readonly SortedDictionary<string, object> _fields = new(StringComparer.Ordinal);
-    private readonly HashSet<string> _setFieldNames = [];
+    private readonly HashSet<string> _assignedFieldNames = [];
     private readonly List<string> _errors = [];
 
     public string Type => type;
@@ -17,12 +17,12 @@ public abstract class TallyhornEvent(string type, params string[] required)
     protected void Set(string key, object? value, int maxLength = int.MaxValue, [CallerMemberName] string field = "")
     {
         if (value is null or "" or ICollection { Count: 0 }) return;
-        if (!_setFieldNames.Add(field)) _errors.Add($"Field '{field}' was already set, overwriting");
+        if (!_assignedFieldNames.Add(field)) _errors.Add($"Field '{field}' was already set, overwriting");
         if (value is string text && text.Length > maxLength) _errors.Add($"Field '{field}' is too big, maximum size is {maxLength}");
         _fields[key] = value;
     }
 
-    public bool IsSet(string field) => _setFieldNames.Contains(field);
+    public bool IsSet(string field) => _assignedFieldNames.Contains(field);
 
     /// <summary>Adds fields that the game can fill in itself, like those about the machine.</summary>
     protected virtual void AddDefaultFields() { }
@@ -105,9 +105,9 @@ public sealed class ClientInit() : TallyhornEvent("client_init", nameof(DeviceId
     }
 }
 
-public sealed class Session() : TallyhornEvent("session", nameof(SessionLength))
+public sealed class Session() : TallyhornEvent("session", nameof(SessionLengthSeconds))
 {
-    public long SessionLength { set => Set("session_length", value); }
+    public long SessionLengthSeconds { set => Set("session_length", value); }
 }
 
 public sealed class Review() : TallyhornEvent("review")
@@ -144,22 +144,22 @@ public abstract class VirtualCurrencyEvent(string type, int maxCurrencyLength, i
 public sealed class VirtualCurrencyEarning() : VirtualCurrencyEvent("virtual_currency_earning", 256, 10);
 public sealed class VirtualCurrencyPurchase() : VirtualCurrencyEvent("virtual_currency_purchase", 50, 256);
 
-public sealed class Match() : TallyhornEvent("match", nameof(Duration), nameof(MatchId))
+public sealed class Match() : TallyhornEvent("match", nameof(DurationSeconds), nameof(MatchId))
 {
-    public IReadOnlyList<object> CarLivery { set => Set("car_livery", value); }
+    public IReadOnlyList<object> CarLiveryIds { set => Set("car_livery", value); }
     public IReadOnlyList<object> CarPerformance { set => Set("car_performance", value); }
     public int ChampionshipId { set => Set("championship_id", value); }
     public string CircuitLayout { set => Set("circuit_layout", value, 50); }
     public string CircuitName { set => Set("circuit_name", value, 50); }
     public IReadOnlyList<object> DriverIds { set => Set("driver_ids", value); }
-    public long Duration { set => Set("duration", value); }
+    public long DurationSeconds { set => Set("duration", value); }
     public IReadOnlyList<object> EngineIds { set => Set("engine_ids", value); }
     public string Gamemode { set => Set("gamemode", value, 50); }
     public string MatchId { set => Set("match_id", value, 256); }
     public string Metadata { set => Set("metadata", value, 10_000); }
     public IReadOnlyList<object> QualifyingPower { set => Set("qualifying_power", value); }
-    public IReadOnlyList<object> QualifyPositionsResults { set => Set("qualify_positions_results", value); }
-    public IReadOnlyList<object> RacePositionsResults { set => Set("race_positions_results", value); }
+    public IReadOnlyList<object> OwnCarQualifyingPlaces { set => Set("qualify_positions_results", value); }
+    public IReadOnlyList<object> OwnCarRacePlaces { set => Set("race_positions_results", value); }
     public IReadOnlyList<object> StrategyIds { set => Set("strategy_ids", value); }
     public int Tier { set => Set("tier", value); }
     public int Weather { set => Set("weather", value); }

@@ -15,18 +15,18 @@ public static class TallyhornManager
         EventRewards, TournamentRewards, DailyLoginRewards_Free, DailyLoginRewards_Ad, AdRewards, FreeRewards, SeasonPassRewards, FacebookLinkRewards,
     }
 
-    internal sealed class State(Tallyhorn tallyhorn)
+    internal sealed class UsageRecording(Tallyhorn tallyhorn)
     {
         public readonly Tallyhorn EventSender = tallyhorn;
         public readonly TallyhornBusinessLayer SessionReporter = new(tallyhorn, new TallyhornBusinessLayerDelegate());
-        public int[]? SavedBalances;
+        public int[]? PreviousCurrencyBalances;
         public int TutorialStep;
     }
 
     /// <summary>What the career's own log stores about an advert: where it was shown, and whether it was watched to the end.</summary>
     private sealed record AdEventInfo(string placementType, bool success);
 
-    private static State? CurrentState => Services.Current.UsageEventState;
+    private static UsageRecording? ActiveUsageRecording => Services.Current.ActiveUsageRecording;
     private static FinanceManager Finances => Game.instance.financeManager;
 
     // ---- Start, pause and end ----
@@ -36,55 +36,55 @@ public static class TallyhornManager
     {
         UsageConsent.SendDeletionRequests();
         if (UsageConsent.Source is not { } source) return;
-        if (CurrentState == null)
+        if (ActiveUsageRecording == null)
         {
-            Services.Current.UsageEventState = new(new Tallyhorn(World.Current.Options.DataFolder, source, new EventForwardingHandler(source)));
-            CurrentState!.SessionReporter.Setup();
-            Services.Current.Events.AddSubscriber(Hb.Ads.EventReport.AnalyticsEvent, OnAnalyticsEvent, typeof(TallyhornManager));
+            Services.Current.ActiveUsageRecording = new(new Tallyhorn(World.Current.Options.DataFolder, source, new UsageEventBackendForwarder(source)));
+            ActiveUsageRecording!.SessionReporter.Setup();
+            Services.Current.GlobalEventDispatcher.AddSubscriber(Hb.Ads.EventReport.AnalyticsEvent, OnAnalyticsEvent, typeof(TallyhornManager));
         }
         PlayFabUtils.Backend.Send(new StartEventsRequest(source), reply =>
         {
-            if (UsageConsent.Source == source && CurrentState is { } state) state.EventSender.Setup(new(source, reply.Key));
+            if (UsageConsent.Source == source && ActiveUsageRecording is { } state) state.EventSender.Setup(new(source, reply.Key));
             else UsageConsent.RequestEventDeletion(source);
         }, _ => { });
     }
 
-    public static void Update() => CurrentState?.EventSender.Update(Clock.RealTime);
-    public static void OnPause(bool isPaused) => CurrentState?.SessionReporter.OnPause(isPaused);
+    public static void Update() => ActiveUsageRecording?.EventSender.Update(Clock.RealTime);
+    public static void OnPause(bool isPaused) => ActiveUsageRecording?.SessionReporter.OnPause(isPaused);
 
     /// <summary>Stops recording and sending usage events. Call when the player has withdrawn his consent.</summary>
     public static void End()
     {
-        Services.Current.Events.RemoveSubscriber(typeof(TallyhornManager));
-        CurrentState?.EventSender.Dispose();
-        Services.Current.UsageEventState = null;
+        Services.Current.GlobalEventDispatcher.RemoveSubscriber(typeof(TallyhornManager));
+        ActiveUsageRecording?.EventSender.Dispose();
+        Services.Current.ActiveUsageRecording = null;
     }
 
     public static void OnPlayerLogout()
     {
         QueueTallyhornEvent(() => new Session());
-        if (CurrentState is { } state) state.TutorialStep = 0;
+        if (ActiveUsageRecording is { } state) state.TutorialStep = 0;
     }
 
     /// <summary>Stores the step of the tutorial that has begun. The usage event for it is only sent when the step is finished.</summary>
     public static void OnTutorialStepStarted(TutorialData step)
     {
-        if (CurrentState is { } state) state.TutorialStep = step.stepID;
+        if (ActiveUsageRecording is { } state) state.TutorialStep = step.stepID;
     }
 
     public static void OnTutorialStepFinished(TutorialData step)
     {
-        if (CurrentState is not { } state) return;
+        if (ActiveUsageRecording is not { } state) return;
         if (state.TutorialStep == step.stepID) QueueTallyhornEvent(() => new Harbrook.TallyhornEvents.TutorialStep { StepId = step.stepID });
         state.TutorialStep = 0;
     }
 
-    public static void OnMatchStart() => CurrentState?.SessionReporter.OnMatchStart();
-    public static void OnMatchEnd() => CurrentState?.SessionReporter.OnMatchEnd();
+    public static void OnMatchStart() => ActiveUsageRecording?.SessionReporter.OnMatchStart();
+    public static void OnMatchEnd() => ActiveUsageRecording?.SessionReporter.OnMatchEnd();
 
     internal static void QueueTallyhornEvent(Func<TallyhornEvent> createEvent)
     {
-        if (CurrentState is not { } state) return;
+        if (ActiveUsageRecording is not { } state) return;
         try
         {
             var entry = createEvent();
@@ -101,7 +101,7 @@ public static class TallyhornManager
 
     public static void OnAdvertEvent(string placement, bool success)
     {
-        if (CurrentState != null) App.instance.analyticsManager.TryAddLog(nameof(AdEventInfo), Json.Write(new AdEventInfo(placement, success)));
+        if (ActiveUsageRecording != null) App.instance.analyticsManager.TryAddLog(nameof(AdEventInfo), Json.Write(new AdEventInfo(placement, success)));
     }
 
     /// <summary>Queues usage events from other libraries, like the one for adverts, which don't know this class.</summary>
@@ -109,7 +109,7 @@ public static class TallyhornManager
     {
         if (eventData is IReadOnlyDictionary<string, object> { Count: > 0 } eventFields && eventFields.GetValueOrDefault("event_name") is string { Length: > 0 } name
             && eventFields.GetValueOrDefault("payload") is IEnumerable<KeyValuePair<string, object>> payload)
-            CurrentState?.EventSender.Queue(name, EventJson.WriteObject(payload));
+            ActiveUsageRecording?.EventSender.Queue(name, EventJson.WriteObject(payload));
     }
 
     // ---- Money ----
@@ -120,11 +120,11 @@ public static class TallyhornManager
     /// </summary>
     public static void SaveCurrencyDataSnapshot()
     {
-        if (CurrentState is { } state) state.SavedBalances = [.. Enumerable.Range(0, (int)CurrencyType.Count).Select(type => Finances.Get((CurrencyType)type))];
+        if (ActiveUsageRecording is { } state) state.PreviousCurrencyBalances = [.. Enumerable.Range(0, (int)CurrencyType.Count).Select(type => Finances.Get((CurrencyType)type))];
     }
 
     public static int GetCurrencyDiffFromSnapshot(CurrencyType currency, int amount) =>
-        CurrentState?.SavedBalances is { } savedBalances && (uint)currency < (uint)savedBalances.Length ? amount - savedBalances[(int)currency] : 0;
+        ActiveUsageRecording?.PreviousCurrencyBalances is { } savedBalances && (uint)currency < (uint)savedBalances.Length ? amount - savedBalances[(int)currency] : 0;
 
     public static void OnVirtualCurrencyPurchaseEvent(VCPurchaseEvent kind, CurrencyType currency, int amount = 0, bool isAmountNewBalance = false) =>
         QueueTallyhornEvent(() => Fill(new VirtualCurrencyPurchase(), $"{kind}", $"{kind}", currency, isAmountNewBalance ? GetCurrencyDiffFromSnapshot(currency, amount) : amount));
@@ -146,7 +146,7 @@ public static class TallyhornManager
     public static void OnVirtualCurrencyEvent(string function, CurrencyType currency, int amount, bool isAmountNewBalance)
     {
         if (isAmountNewBalance) amount = GetCurrencyDiffFromSnapshot(currency, amount);
-        var product = string.IsNullOrEmpty(function) ? "NA" : function.Replace(FunctionCall.Version, "");
+        var product = string.IsNullOrEmpty(function) ? "NA" : function.Replace(ServerRequestBuilder.Version, "");
         QueueTallyhornEvent(() => Fill(amount >= 1 ? new VirtualCurrencyEarning() : new VirtualCurrencyPurchase(), product, product, currency, amount));
     }
 
@@ -169,7 +169,7 @@ public sealed class TallyhornBusinessLayerDelegate : ISessionEventReporter
 
     public void ReportClientInitEvent() => TallyhornManager.QueueTallyhornEvent(() => new ClientInit { DeviceId = UsageConsent.Source ?? "" });
 
-    public void ReportSessionEvent(long seconds) => TallyhornManager.QueueTallyhornEvent(() => new Session { SessionLength = seconds });
+    public void ReportSessionEvent(long seconds) => TallyhornManager.QueueTallyhornEvent(() => new Session { SessionLengthSeconds = seconds });
 
     public void ReportMatchEvent(Guid matchId, long seconds) => TallyhornManager.QueueTallyhornEvent(() =>
     {
@@ -177,11 +177,11 @@ public sealed class TallyhornBusinessLayerDelegate : ISessionEventReporter
         var (results, race) = (game.sessionManager.eventResultsManager, MultiplayerClient.instance.game.circuitDetails);
         var entry = new Match
         {
-            MatchId = race is { matchUuid: { Length: > 0 } onlineMatchId } ? onlineMatchId : $"{matchId}", Duration = seconds, Gamemode = $"{MultiplayerClient.instance.data.mGameMode}", Tier = progress.currentSeriesID,
+            MatchId = race is { matchUuid: { Length: > 0 } onlineMatchId } ? onlineMatchId : $"{matchId}", DurationSeconds = seconds, Gamemode = $"{MultiplayerClient.instance.data.mGameMode}", Tier = progress.currentSeriesID,
             ChampionshipId = progress.currentChampionshipID, DriverIds = results.GetDriverIds(team), StrategyIds = EventResultsManager.GetStrategyIds(team),
-            EngineIds = EventResultsManager.GetEngineIds(team), CarLivery = EventResultsManager.GetCarLiveries(team),
+            EngineIds = EventResultsManager.GetEngineIds(team), CarLiveryIds = EventResultsManager.GetCarLiveries(team),
             CarPerformance = ToObjects(EventResultsManager.GetCarPerformance(team)), QualifyingPower = ToObjects(EventResultsManager.GetQualifyingPower(team)),
-            QualifyPositionsResults = ToObjects(EventResultsManager.GetQualifyingPositions(team)), RacePositionsResults = ToObjects(results.GetRacePositions(team)),
+            OwnCarQualifyingPlaces = ToObjects(EventResultsManager.GetQualifyingPositions(team)), OwnCarRacePlaces = ToObjects(results.GetRacePositions(team)),
         };
         if (race != null) (entry.CircuitName, entry.CircuitLayout, entry.Weather) = ($"{race.GetCircuit()}", $"{race.GetLayout()}", race.weatherCurve);
         return entry;
@@ -192,5 +192,5 @@ public sealed class TallyhornBusinessLayerDelegate : ISessionEventReporter
 
 public sealed partial class Services
 {
-    internal TallyhornManager.State? UsageEventState { get; set; }
+    internal TallyhornManager.UsageRecording? ActiveUsageRecording { get; set; }
 }

@@ -14,8 +14,8 @@ public static class UsageConsent
     private static string GetKeyForBackend(string key) => Services.Current.Backend is HttpBackend { ServiceId: var serviceId } ? $"{key} {serviceId}" : key;
 
     private static string ConsentKey => GetKeyForBackend(PreferenceKeys.UsageEventsConsent);
-    private static string InstallationIdKey => GetKeyForBackend(PreferenceKeys.UsageEventsId);
-    private static string DeletionRequestsKey => GetKeyForBackend(PreferenceKeys.UsageIdsToDelete);
+    private static string InstallationIdKey => GetKeyForBackend(PreferenceKeys.UsageEventsInstallationId);
+    private static string DeletionRequestsKey => GetKeyForBackend(PreferenceKeys.UsageDataDeletionRequests);
 
     /// <summary>The random ID under which this installation sends usage events; null without the player's consent.</summary>
     public static string? Source => IsGiven && Preferences.GetText(InstallationIdKey) is { Length: > 0 } source ? source : null;
@@ -23,7 +23,7 @@ public static class UsageConsent
     public static bool IsGiven => Preferences.GetInt(ConsentKey) == 1;
 
     /// <summary>Whether to ask for consent now: only once, and after the first race, so that the player knows what he is asked about.</summary>
-    public static bool ShouldAskForConsent => Services.Current.HasWindow && !Preferences.Has(ConsentKey) && !Game.instance.tutorialManager.tutorialsActive
+    public static bool ShouldAskForConsent => Services.Current.HasGameWindow && !Preferences.Has(ConsentKey) && !Game.instance.tutorialManager.tutorialsActive
         && Game.instance.playerRank.numTotalRaces > 0;
 
     /// <summary>The text that tells the player where usage events are stored.</summary>
@@ -33,11 +33,11 @@ public static class UsageConsent
     {
         if (hasAgreed == IsGiven && Preferences.Has(ConsentKey)) return;
         // Also look for the ID under which earlier versions sent events without asking, so that these events are deleted.
-        var previousInstallationId = Preferences.GetText(InstallationIdKey, Preferences.GetText(PreferenceKeys.UsageEventsId));
+        var previousInstallationId = Preferences.GetText(InstallationIdKey, Preferences.GetText(PreferenceKeys.UsageEventsInstallationId));
         Preferences.SetInt(ConsentKey, hasAgreed ? 1 : 0);
         if (hasAgreed) Preferences.SetText(InstallationIdKey, $"{Guid.NewGuid()}");
         else Preferences.Delete(InstallationIdKey);
-        Preferences.SaveAndClearBackup();
+        Preferences.SaveToFileAndBackup();
         if (hasAgreed) TallyhornManager.OnPlayfabStart();
         else
         {
@@ -49,23 +49,23 @@ public static class UsageConsent
 
     public static void RequestEventDeletion(string source)
     {
-        SaveDeletionRequests([.. PendingDeletionIds, source]);
+        SaveDeletionRequests([.. InstallationIdsToForget, source]);
         SendDeletionRequests();
     }
 
-    private static string[] PendingDeletionIds => Preferences.GetText(DeletionRequestsKey).Split(' ', StringSplitOptions.RemoveEmptyEntries);
+    private static string[] InstallationIdsToForget => Preferences.GetText(DeletionRequestsKey).Split(' ', StringSplitOptions.RemoveEmptyEntries);
 
     private static void SaveDeletionRequests(string[] installationIds)
     {
         if (installationIds.Length == 0) Preferences.Delete(DeletionRequestsKey);
         else Preferences.SetText(DeletionRequestsKey, string.Join(' ', installationIds.Distinct()));
-        Preferences.SaveAndClearBackup();
+        Preferences.SaveToFileAndBackup();
     }
 
     /// <summary>Sends the request to delete earlier events. It is repeated at every login until the backend has received it.</summary>
     public static void SendDeletionRequests()
     {
-        foreach (var source in PendingDeletionIds)
-            Services.Current.Backend?.Send(new ForgetEventsRequest(source), _ => SaveDeletionRequests([.. PendingDeletionIds.Where(other => other != source)]), _ => { });
+        foreach (var source in InstallationIdsToForget)
+            Services.Current.Backend?.Send(new ForgetEventsRequest(source), _ => SaveDeletionRequests([.. InstallationIdsToForget.Where(other => other != source)]), _ => { });
     }
 }

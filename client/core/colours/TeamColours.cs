@@ -39,15 +39,15 @@ public sealed class TeamColours
     public static readonly TeamColours instance = new();
 
     /// <summary>
-    /// The colours of each team, in the order of <see cref="Rivals.All"/>.
+    /// The colours of each team, in the order of <see cref="RivalTeams.All"/>.
     /// The player has those of the first team until he chooses another livery.
     /// </summary>
-    public readonly IReadOnlyList<TeamColor> teamColours = [.. Rivals.All.Select(team =>
+    public readonly IReadOnlyList<TeamColor> teamColours = [.. RivalTeams.All.Select(team =>
         TeamColor.Create(SKColor.Parse(team.PrimaryColour), SKColor.Parse(team.SecondaryColour), SKColor.Parse(team.TertiaryColour)))];
 
     public TeamColor playerColour, yourTeam;
     public readonly TeamColor rivalColour = TeamColor.Create(Theme.Bad, Theme.Bone, Theme.Dark1);
-    public readonly SKColor unemployedColour = Theme.Bone3, youngDriverColour1 = Theme.Bone2, youngDriverColour2 = Theme.Bone3;
+    public readonly SKColor unemployedColour = Theme.FaintTextColour, youngDriverColour1 = Theme.SoftTextColour, youngDriverColour2 = Theme.FaintTextColour;
 
     private TeamColours() => playerColour = yourTeam = teamColours[0];
 }

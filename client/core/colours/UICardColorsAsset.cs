@@ -14,7 +14,7 @@ public sealed class UICardColorsAsset
 {
     public static readonly UICardColorsAsset instance = new();
 
-    private readonly UICardColorDetails[] _gradeColours = [.. Theme.ColoursByQuality.Select(quality => new UICardColorDetails(
+    private readonly UICardColorDetails[] _gradeColours = [.. Theme.ColoursByRarity.Select(quality => new UICardColorDetails(
         new(quality.Dark, quality.Medium), quality.Light, new(quality.Light.Alpha(.53f), quality.Light.Alpha(0))))];
 
     public UICardColorDetails commonColours => _gradeColours[0];
@@ -32,7 +32,7 @@ public sealed class UICardColorsAsset
 
     public readonly CardVariantColours[] cardVariants =
     [
-        new("Night", Theme.Dark2, Theme.Dark4, Theme.Dark1, Theme.Bone, Theme.Bone2, Theme.Bone), new("Paper", Theme.Bone, Theme.Amber, Theme.Bone2, Theme.TextOnLight, Theme.Dark4, Theme.Dark0),
+        new("Night", Theme.Dark2, Theme.NeutralBackgroundColour, Theme.Dark1, Theme.Bone, Theme.SoftTextColour, Theme.Bone), new("Paper", Theme.Bone, Theme.Amber, Theme.SoftTextColour, Theme.TextOnLight, Theme.NeutralBackgroundColour, Theme.Dark0),
     ];
 
     public CardVariantColours? GetCardVariant(int index) => cardVariants.ElementAtOrDefault(index);

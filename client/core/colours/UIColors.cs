@@ -30,18 +30,18 @@ public sealed class UIColors
 
     public readonly SKColor[] drivingStyleButtonColors = ParseColours("FF6A5A FFC95A 6FC7A0 FF3F6E 4F8DF0");
     public readonly SKColor tyreTempHighColor = Theme.Bad, tyreTempLowColor = Theme.FromHex("6CB6FF");
-    public readonly SKColor weatherScreenGrey = Theme.Bone3, weatherScreenGreen = Theme.Good;
+    public readonly SKColor weatherScreenGrey = Theme.FaintTextColour, weatherScreenGreen = Theme.Good;
     public readonly SKColor defaultTextDarkColorGridScreen = Theme.TextOnLight, standingsPositiveColor = Theme.Good;
     public readonly SKColor topBarPositiveColor = Theme.Good, topBarNegativeColor = Theme.Bad;
     public readonly SKColor tutorialInfoHighlightColor = Theme.Amber;
 
     // Colours for levels and conditions
-    public readonly ColourWithText[] statLevelColors = ParseLevelColours("5FC368 95C55E CCC95C D8A44C");
-    public readonly ColourWithText[] carStatLevelColors = ParseLevelColours("5FC368 95C55E CCC95C D8A44C");
-    public readonly ColourWithText[] comparisonLevelColours = ParseLevelColours("83D457 E5CF4E F0913C F45353");
-    public readonly ColourWithText[] HQLevelColours = [.. Theme.ColoursByQuality.Select(quality => Level(quality.Light))];
-    public readonly ColourWithText[] partLevelColours = [.. Theme.ColoursByQuality.Select(quality => Level(quality.Light))];
-    public readonly SKColor[] conditionColors =
+    public readonly ColourWithText[] statLevelColors = ParseBackgroundColours("5FC368 95C55E CCC95C D8A44C");
+    public readonly ColourWithText[] carStatLevelColors = ParseBackgroundColours("5FC368 95C55E CCC95C D8A44C");
+    public readonly ColourWithText[] comparisonLevelColours = ParseBackgroundColours("83D457 E5CF4E F0913C F45353");
+    public readonly ColourWithText[] HQLevelColours = [.. Theme.ColoursByRarity.Select(quality => Level(quality.Light))];
+    public readonly ColourWithText[] partLevelColours = [.. Theme.ColoursByRarity.Select(quality => Level(quality.Light))];
+    public readonly SKColor[] partConditionColors =
     [
         UIConstants.conditionColor6, UIConstants.conditionColor5, UIConstants.conditionColor4,
         UIConstants.conditionColor3, UIConstants.conditionColor2, UIConstants.conditionColor1,
@@ -64,14 +64,14 @@ public sealed class UIColors
     public readonly SKColor[] setupCardsColor = Theme.ChampionshipClassColours, setupQualityBracketColors = ParseColours("F45353 F0913C E5CF4E 83D457");
     public readonly SKColor[] setupQualityColors = ParseColours("F45353 F0913C E5CF4E 83D457");
     public readonly SKColor[] voteOptionColors = ParseColours("5B9FFF FFC65E 83D457"), partPatchColors = ParseColours("83D457 E5CF4E F45353");
-    public readonly SKColor mechanicSpannerOff = Theme.Bone3, mechanicSpannerOn = Theme.Amber;
+    public readonly SKColor mechanicSpannerOff = Theme.FaintTextColour, mechanicSpannerOn = Theme.Amber;
     public readonly SKColor[] mechanicBonusBacking = [Theme.Dark1, Theme.Good];
 
     // Colours for money and people at the headquarters
     public readonly SKColor financeDialogPositiveColor = Theme.Good, financeDialogNeutralColor = Theme.Bone, financeDialogNegativeColor = Theme.Bad;
-    public readonly SKColor hqHiredEngineerColor = Theme.Good, hqAvalibleToHireColor = Theme.Amber, hqCannotHireColor = Theme.Bone3;
-    public readonly SKColor[] HQgradientColor1 = [.. Theme.ColoursByQuality.Select(quality => quality.Light)];
-    public readonly SKColor[] HQgradientColor2 = [.. Theme.ColoursByQuality.Select(quality => Theme.Mix(Theme.Dark1, quality.Light, 0.45f))];
+    public readonly SKColor hqHiredEngineerColor = Theme.Good, hqAvalibleToHireColor = Theme.Amber, hqCannotHireColor = Theme.FaintTextColour;
+    public readonly SKColor[] HQgradientColor1 = [.. Theme.ColoursByRarity.Select(quality => quality.Light)];
+    public readonly SKColor[] HQgradientColor2 = [.. Theme.ColoursByRarity.Select(quality => Theme.Mix(Theme.Dark1, quality.Light, 0.45f))];
     public readonly SKColor[] conditionTextColor = [Theme.TextOnLight, Theme.TextOnLight, Theme.TextOnLight, Theme.Bone, Theme.Bone];
 
     // Colours for championships and other parts of the career
@@ -83,14 +83,14 @@ public sealed class UIColors
     public readonly SKColor[] engineStatusColor = ParseColours("83D457 E5CF4E F45353");
     public readonly ColourGradient[] rankBadgeGradients = ParseGradients("A86A3C C98A54 B9C0CC DDE3EC D9962B FFC65E 6CB6FF 9BD3FF B48CFF F2D16B");
     public readonly SeriesColour[] endGameRankColours = [.. ParseColours("B8733F C98A54 B9C0CC FFC65E 9BD3FF B48CFF").Select(Series)];
-    public readonly SKColor[] leaderboardRewardEntryTextColours = [Theme.Bone, Theme.Bone2];
+    public readonly SKColor[] leaderboardRewardEntryTextColours = [Theme.Bone, Theme.SoftTextColour];
     public readonly ColourGradient vipGoldGradient = new(Theme.FromHex("FFE39A"), Theme.FromHex("D9962B"));
     public readonly ColourGradient vipSilverGradient = new(Theme.FromHex("EEF1F7"), Theme.FromHex("98A2B8"));
 
     public readonly SKColor lightText = Theme.Bone, darkText = Theme.TextOnLight;
 
     /// <summary>The colour for a part's condition, from 0 (worn out) to 1 (like new).</summary>
-    public SKColor GetConditionColor(float condition) => conditionColors[Math.Clamp((int)MathF.Floor(condition * 6), 0, 5)];
+    public SKColor GetConditionColor(float condition) => partConditionColors[Math.Clamp((int)MathF.Floor(condition * 6), 0, 5)];
 
     public SKColor GetTyreSetColor(TyreSet.Compound compound) => tyreCompoundColors[(int)compound];
     public SKColor GetEngineModeColor(EngineMode mode) => engineModeColors[(int)mode];
@@ -111,7 +111,7 @@ public sealed class UIColors
     }
 
     private static SKColor[] ParseColours(string colours) => [.. colours.Split(' ').Select(Theme.FromHex)];
-    private static ColourWithText[] ParseLevelColours(string colours) => [.. ParseColours(colours).Select(Level)];
+    private static ColourWithText[] ParseBackgroundColours(string colours) => [.. ParseColours(colours).Select(Level)];
     private static ColourWithText Level(SKColor colour) => new(colour, !colour.IsLight());
     private static ColourGradient[] ParseGradients(string colours) => [.. ParseColours(colours).Select(colour => Series(colour).gradient)];
     private static SeriesColour Series(SKColor colour) => new(colour, new(Theme.Mix(Theme.Dark1, colour, 0.45f), colour));

@@ -112,7 +112,7 @@ public static class Localisation
         SetDefaultNumberFormat();
         State.GenderTable.LoadGenderTableDatabase();
         var column = GetCurrentLanguageColumnName();
-        State.TextsByKey = (LoadPublishedTexts(column) ?? LoadBuiltInTexts(column)).entries;
+        State.TextsByKey = (LoadDownloadedLanguageTexts(column) ?? LoadBuiltInLanguageTexts(column)).entries;
         ProfaneUtility.Load();
     }
 
@@ -151,7 +151,7 @@ public static class Localisation
     /// </summary>
     public static void SaveLanguageDataOnPlayfab()
     {
-        if (Game.IsActive() && Game.instance.userDataManager is { isReady: true }) BackendCalls.Send(server => server.Language_SetPlayerLanguage(new() { language = $"{State.Language}" }));
+        if (Game.IsActive() && Game.instance.userDataManager is { isReady: true }) BackendClient.Send(server => server.Language_SetPlayerLanguage(new() { language = $"{State.Language}" }));
     }
 
     public static string GetCurrentLanguageColumnName() => GetLanguageColumnName(currentLanguage);
@@ -258,7 +258,7 @@ public static class Localisation
         LanguageInfos.GetValueOrDefault(language) ?? LanguageInfos[DeviceLanguage.English];
 
     /// <summary>Loads the downloaded texts of a language, which replace those that came with the game; null if there are none.</summary>
-    private static LocalisedLanguageAsset? LoadPublishedTexts(string column)
+    private static LocalisedLanguageAsset? LoadDownloadedLanguageTexts(string column)
     {
         if (Services.Current.AssetBundles is not { state: AssetBundleManager.State.Finished } bundles
             || bundles.GetAsset<byte[]>(column, AssetBundleNames.LOCALISATION_DATA) is not { } texts) return null;
@@ -274,7 +274,7 @@ public static class Localisation
         }
     }
 
-    public static LocalisedLanguageAsset LoadBuiltInTexts(string column)
+    public static LocalisedLanguageAsset LoadBuiltInLanguageTexts(string column)
     {
         using var stream = typeof(Localisation).Assembly.GetManifestResourceStream($"texts/{column}")
             ?? throw new FileNotFoundException($"The game was built without the texts of {column}.");

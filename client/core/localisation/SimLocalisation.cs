@@ -23,9 +23,9 @@ public static class SimLocalisation
         [EngineMode.Count] = new(Texts.EngineModeSlotEmpty, Texts.EngineModeSlotEmptyInfo),
     };
 
-    private static readonly string[] LevelTextKeys = [Texts.VeryLow, Texts.Low, Texts.Medium, Texts.High, Texts.VeryHigh];
+    private static readonly string[] LowToHighTextKeys = [Texts.VeryLow, Texts.Low, Texts.Medium, Texts.High, Texts.VeryHigh];
 
-    public static string GetLevelTextKey(int level) => LevelTextKeys[Math.Clamp(level, 0, LevelTextKeys.Length - 1)];
+    public static string GetHighOrLowTextKey(int level) => LowToHighTextKeys[Math.Clamp(level, 0, LowToHighTextKeys.Length - 1)];
 
     public static string GetDrivingStyleID(DrivingStyle style) => style switch
     {

@@ -4,7 +4,7 @@ using System.Text.RegularExpressions;
 /// One row of a text sheet: a text in all languages, and the name that code uses for it. Rows
 /// for social media posts have further columns: the event, the author, and the condition.
 /// </summary>
-public sealed record TextRow(string Location, string Id, string Name, IReadOnlyList<string> Texts, IReadOnlyList<string> SocialPostFields);
+public sealed record TextRow(string Location, string Id, string Name, IReadOnlyList<string> Texts, IReadOnlyList<string> SocialPostTriggerAndAuthor);
 
 /// <summary>Reads the text sheets in <c>content/texts</c>, for the build and its checks.</summary>
 public sealed partial class TextSheets
@@ -72,8 +72,8 @@ public sealed partial class TextSheets
         var (id, name) = (fields[0], fields[1]);
         if (!id.StartsWith($"KRD_{sheetName}_", StringComparison.Ordinal) || id.Length != sheetName.Length + 13 || !id[^8..].All(char.IsAsciiDigit))
             return $"must be KRD_{sheetName}_ and eight digits.";
-        if (!_usedIds.Add(id)) return "stands twice.";
-        if (name.Length > 0 && !_usedNames.Add(name)) return $"has the name {name} of another text.";
+        if (!_takenTextIds.Add(id)) return "stands twice.";
+        if (name.Length > 0 && !_takenTextNames.Add(name)) return $"has the name {name} of another text.";
         if (name.Any(character => !char.IsAsciiLetterOrDigit(character)) || (name.Length > 0 && !char.IsAsciiLetterUpper(name[0])))
             return $"has a name that code cannot use: {name}";
 
@@ -97,7 +97,7 @@ public sealed partial class TextSheets
     /// The placeholders of each gender variant. They are sorted so that they can be compared between languages, which use
     /// them in different orders.
     /// </summary>
-    private static IEnumerable<string> GetPlaceholders(string text) => text.Split(SheetTextParser.GenderEndTag, StringSplitOptions.RemoveEmptyEntries | StringSplitOptions.TrimEntries)
+    private static IEnumerable<string> GetPlaceholders(string text) => text.Split(TextMarkupParser.GenderEndTag, StringSplitOptions.RemoveEmptyEntries | StringSplitOptions.TrimEntries)
         .Select(variant => string.Join(' ', PlaceholderRegex().Matches(variant).Select(match => match.Value).Order(StringComparer.Ordinal)));
 
     [GeneratedRegex(@"\{[^{}]*\}")]
@@ -110,6 +110,6 @@ public sealed partial class TextSheets
     [GeneratedRegex(@"^([^<>]*|(<gender\^(Subject|Word)=[MFN]>\s*[^<>\s][^<>]*</gender>\s*)+)$")]
     private static partial Regex ValidTextRegex();
 
-    private readonly HashSet<string> _usedIds = new(StringComparer.Ordinal);
-    private readonly HashSet<string> _usedNames = new(StringComparer.Ordinal);
+    private readonly HashSet<string> _takenTextIds = new(StringComparer.Ordinal);
+    private readonly HashSet<string> _takenTextNames = new(StringComparer.Ordinal);
 }

@@ -6,7 +6,7 @@ public class UILocaliseLabel : Component
 {
     private Label? mRichText;
     private string mID = "", mShownText = "";
-    private object? mTextValues;
+    private object? mFormatArgument;
 
     public string id => mID;
     public string text => TextLabel.Text;
@@ -19,13 +19,13 @@ public class UILocaliseLabel : Component
     /// </param>
     public void SetTextFromID(string key, object? textValues = null)
     {
-        (mID, mTextValues) = (key, textValues);
+        (mID, mFormatArgument) = (key, textValues);
         TextLabel.Text = mShownText = Localisation.GetTextOrKey(key, textValues);
     }
 
     public void RefreshText()
     {
-        if (mID.Length > 0 && TextLabel.Text == mShownText) SetTextFromID(mID, mTextValues);
+        if (mID.Length > 0 && TextLabel.Text == mShownText) SetTextFromID(mID, mFormatArgument);
     }
 
     protected override void OnActivate()

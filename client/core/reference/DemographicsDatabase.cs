@@ -8,7 +8,7 @@ public sealed class DemographicsDatabase
     private static readonly byte[] HeadTypes = [1, 2, 3, 4, 5, 6, 7, 8, 9, 47, 48, 49];
 
     /// <summary>How common each head type is, in thousandths: first for countries, then for continents.</summary>
-    private const string HeadFrequencyTable = """
+    private const string PortraitHeadFrequenciesByCountry = """
         UK 300 300 270 10 10 10 20 5 5 30 30 10
         USA 600 100 100 50 50 30 10 10 5 10 25 10
         Japan 5 5 1 2 2 2 480 400 100 1 1 1
@@ -66,7 +66,7 @@ public sealed class DemographicsDatabase
         Asia 5 5 5 5 5 5 400 260 200 50 50 10
         """;
 
-    private readonly DemographicsDBEntry[] mDatabaseEntries = [.. HeadFrequencyTable.Split('\n').Select(Read)];
+    private readonly DemographicsDBEntry[] mDatabaseEntries = [.. PortraitHeadFrequenciesByCountry.Split('\n').Select(Read)];
 
     public IReadOnlyList<DemographicsDBEntry> entries => mDatabaseEntries;
 

@@ -29,7 +29,7 @@ public sealed class NationalitiesDatabase
     ];
 
     /// <summary>The continent of each entry as one letter: Africa, aSia, Europe, North america, Oceania, south aMerica.</summary>
-    private const string ContinentLetters =
+    private const string ContinentCodesOfNationalities =
         "SEAEANMEMOEENSSNEENASMEAMSEAASASANANAAMSMAAANENEEEANNSMANAAEAEOEEMAAEE" +
         "AENNONAAMNNSEESSSSESEANSSSAOSSSESAAAEEEEAASSAEOAANOEESENAAAOSEOONAAOSE" +
         "SSOSNOMMSEENSEEEANNNOEASAEAASEEOAASAESAMAEESSASAONASSOAEESNMNSOEMSOSAA";
@@ -38,7 +38,7 @@ public sealed class NationalitiesDatabase
     /// The numbers at the end of the entries' text keys, in the order of the entries. They are
     /// stored as ranges: the first number of a range, and how many numbers it contains.
     /// </summary>
-    private static readonly (int First, int Count)[] TextKeyRanges =
+    private static readonly (int First, int Count)[] NationalityTextKeyNumberRanges =
     [
         (10000883, 8), (10011107, 1), (10000891, 19), (11000003, 1), (10000910, 2), (10000915, 1), (10000913, 2),
         (10000916, 1), (10007601, 1), (10000917, 13), (10000932, 1), (10000930, 2), (10000933, 9), (10007602, 1),
@@ -54,12 +54,12 @@ public sealed class NationalitiesDatabase
 
     public NationalitiesDatabase()
     {
-        var texts = TextKeyRanges.SelectMany(run => Enumerable.Range(run.First, run.Count)).ToArray();
+        var texts = NationalityTextKeyNumberRanges.SelectMany(run => Enumerable.Range(run.First, run.Count)).ToArray();
         var country = Nationality.Country.Afghanistan;
         for (var i = 0; i < NumEntries; i++, country++)
         {
             if (country == Nationality.Country.Scotland) country++;    // Scotland has no entry: its people are British
-            mDatabaseEntries[i] = new(i + 1, country, ParseContinent(ContinentLetters[i]), $"KRD_Nationalities_{texts[i]}");
+            mDatabaseEntries[i] = new(i + 1, country, ParseContinent(ContinentCodesOfNationalities[i]), $"KRD_Nationalities_{texts[i]}");
         }
     }
 

@@ -16,7 +16,7 @@ public sealed class ReferenceDatabases
 
 public sealed partial class Services
 {
-    private ReferenceDatabases? _referenceData;
+    private ReferenceDatabases? _gameCharacterData;
 
-    public ReferenceDatabases ReferenceData => _referenceData ??= new();
+    public ReferenceDatabases GameCharacterData => _gameCharacterData ??= new();
 }

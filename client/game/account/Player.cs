@@ -18,7 +18,7 @@ public sealed class Player
 
     /// <summary>The profile picture that other players see; null if the player shows his team's badge.</summary>
     public Sprite? GetFacebookPicture() => mProfilePicture;
-    public void FetchProfileImage() => mProfilePicture = FacebookHelper.Read(DesktopProfilePicture.Read());
+    public void FetchProfileImage() => mProfilePicture = FacebookHelper.Read(OsUserPictureReader.Read());
     public void OnFacebookDisconnected() => mProfilePicture = null;
 
     public void Start()

@@ -3,7 +3,7 @@ using Career;
 /// <summary>The six catalogues of cosmetics for player profiles. Items are found by type and ID.</summary>
 public sealed class PlayerProfileManager
 {
-    private static readonly (string Type, string Asset)[] CatalogueAssets =
+    private static readonly (string Type, string Asset)[] CosmeticCatalogueAssets =
     [
         ("logo", "PlayerLogos"), ("logobackground", "PlayerLogoBackgrounds"), ("livery", "Liveries"), ("cardbacking", "CardThemesImages"),
         ("banner", "PlayerBanners"), ("motto", "PlayerMottos"),
@@ -25,7 +25,7 @@ public sealed class PlayerProfileManager
     public void LoadAsset()
     {
         for (var i = 0; i < mCosmeticCatalogues.Length; i++)
-            mCosmeticCatalogues[i] = AssetBundleManager.instance.GetAsset<GenericCosmeticAsset>(CatalogueAssets[i].Asset, AssetBundleNames.CARD_IMAGES);
+            mCosmeticCatalogues[i] = AssetBundleManager.instance.GetAsset<GenericCosmeticAsset>(CosmeticCatalogueAssets[i].Asset, AssetBundleNames.CARD_IMAGES);
     }
 
     public GenericCosmeticAsset? GetAsset(CosmeticType type) => (uint)type < (uint)mCosmeticCatalogues.Length
@@ -46,7 +46,7 @@ public sealed class PlayerProfileManager
     public int GetLiveryIDFromCosmeticID(string cosmeticId) => int.TryParse(GetDataForItem(CosmeticType.livery, cosmeticId), out var livery) ? livery : -1;
 
     public static CosmeticType GetCosmeticType(Career.CosmeticItem item) =>
-        Array.FindIndex(CatalogueAssets, entry => entry.Type == item.ItemType.ToLowerInvariant()) is >= 0 and var type ? (CosmeticType)type : CosmeticType.Count;
+        Array.FindIndex(CosmeticCatalogueAssets, entry => entry.Type == item.ItemType.ToLowerInvariant()) is >= 0 and var type ? (CosmeticType)type : CosmeticType.Count;
 
     // ---- Profile pictures of computer teams ----
 
@@ -73,7 +73,7 @@ public sealed class PlayerProfileManager
         // team's later random values would depend on how many pictures other teams already have.
         var (hasPicture, randomFraction) = (random.NextDouble() < .5, random.NextDouble());
         if (!hasPicture || mNumFBPicsAssigned >= MAX_BOT_FB_IMAGES || mAvilableFBProfiles.Count == 0) return null;
-        return AssignImage(mAvilableFBProfiles[(int)(randomFraction * mAvilableFBProfiles.Count)]);
+        return MarkPictureAsUsed(mAvilableFBProfiles[(int)(randomFraction * mAvilableFBProfiles.Count)]);
     }
 
     /// <summary>
@@ -81,9 +81,9 @@ public sealed class PlayerProfileManager
     /// opponent always has the same picture. Returns null if there is no such picture.
     /// </summary>
     public Sprite? AssignProfileImage(string spriteName) =>
-        mFBProfileImages.GetImageIndex(spriteName) is >= 0 and var picture ? AssignImage(picture) : null;
+        mFBProfileImages.GetImageIndex(spriteName) is >= 0 and var picture ? MarkPictureAsUsed(picture) : null;
 
-    private Sprite AssignImage(int picture)
+    private Sprite MarkPictureAsUsed(int picture)
     {
         mNumFBPicsAssigned++;
         mAvilableFBProfiles.Remove(picture);

@@ -1,7 +1,7 @@
 using Career;
 
 /// <summary>The parts of the player's account that the VIP membership needs.</summary>
-public interface IMembershipAccount
+public interface IVipMembership
 {
     /// <summary>The membership token in the inventory; null if there is none.</summary>
     ItemInstance? MembershipToken { get; }
@@ -16,7 +16,7 @@ public interface IMembershipAccount
 /// The player's VIP membership: its level, when it ends, and whether today's reward can be collected. There is one reward
 /// a day: the next one can be collected when the number of whole days left has changed since the last collection.
 /// </summary>
-public class VIPManager(IMembershipAccount account)
+public class VIPManager(IVipMembership account)
 {
     public const string VIP_Gold_ID = "viptoken", VIP_Silver_ID = "viptoken_silver", VIP_Gold_Infinite_ID = "viptoken_infinite";
 
@@ -87,7 +87,7 @@ public class VIPManager(IMembershipAccount account)
     }, () => onFail?.Invoke());
 
     /// <summary>The VIP membership of another player, from tags such as SILVER_1767225600000.</summary>
-    public static VIPStatus GetVIPStatusFromTags(IEnumerable<string>? tags) => MembershipTags.Read(tags ?? [], ServerTime.GetCurrentServerTimeUTCMS());
+    public static VIPStatus GetVIPStatusFromTags(IEnumerable<string>? tags) => VipAccountTags.Read(tags ?? [], ServerTime.GetCurrentServerTimeUTCMS());
 
     private TimeSpan Left => GetVIPExpirationTime() - Now;
 }

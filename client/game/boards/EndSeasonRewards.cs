@@ -9,9 +9,9 @@ public sealed class EndSeasonRewards
 
     /// <summary>Whether to request the results again, because a new week has begun or last week's prizes have been calculated.</summary>
     public bool isOutOfDate => !mIsRunning && _requestedWeek != null && (_requestedWeek != CurrentWeek
-        || results.RewardsToCollect == EndSeasonRewardsStatus.Calculating && ServerTime.GetCurrentServerTime() > Calendar.GetLeaderboardPrizeTime(CurrentWeek - 1).AddSeconds(5));
+        || results.RewardsToCollect == EndSeasonRewardsStatus.Calculating && ServerTime.GetCurrentServerTime() > DateCalculator.GetLeaderboardPrizeTime(CurrentWeek - 1).AddSeconds(5));
 
-    public static int CurrentWeek => Calendar.GetLeaderboardWeekIndex(ServerTime.GetCurrentServerTime());
+    public static int CurrentWeek => DateCalculator.GetLeaderboardWeekIndex(ServerTime.GetCurrentServerTime());
 
     public EndSeasonResults results { get; private set; } = new();
 
@@ -22,8 +22,8 @@ public sealed class EndSeasonRewards
         if (mIsRunning) return;
         mIsRunning = true;
         _requestedWeek = CurrentWeek;
-        var releaseNotifications = Game.instance.popupNotificationQueue.HoldNotifications();
-        BackendCalls.Send(server => server.Season_GetResults(Request), reply =>
+        var releaseNotifications = Game.instance.popupNotificationQueue.PauseNotifications();
+        BackendClient.Send(server => server.Season_GetResults(Request), reply =>
         {
             results = reply;
             UpdateLeague(results.PlayerLeagueTier);
@@ -48,7 +48,7 @@ public sealed class EndSeasonRewards
     }
 
     /// <param name="onDone">Gets the prizes; null if they couldn't be collected.</param>
-    public void CollectSeasonEndAwards(Action<Payout?, EndSeasonCosmeticRewards?> onDone, bool blocksInput = true) => BackendCalls.Send(server => server.Season_CollectRewards(Request), reply =>
+    public void CollectSeasonEndAwards(Action<Payout?, EndSeasonCosmeticRewards?> onDone, bool blocksInput = true) => BackendClient.Send(server => server.Season_CollectRewards(Request), reply =>
     {
         UpdateLeague(reply.PlayerLeagueTier);
         results.RewardsToCollect = EndSeasonRewardsStatus.NotAvailable;

@@ -79,7 +79,7 @@ public sealed class Leaderboards
                 });
         });
         mRequests.SendRequest(new GetLeaderboardAroundPlayerRequest(statisticName, FriendsOnly: friendsOnly), reply => board.PlayerEntry = reply.Leaderboard.FirstOrDefault());
-        mRequests.SendRequest(new GetLeaderboardAroundPlayerRequest(statisticName, PlayerId: LeaderboardEntryIDs.PlayerCountEntryID), reply => board.Count = reply.Leaderboard.FirstOrDefault()?.Position ?? 0);
+        mRequests.SendRequest(new GetLeaderboardAroundPlayerRequest(statisticName, PlayerId: ReservedLeaderboardEntryIDs.TotalPlayersEntryID), reply => board.Count = reply.Leaderboard.FirstOrDefault()?.Position ?? 0);
     }
 
     /// <summary>The rows of a leaderboard, without players whose value is below 0.</summary>
@@ -115,7 +115,7 @@ public sealed class Leaderboards
     {
         var isPlayer = entry.PlayerId == Player.mPlayfabPlayerID;
         var name = isPlayer ? Player.mPlayerName : entry.SanitiseName ? TeamNames.GetReplacementName(entry.PlayerId) : entry.DisplayName;
-        var card = isPlayer ? CosmeticLooks.GetPlayersCard() : CosmeticLooks.GetTeamCard(entry.PlayerId, name, entry.Cosmetics) with { ProfilePictureUrl = entry.AvatarUrl, Membership = entry.Membership };
+        var card = isPlayer ? CosmeticLooks.GetPlayersTeamProfile() : CosmeticLooks.GetTeamProfile(entry.PlayerId, name, entry.Cosmetics) with { ProfilePictureUrl = entry.AvatarUrl, Membership = entry.Membership };
         return new(entry.Position, name, card.Logo, entry.StatValue, isPlayer) { PlayerId = entry.PlayerId, Card = card };
     }
 
@@ -135,7 +135,7 @@ public sealed class Leaderboards
 
     // ---- Prizes ----
 
-    public IReadOnlyList<LeaderboardBracket> GetPrizeBrackets(LeaderboardType type)
+    public IReadOnlyList<PlaceRangePrize> GetPrizeBrackets(LeaderboardType type)
     {
         if (type == LeaderboardType.Event) return Game.instance.eventManager.GetPrizeBrackets();
         if (type is not (LeaderboardType.League or LeaderboardType.Global or LeaderboardType.Friends or LeaderboardType.HallOfFame)) return [];
@@ -153,7 +153,7 @@ public sealed class Leaderboards
         if (type == LeaderboardType.HallOfFame) type = LeaderboardType.Global;
         var playerBracket = GetPlayerEntry(type) is { } ownEntry ? brackets.FirstOrDefault(entry =>
             entry.CheckPositionInRange(entry.localisation == LeaderboardLocalisationType.Ordinal ? ownEntry.Position : tables.GetCurrentLeaderboardPosition(type))) : null;
-        return [.. brackets.Select(entry => new LeaderboardBracket(GetName(entry), entry.money, entry == playerBracket,
+        return [.. brackets.Select(entry => new PlaceRangePrize(GetName(entry), entry.money, entry == playerBracket,
             entry.action switch { LeaderboardRewardAction.Promote => 1, LeaderboardRewardAction.Demote => -1, _ => 0 }, entry.paddockTokens) { CosmeticsText = ListCosmeticTypes(entry) })];
     }
 
@@ -183,6 +183,6 @@ public sealed class Leaderboards
     {
         if (type == LeaderboardType.Event) return Game.instance.eventManager.GetEventEndTimeSpan();
         var now = ServerTime.GetCurrentServerTime();
-        return Career.Calendar.GetLeaderboardWeekStart(Career.Calendar.GetLeaderboardWeekIndex(now) + 1) - now;
+        return Career.DateCalculator.GetLeaderboardWeekStart(Career.DateCalculator.GetLeaderboardWeekIndex(now) + 1) - now;
     }
 }

@@ -80,35 +80,35 @@ public sealed class EventManager
     /// Whether a prize is waiting: the player took part in an event that
     /// has ended and that has prizes for places on its leaderboard.
     /// </summary>
-    public bool HasUnclaimedPrize => Game.instance.userDataManager is var userData && userData.IsWaitingOnEventReward() && GetEventBrackets(userData.GetLastPlayedEventID()) != null
+    public bool HasUnclaimedPrize => Game.instance.userDataManager is var userData && userData.IsWaitingOnEventReward() && GetLeaderboardRewardTiers(userData.GetLastPlayedEventID()) != null
         && !(IsEventRunning() && EventSchedule.GetOccurrenceNumber(mEventData!) == userData.GetLastPlayedEventVerison());
 
     private void QueueRewardNotification()
     {
         if (!HasUnclaimedPrize) return;
         var (userData, queue) = (Game.instance.userDataManager, Game.instance.popupNotificationQueue);
-        var brackets = GetEventBrackets(userData.GetLastPlayedEventID())!;
-        var (releaseNotifications, version) = (queue.HoldNotifications(), userData.GetLastPlayedEventVerison());
+        var brackets = GetLeaderboardRewardTiers(userData.GetLastPlayedEventID())!;
+        var (releaseNotifications, version) = (queue.PauseNotifications(), userData.GetLastPlayedEventVerison());
         PlayFabUtils.SendRequest(new GetLeaderboardAroundPlayerRequest(EVENT_STAT_NAME, Version: version), own =>
-            PlayFabUtils.SendRequest(new GetLeaderboardAroundPlayerRequest(EVENT_STAT_NAME, PlayerId: LeaderboardEntryIDs.PlayerCountEntryID, Version: version), playerCountReply =>
+            PlayFabUtils.SendRequest(new GetLeaderboardAroundPlayerRequest(EVENT_STAT_NAME, PlayerId: ReservedLeaderboardEntryIDs.TotalPlayersEntryID, Version: version), playerCountReply =>
             {
-                (lastEventPlace, lastEventTeamCount) = (own.Leaderboard.FirstOrDefault()?.Position ?? 0, playerCountReply.Leaderboard.FirstOrDefault()?.Position ?? 0);
-                lastEventBracket = LeaderboardBrackets.GetBracket(brackets, lastEventPlace, lastEventTeamCount);
+                (placeInLastEvent, lastEventTeamCount) = (own.Leaderboard.FirstOrDefault()?.Position ?? 0, playerCountReply.Leaderboard.FirstOrDefault()?.Position ?? 0);
+                rewardTierInLastEvent = LeaderboardPrizeBrackets.GetBracket(brackets, placeInLastEvent, lastEventTeamCount);
                 queue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.EventReward);
                 releaseNotifications();
             }, _ => releaseNotifications()), _ => releaseNotifications());
     }
 
     /// <summary>The player's place in the last event, counted from 0.</summary>
-    public int lastEventPlace { get; private set; }
+    public int placeInLastEvent { get; private set; }
     public int lastEventTeamCount { get; private set; }
-    public EventLeaderboardBracket? lastEventBracket { get; private set; }
+    public EventLeaderboardBracket? rewardTierInLastEvent { get; private set; }
 
-    public static string GetBracketName(EventBracketPercentage bracket) =>
-        bracket == EventBracketPercentage.Bottom25 ? Localisation.Localise(Texts.Bottom25) : Localisation.Format(Texts.TopPercent, LeaderboardBrackets.GetLowestPercentage(bracket));
+    public static string GetPlaceRangeName(EventBracketPercentage bracket) =>
+        bracket == EventBracketPercentage.Bottom25 ? Localisation.Localise(Texts.Bottom25) : Localisation.Format(Texts.TopPercent, LeaderboardPrizeBrackets.GetBracketEndPercentage(bracket));
 
     /// <param name="onDone">Gets the rewards; null if they couldn't be collected.</param>
-    public static void CollectRewards(Action<EventCosmeticRewards?> onDone) => BackendCalls.Send(server => server.Event_CollectRewards(), granted =>
+    public static void CollectRewards(Action<EventCosmeticRewards?> onDone) => BackendClient.Send(server => server.Event_CollectRewards(), granted =>
     {
         Game.instance.userDataManager.SetEventRewardCollected();
         onDone(granted);
@@ -124,7 +124,7 @@ public sealed class EventManager
 
     /// <param name="onDone">Called when the backend has stored the player's choice.</param>
     public void SelectTeam(EventSelectTeamData team, Action onDone) =>
-        BackendCalls.Send(server => server.Event_SelectTeam(new() { teamIndex = Array.IndexOf(GetEventChampionshipData()?.teamIds ?? [], team.teamID) }), _ =>
+        BackendClient.Send(server => server.Event_SelectTeam(new() { teamIndex = Array.IndexOf(GetEventChampionshipData()?.teamIds ?? [], team.teamID) }), _ =>
         {
             Game.instance.userDataManager.eventLiveryId = team.liveryID;
             onDone();
@@ -156,7 +156,7 @@ public sealed class EventManager
         if (HasRaceLeftToday()) return Game.instance.raceQueueManager.GetRaceEventCountdownSeconds();
         if (!IsRunningTomorrow || GetEventChampionshipData() is not { } championship) return null;
         var now = ServerTime.GetCurrentServerTime();
-        return Calendar.GetNextTimeSlot(Calendar.GetNextDailyTickTime(now), Math.Max(1, championship.waitTime)).Start - now;
+        return DateCalculator.GetNextTimeSlot(DateCalculator.GetNextDailyTickTime(now), Math.Max(1, championship.waitTime)).Start - now;
     }
 
     /// <summary>When the event starts; <see cref="DateTime.MinValue"/> if it is running or there is none.</summary>
@@ -192,7 +192,7 @@ public sealed class EventManager
         ? Game.instance.seriesManager.GetPerRacePayments(eventData, series) ?? [] : [];
 
     /// <returns>Null if the event has no prizes for places on its leaderboard.</returns>
-    public EventLeaderboardBracket[]? GetEventBrackets(int eventID) => GetEventChampionshipData(eventID) is { rewardStructure: EventRewardStructureType.Leaderboard } championship
+    public EventLeaderboardBracket[]? GetLeaderboardRewardTiers(int eventID) => GetEventChampionshipData(eventID) is { rewardStructure: EventRewardStructureType.Leaderboard } championship
         ? Array.Find(mLocalData.LeaderboardRewards, rewards => rewards.id == championship.rewardID)?.brackets ?? [] : null;
 
     /// <returns>Null if the event's rewards don't depend on points.</returns>
@@ -207,7 +207,7 @@ public sealed class EventManager
     {
         if (mEventData is not { data.id: var id }) return null;
         var prizeLiveryID = GetRewardLadder(id)?.levels.LastOrDefault(level => level.rewardType == EventRewardType.Livery)?.value
-            ?? GetEventBrackets(id)?.SelectMany(bracket => bracket.rewards).FirstOrDefault(item => item.type == EventRewardType.Livery)?.value;
+            ?? GetLeaderboardRewardTiers(id)?.SelectMany(bracket => bracket.rewards).FirstOrDefault(item => item.type == EventRewardType.Livery)?.value;
         int[] liveries = prizeLiveryID != null ? [int.Parse(prizeLiveryID)] : [.. LiveryOffers.Select(item => item.bundle!.Li![0])];
         return CarRenderManager.instance.GetLivery(liveries.FirstOrDefault(livery => !InventoryManager.IsLiveryOwned(livery), liveries.FirstOrDefault(-1)));
     }
@@ -254,15 +254,15 @@ public sealed class EventManager
             action?.Invoke(isComplete);
         });
         mLeaderboardRequests.SendRequest(new GetLeaderboardRequest(EVENT_STAT_NAME, MaxResultsCount: MaxLeaderboardRows), reply => mLeaderboardEntries = Leaderboards.FillLeaderboardTable(reply));
-        mLeaderboardRequests.SendRequest(new GetLeaderboardAroundPlayerRequest(EVENT_STAT_NAME, PlayerId: LeaderboardEntryIDs.PlayerCountEntryID), reply =>
+        mLeaderboardRequests.SendRequest(new GetLeaderboardAroundPlayerRequest(EVENT_STAT_NAME, PlayerId: ReservedLeaderboardEntryIDs.TotalPlayersEntryID), reply =>
         {
             mLeaderboardPlayerCount = reply.Leaderboard.FirstOrDefault()?.Position ?? 0;
-            mLeaderboardRequests.SendRequest(new GetLeaderboardAroundPlayerRequest(EVENT_STAT_NAME), SetPlayerEntry);
+            mLeaderboardRequests.SendRequest(new GetLeaderboardAroundPlayerRequest(EVENT_STAT_NAME), SetPlayerLeaderboardEntry);
         });
     }
 
     /// <summary>Finds the player's row on the event's leaderboard. If he isn't on it, he is placed last.</summary>
-    private void SetPlayerEntry(LeaderboardReply reply)
+    private void SetPlayerLeaderboardEntry(LeaderboardReply reply)
     {
         var player = MultiplayerClient.instance.data;
         mPlayerLeaderboard = reply.Leaderboard is [var ownEntry] ? ownEntry
@@ -278,17 +278,17 @@ public sealed class EventManager
     }
 
     /// <summary>The rewards for places on the event's leaderboard, or for points; empty for an event whose rewards are bought with stars.</summary>
-    public IReadOnlyList<LeaderboardBracket> GetPrizeBrackets()
+    public IReadOnlyList<PlaceRangePrize> GetPrizeBrackets()
     {
         if (mEventData is not { data.id: var id }) return [];
         if (GetRewardLadder(id) is { } ladder)
         {
             var reachedLevel = ladder.GetCompletedLevelForPoints(mPlayerLeaderboard?.StatValue ?? 0);
-            return [.. ladder.levels.Select((step, index) => new LeaderboardBracket(Localisation.Format(Texts.PointsTotal, step.pointsRequired), 0, index == reachedLevel, 0) { CosmeticsText = EventPrizesDialogBox.FormatReward(step.rewardType, step.value) })];
+            return [.. ladder.levels.Select((step, index) => new PlaceRangePrize(Localisation.Format(Texts.PointsTotal, step.pointsRequired), 0, index == reachedLevel, 0) { CosmeticsText = EventPrizesDialogBox.FormatReward(step.rewardType, step.value) })];
         }
-        if (GetEventBrackets(id) is not { } brackets) return [];
-        var playerBracket = mPlayerLeaderboard is { StatValue: > 0 } ownEntry ? LeaderboardBrackets.GetBracket(brackets, ownEntry.Position, mLeaderboardPlayerCount) : null;
-        return [.. brackets.OrderByDescending(bracket => bracket.bracketType).Select(bracket => new LeaderboardBracket(GetBracketName(bracket.bracketType), bracket.money, bracket == playerBracket, 0, bracket.tokens)
+        if (GetLeaderboardRewardTiers(id) is not { } brackets) return [];
+        var playerBracket = mPlayerLeaderboard is { StatValue: > 0 } ownEntry ? LeaderboardPrizeBrackets.GetBracket(brackets, ownEntry.Position, mLeaderboardPlayerCount) : null;
+        return [.. brackets.OrderByDescending(bracket => bracket.bracketType).Select(bracket => new PlaceRangePrize(GetPlaceRangeName(bracket.bracketType), bracket.money, bracket == playerBracket, 0, bracket.tokens)
         {
             CosmeticsText = string.Join(", ", bracket.rewards.Select(item => EventPrizesDialogBox.GetRewardTypeName(item.type))),
         })];
@@ -296,7 +296,7 @@ public sealed class EventManager
 }
 
 /// <summary>The points for places in an event race.</summary>
-public static class EventPoints
+public static class EventChampionshipDataExtensions
 {
     private const int CarCount = 20;
 

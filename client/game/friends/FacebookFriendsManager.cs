@@ -12,11 +12,11 @@ public sealed class FacebookFriendsManager
     public bool HasFriends() => Friends.Count > 0;
     public int GetFriendsCount() => Friends.Count;
 
-    private static readonly TimeSpan OnlineTimeout = TimeSpan.FromMinutes(10);
+    private static readonly TimeSpan TimeUntilFriendIsOffline = TimeSpan.FromMinutes(10);
 
-    public static bool IsOnline(FriendData friend) => ServerTime.GetCurrentServerTime() - friend.LastLogin <= OnlineTimeout;
+    public static bool IsOnline(FriendData friend) => ServerTime.GetCurrentServerTime() - friend.LastLogin <= TimeUntilFriendIsOffline;
 
-    public void GetFriends(Action<List<FriendData>>? then = null, Action<BackendError>? onError = null) => BackendCalls.Send(server => server.Friends_GetFriendsData(), friends =>
+    public void GetFriends(Action<List<FriendData>>? then = null, Action<BackendError>? onError = null) => BackendClient.Send(server => server.Friends_GetFriendsData(), friends =>
     {
         foreach (var friend in friends) friend.DisplayName = GameUtility.TeamName(friend.DisplayName);
         (Friends, isLoaded) = (friends, true);
@@ -35,12 +35,12 @@ public sealed class FacebookFriendsManager
 
     private static PopupNotificationQueue Queue => Game.instance.popupNotificationQueue;
 
-    public static void CollectReferralRewards() => BackendCalls.Send(server => server.Friends_CollectReferralPay(), pay =>
+    public static void CollectReferralRewards() => BackendClient.Send(server => server.Friends_CollectReferralPay(), pay =>
     {
         if (pay.Rewards.Count == 0 || !UIManager.InstanceExists || UIManager.instance.dialogBoxManager.GetDialog<PurchaseCompleteDialogBox>() is not { } dialog) return;
         dialog.Show(Payout.Apply(pay.Rewards, null), Localisation.Format(Texts.ForBringingFriend, string.Join(", ", pay.Friends)));
     }, blocksInput: true);
 
     /// <summary>Tells the backend which player invited this one. The backend decides whether this player counts as new.</summary>
-    public static void ReportReferrer(string id) => BackendCalls.Send(server => server.FB_ReferralReward(new() { playerID = id }));
+    public static void ReportReferrer(string id) => BackendClient.Send(server => server.FB_ReferralReward(new() { playerID = id }));
 }

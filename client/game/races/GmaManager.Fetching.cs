@@ -14,7 +14,7 @@ public sealed partial class GmaManager
     private readonly bool[] mFetching = new bool[(int)FetchType.Count], mFetchingVoteCounts = new bool[2], mFetchingPlayerVote = new bool[2];
     private readonly int[] mFetchRetryCount = new int[(int)FetchType.Count];
     private int mProfilesToLoad;
-    private Action? mReleaseNotifications;
+    private Action? mResumeNotifications;
 
     /// <summary>
     /// Whether data about strategy bans is being loaded: their schedule, the player's own vote, or the
@@ -26,14 +26,14 @@ public sealed partial class GmaManager
     {
         if (mFetching[(int)type]) return;
         // Hold other notifications back until the bans are loaded, so that a new ban is announced before the daily reward.
-        if (type != FetchType.VoteCounts) mReleaseNotifications ??= Game.instance.popupNotificationQueue?.HoldNotifications();
+        if (type != FetchType.VoteCounts) mResumeNotifications ??= Game.instance.popupNotificationQueue?.PauseNotifications();
         mFetching[(int)type] = true;
         switch (type)
         {
             case FetchType.TitleData: FetchTitleData(); break;
             case FetchType.PlayerVote: GetPlayerVotes(); break;
             case FetchType.VoteCounts: GetVoteCounts(); break;
-            case FetchType.T7Profiles: FetchProfiles(); break;
+            case FetchType.T7Profiles: FetchPlayerProfiles(); break;
         }
         if (CurrentVotingPage != null) TalkingToPlayfabDialogBox.ShowWhile(() => IsFetchingData);
     }
@@ -51,33 +51,33 @@ public sealed partial class GmaManager
 
     public void GetPlayerVotes()
     {
-        for (var option = 0; option < 2; option++) RequestPlayerVote(option);
+        for (var option = 0; option < 2; option++) CheckIfPlayerVotedFor(option);
     }
 
-    private void RequestPlayerVote(int option)
+    private void CheckIfPlayerVotedFor(int option)
     {
         mFetchingPlayerVote[option] = true;
         PlayFabUtils.SendRequest(new GetLeaderboardAroundPlayerRequest(OPTION_STRAT_NAMES[option], Version: mCurrentPublicBanEvent?.StatVersion), reply =>
         {
             if (reply.Leaderboard is [{ StatValue: > 0 }, ..]) mVoteCasted = option;
             Done(mFetchingPlayerVote, option, FetchType.PlayerVote);
-        }, error => Retry(FetchType.PlayerVote, error, () => RequestPlayerVote(option), () => Done(mFetchingPlayerVote, option, FetchType.PlayerVote)));
+        }, error => Retry(FetchType.PlayerVote, error, () => CheckIfPlayerVotedFor(option), () => Done(mFetchingPlayerVote, option, FetchType.PlayerVote)));
     }
 
     public void GetVoteCounts()
     {
-        for (var option = 0; option < 2; option++) RequestVoteCount(option);
+        for (var option = 0; option < 2; option++) FetchVoteCount(option);
     }
 
     /// <summary>Gets the number of votes for an option: the length of its leaderboard, which lists everybody who voted for it.</summary>
-    private void RequestVoteCount(int option)
+    private void FetchVoteCount(int option)
     {
         mFetchingVoteCounts[option] = true;
-        PlayFabUtils.SendRequest(new GetLeaderboardAroundPlayerRequest(OPTION_STRAT_NAMES[option], PlayerId: LeaderboardEntryIDs.PlayerCountEntryID, Version: mCurrentPublicBanEvent?.StatVersion), reply =>
+        PlayFabUtils.SendRequest(new GetLeaderboardAroundPlayerRequest(OPTION_STRAT_NAMES[option], PlayerId: ReservedLeaderboardEntryIDs.TotalPlayersEntryID, Version: mCurrentPublicBanEvent?.StatVersion), reply =>
         {
             if (reply.Leaderboard is [var last, ..]) mPublicVoteCounts[option] = last.Position;
             Done(mFetchingVoteCounts, option, FetchType.VoteCounts);
-        }, error => Retry(FetchType.VoteCounts, error, () => RequestVoteCount(option), () => Done(mFetchingVoteCounts, option, FetchType.VoteCounts)));
+        }, error => Retry(FetchType.VoteCounts, error, () => FetchVoteCount(option), () => Done(mFetchingVoteCounts, option, FetchType.VoteCounts)));
     }
 
     private void Done(bool[] options, int option, FetchType type)
@@ -88,7 +88,7 @@ public sealed partial class GmaManager
         FetchComplete(type);
     }
 
-    private void FetchProfiles()
+    private void FetchPlayerProfiles()
     {
         var bansWithoutProfile = Array.FindAll(mCurrentT7BanEvent?.BannedT7Strats ?? [], NeedsProfile);
         mProfilesToLoad = bansWithoutProfile.Length;
@@ -111,8 +111,8 @@ public sealed partial class GmaManager
         (mFetchRetryCount[(int)type], mFetching[(int)type]) = (0, false);
         if (type == FetchType.VoteCounts || IsFetchingData) return;
         AttemptToShowNewBanNotification();
-        mReleaseNotifications?.Invoke();
-        mReleaseNotifications = null;
+        mResumeNotifications?.Invoke();
+        mResumeNotifications = null;
     }
 
     private void Retry(FetchType type, BackendError error, Action again, Action onGiveUp)
@@ -123,7 +123,7 @@ public sealed partial class GmaManager
             onGiveUp();
             return;
         }
-        Game.instance.RunRoutine(RetryLater());
+        Game.instance.RunCoroutine(RetryLater());
 
         IEnumerator<Wait> RetryLater()
         {

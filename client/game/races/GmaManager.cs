@@ -18,7 +18,7 @@ public sealed partial class GmaManager
         public VoteState VoteState;
     }
 
-    private const int FirstSeriesWithPublicBans = 1, FirstSeriesWithTeamBans = 6;
+    private const int FirstSeriesWithStrategyBansByVote = 1, FirstSeriesWithStrategyBansByTeams = 6;
 
     private T7BanEvent[] mT7BanEvents = [];
     private T7BanEvent? mCurrentT7BanEvent, mNextT7BanEvent;
@@ -92,7 +92,7 @@ public sealed partial class GmaManager
         mCurrentPublicBanEvent = Array.Find(mPublicBanEvents, ban => ToLocalTime(ban.BanEndTime) > Now);
         if (mCurrentPublicBanEvent is not { } current) return;
         mPublicVoteOptions = mPublicVotesList.ElementAtOrDefault(current.WeekIndex)?.StratIds ?? [];
-        SetupVoteTimes(BanType.Public, current, mBalanceData.GMAPublicVoteCloseOffset);
+        SetupStrategyVoteTimes(BanType.Public, current, mBalanceData.GMAPublicVoteCloseOffset);
     }
 
     public void SetupCurrentT7BanEvent()
@@ -100,10 +100,10 @@ public sealed partial class GmaManager
         mCurrentT7BanEvent = Array.Find(mT7BanEvents, ban => ToLocalTime(ban.BanEndTime) > Now);
         mPlayerCanSelectT7Stat = false;
         mStateData[(int)BanType.T7].VoteState = VoteState.None;
-        if (mCurrentT7BanEvent is { } current) SetupVoteTimes(BanType.T7, current, mBalanceData.GMAT7VoteCloseOffset);
+        if (mCurrentT7BanEvent is { } current) SetupStrategyVoteTimes(BanType.T7, current, mBalanceData.GMAT7VoteCloseOffset);
     }
 
-    private void SetupVoteTimes(BanType kind, BanEvent ban, long secondsFromVoteCloseToBanEnd)
+    private void SetupStrategyVoteTimes(BanType kind, BanEvent ban, long secondsFromVoteCloseToBanEnd)
     {
         var state = mStateData[(int)kind];
         (state.VoteOpenTime, state.VoteTickTime) = (ToLocalTime(ban.BanVoteOpenTime), ToLocalTime(ban.BanEndTime));
@@ -190,8 +190,8 @@ public sealed partial class GmaManager
     public void CalculateCombinedBannedStrats()
     {
         mBannedStratsCombined.Clear();
-        if (Series >= FirstSeriesWithPublicBans && IsValid(mCurrentPublicBanEvent)) mBannedStratsCombined.Add(mCurrentPublicBanEvent!.BannedPublicStratId);
-        if (Series < FirstSeriesWithTeamBans || !IsValid(mCurrentT7BanEvent)) return;
+        if (Series >= FirstSeriesWithStrategyBansByVote && IsValid(mCurrentPublicBanEvent)) mBannedStratsCombined.Add(mCurrentPublicBanEvent!.BannedPublicStratId);
+        if (Series < FirstSeriesWithStrategyBansByTeams || !IsValid(mCurrentT7BanEvent)) return;
         foreach (var chosenBan in mCurrentT7BanEvent!.BannedT7Strats)
             if (!mBannedStratsCombined.Contains(chosenBan.BannedStratId)) mBannedStratsCombined.Add(chosenBan.BannedStratId);
     }
@@ -203,7 +203,7 @@ public sealed partial class GmaManager
     {
         if (!IsStratagyBanned(stratId)) return BanType.None;
         if (mCurrentPublicBanEvent?.BannedPublicStratId == stratId) return BanType.Public;
-        return mCurrentT7BanEvent != null && Series >= FirstSeriesWithTeamBans ? BanType.T7 : BanType.None;
+        return mCurrentT7BanEvent != null && Series >= FirstSeriesWithStrategyBansByTeams ? BanType.T7 : BanType.None;
     }
 
     public bool AreEquippedStratsValid() => !Enumerable.Range(0, 2).Any(HasBannedStrategy);
@@ -224,8 +224,8 @@ public sealed partial class GmaManager
     public TimeSpan GetVoteOpenCountdown(BanType kind) => mStateData[(int)kind].VoteOpenTime - Now;
     public TimeSpan GetVoteCloseCountdown(BanType kind) => mStateData[(int)kind].VoteCloseTime - Now;
     public TimeSpan GetVoteTickCountdown(BanType kind) => mStateData[(int)kind].VoteTickTime - Now;
-    public TimeSpan GetTimeRemainingOnBanType(BanType kind) => GetCurrentBan(kind) == null ? TimeSpan.Zero : GetVoteTickCountdown(kind);
-    private BanEvent? GetCurrentBan(BanType kind) => kind == BanType.Public ? mCurrentPublicBanEvent : mCurrentT7BanEvent;
+    public TimeSpan GetTimeRemainingOnBanType(BanType kind) => GetCurrentStrategyBan(kind) == null ? TimeSpan.Zero : GetVoteTickCountdown(kind);
+    private BanEvent? GetCurrentStrategyBan(BanType kind) => kind == BanType.Public ? mCurrentPublicBanEvent : mCurrentT7BanEvent;
 
     public string GetPublicVoteOption(int i) => mPublicVoteOptions.ElementAtOrDefault(i) ?? "";
     public int GetPublicVoteCount(int i) => mPublicVoteCounts[i];
@@ -254,7 +254,7 @@ public sealed partial class GmaManager
 
     public void SubmitStratToBan(string? stratId)
     {
-        BackendCalls.Send(server => server.GMA_SUBMIT_BANNED_STRAT(new() { StratId = stratId }), reply =>
+        BackendClient.Send(server => server.GMA_SUBMIT_BANNED_STRAT(new() { StratId = stratId }), reply =>
         {
             if (WasVoteRefused(reply))
             {
@@ -274,7 +274,7 @@ public sealed partial class GmaManager
     public void CastPublicVote(int option)
     {
         if (mVoteCasted != null) return;
-        BackendCalls.Send(server => server.GMA_CAST_PUBLIC_VOTE(new() { ChoiceIndex = option }), reply =>
+        BackendClient.Send(server => server.GMA_CAST_PUBLIC_VOTE(new() { ChoiceIndex = option }), reply =>
         {
             if (WasVoteRefused(reply)) return;
             mVoteCasted = option;
@@ -285,17 +285,17 @@ public sealed partial class GmaManager
     public void SetBanObserved(BanType kind)
     {
         mPlayerGmaData ??= new();
-        var end = GetCurrentBan(kind)?.BanEndTime ?? 0;
+        var end = GetCurrentStrategyBan(kind)?.BanEndTime ?? 0;
         if (kind == BanType.Public) mPlayerGmaData.LastObservedPublicBanEnd = end;
         else mPlayerGmaData.LastObservedT7BanEnd = end;
-        BackendCalls.Send(server => server.GMA_MARK_BAN_TYPE_OBSERVED(new() { ObservedbanEndTime = end, IsPublicBan = kind == BanType.Public }), blocksInput: true);
+        BackendClient.Send(server => server.GMA_MARK_BAN_TYPE_OBSERVED(new() { ObservedbanEndTime = end, IsPublicBan = kind == BanType.Public }), blocksInput: true);
     }
 
     /// <summary>Whether the server has refused a vote. If it accepts one, its reply is empty.</summary>
     private static bool WasVoteRefused(FunctionReply reply) => (reply.Error != null || reply.FunctionResult != null) && PlayFabUtils.CheckForError(reply);
 
-    public static void DebugTick() => BackendCalls.Send(server => server.GMA_TICK(), blocksInput: true);
-    public static void DebugValidateT7() => BackendCalls.Send(server => server.GMA_VALIDATE_T7(), blocksInput: true);
+    public static void DebugTick() => BackendClient.Send(server => server.GMA_TICK(), blocksInput: true);
+    public static void DebugValidateT7() => BackendClient.Send(server => server.GMA_VALIDATE_T7(), blocksInput: true);
 
     // ---- Messages to the player ----
 
@@ -314,8 +314,8 @@ public sealed partial class GmaManager
     public void AttemptToShowNewBanNotification()
     {
         if (mPlayerGmaData is not { } player || Game.instance.popupNotificationQueue is not { } queue) return;
-        QueueNotification(NotificationType.GMAPublicBan, FirstSeriesWithPublicBans, IsValid(mCurrentPublicBanEvent), player.LastObservedPublicBanEnd, mCurrentPublicBanEvent);
-        QueueNotification(NotificationType.GMAT7Ban, FirstSeriesWithTeamBans, IsValid(mCurrentT7BanEvent), player.LastObservedT7BanEnd, mCurrentT7BanEvent);
+        QueueNotification(NotificationType.GMAPublicBan, FirstSeriesWithStrategyBansByVote, IsValid(mCurrentPublicBanEvent), player.LastObservedPublicBanEnd, mCurrentPublicBanEvent);
+        QueueNotification(NotificationType.GMAT7Ban, FirstSeriesWithStrategyBansByTeams, IsValid(mCurrentT7BanEvent), player.LastObservedT7BanEnd, mCurrentT7BanEvent);
 
         void QueueNotification(NotificationType type, int from, bool isValidBan, long lastSeenBanEndTime, BanEvent? ban)
         {

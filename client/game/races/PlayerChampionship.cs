@@ -7,8 +7,8 @@ using NotificationType = PopupNotificationQueue.NotificationType;
 /// </summary>
 public sealed class PlayerChampionship
 {
-    public static string NEED_TO_SHOW_END_GAME => PreferenceKeys.ShouldShowEndGameDialog;
-    public static string HAS_SHOWN_END_GAME => PreferenceKeys.HasShownEndGameDialog;
+    public static string NEED_TO_SHOW_END_GAME => PreferenceKeys.TopTierDialogDueKey;
+    public static string HAS_SHOWN_END_GAME => PreferenceKeys.TopTierDialogShownKey;
 
     private PlayerChampionshipData? mChampionshipData;
     private PlayfabPlayerChampionshipResult? mPlayfabResult;
@@ -59,11 +59,11 @@ public sealed class PlayerChampionship
         }
         RefreshCachedChampionshipData();
         if (mChampionshipData.Championship != mChampionshipData.ChampInterview)
-            BackendCalls.Send(server => server.Championship_GetJoinChampionshipInterview(), result => OnPlayerChampionshipCallback(result, null));
+            BackendClient.Send(server => server.Championship_GetJoinChampionshipInterview(), result => OnPlayerChampionshipCallback(result, null));
         isReady = true;
     }
 
-    public void JoinInitialSeries() => BackendCalls.Send(server => server.Championship_JoinInitialSeries(), result =>
+    public void JoinInitialSeries() => BackendClient.Send(server => server.Championship_JoinInitialSeries(), result =>
     {
         mPlayfabResult = result;
         ProcessPlayfabResult();
@@ -73,7 +73,7 @@ public sealed class PlayerChampionship
     public void JoinChampionship(ChampionshipData? championship, Action? callback)
     {
         if (championship == null) return;
-        BackendCalls.Send(server => server.Championship_JoinChampionship(new() { ChampionshipID = championship.ID }), result => OnPlayerChampionshipCallback(result, callback), blocksInput: true);
+        BackendClient.Send(server => server.Championship_JoinChampionship(new() { ChampionshipID = championship.ID }), result => OnPlayerChampionshipCallback(result, callback), blocksInput: true);
     }
 
     private void OnPlayerChampionshipCallback(PlayfabPlayerChampionshipResult result, Action? callback)
@@ -127,13 +127,13 @@ public sealed class PlayerChampionship
         if (series >= balance.engineDevUnlockRank && Game.instance.inventoryManager.Engines.Exists(engine => engine.balanceData.UnlockSeries == series))
             Queue(NotificationType.OnEngineUnlocked);
         if (series == balance.sponsorsUnlockTier) Queue(NotificationType.OnSponsorsUnlocked);
-        if (series == AvailableRaces.RacesWithFriendsUnlockTier) Queue(NotificationType.RWFAvailable);
+        if (series == RaceAvailability.RacesWithFriendsUnlockTier) Queue(NotificationType.RWFAvailable);
         if (series == balance.GetTierForPartDev(PartType.Suspension) || series == balance.GetTierForPartDev(PartType.Gearbox))
             Queue(NotificationType.OnPartUnlocked);
     }
 
     /// <summary>Tells the server that the player's race starts. Calling this twice does no harm.</summary>
-    public void GoRacing() => BackendCalls.Send(server => server.Championship_GoRacing(new()
+    public void GoRacing() => BackendClient.Send(server => server.Championship_GoRacing(new()
     {
         ChampionshipID = currentChampionshipID, TierID = currentSeriesID, RaceIndex = raceIndex, GameMode = (int)MultiplayerClient.instance.data.mGameMode,
     }), priority: PlayFabUtils.Priority.High);
@@ -142,7 +142,7 @@ public sealed class PlayerChampionship
     /// Ends the tutorial races, so that the player can join the first series. The
     /// entry fee for the tutorial races is only paid now.
     /// </summary>
-    public void LeaveTutorialChampionship(Action? callback) => BackendCalls.Send(server => server.Championship_JoinPostTutorialChampionship(), result =>
+    public void LeaveTutorialChampionship(Action? callback) => BackendClient.Send(server => server.Championship_JoinPostTutorialChampionship(), result =>
     {
         if (result.MN is { } money)
         {

@@ -10,16 +10,16 @@ public sealed class PlayerRank
     public static readonly string[] RankBadgeNumber = ["BadgeNum_3", "BadgeNum_2", "BadgeNum_1"];
 
     /// <summary>The career statistics by their names in the backend.</summary>
-    private readonly Dictionary<string, int> mStatistics = [];
+    private readonly Dictionary<string, int> mCareerStatisticsByName = [];
     private int mPreviousPoints;
 
     private int this[string statistic]
     {
-        get => mStatistics.GetValueOrDefault(statistic);
+        get => mCareerStatisticsByName.GetValueOrDefault(statistic);
         set
         {
             if (statistic == "Points" && value != points) mPreviousPoints = points;
-            mStatistics[statistic] = value;
+            mCareerStatisticsByName[statistic] = value;
         }
     }
 
@@ -27,7 +27,7 @@ public sealed class PlayerRank
     public int numTotalRaces { get => this["Races"]; set => this["Races"] = value; }
 
     /// <summary>How many tutorial races the player has driven.</summary>
-    public int numTutorialRaces => this["GuidedRaces"];
+    public int numTutorialRacesDriven => this["GuidedRaces"];
     public int numSessionRaces { get; set; }
     public int wins { get => this["Wins"]; set => this["Wins"] = value; }
     public int podiums { get => this["Podiums"]; set => this["Podiums"] = value; }

@@ -33,7 +33,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     /// <summary>The circuit of the next race of this kind; null for an exhibition race, whose circuit is chosen when it begins.</summary>
     public Circuit? GetNextCircuit(GameModes mode) => mode switch
     {
-        GameModes.Championship => Game.instance.player.playerChampionshipData.GetCurrentRace() ?? GetCircuitOfNextOpenRace(),
+        GameModes.Championship => Game.instance.player.playerChampionshipData.GetCurrentRace() ?? GetCircuitOfNextEnterableRace(),
         GameModes.Event => Game.instance.eventManager.GetCircuit(),
         GameModes.Tournament => Game.instance.tournamentManager.GetCircuit(Game.instance.tournamentManager.DayIndex),
         _ => null,
@@ -101,7 +101,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     }
 
     /// <summary>The circuit of the next championship race that the player may enter.</summary>
-    public Circuit? GetCircuitOfNextOpenRace()
+    public Circuit? GetCircuitOfNextEnterableRace()
     {
         if (Game.instance.player.playerChampionshipData?.currentChampionship is not { Races.Count: > 0 } championship) return null;
         var next = championship.IsTutorialChampionship() ? Game.instance.tutorialManager.nextTutorialRaceIndex : nextRaceIndex + numLockedRacesAhead;
@@ -110,7 +110,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     }
 
     /// <summary>The time until the next championship race that the player may enter.</summary>
-    public TimeSpan GetTimeToNextOpenRace() => GetCalendarCountdownSeconds()
+    public TimeSpan GetTimeToNextEnterableRace() => GetCalendarCountdownSeconds()
         + TimeSpan.FromSeconds((double)numLockedRacesAhead * (Game.instance.player.playerChampionshipData?.currentChampionship?.WaitTime ?? 0));
 
     /// <summary>
@@ -138,7 +138,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
 
     private static DateTime GetNextStartTime(int seconds, out int slot)
     {
-        (var start, slot) = Calendar.GetNextTimeSlot(ServerTime.GetCurrentServerTime(), Math.Max(1, seconds));
+        (var start, slot) = DateCalculator.GetNextTimeSlot(ServerTime.GetCurrentServerTime(), Math.Max(1, seconds));
         return ServerTime.GetCorrectedLocalTimeOffset(start);
     }
 
@@ -230,7 +230,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     // ---- Entering and leaving the queue ----
 
     /// <summary>Call when the fee is paid: from now on the team waits for the start.</summary>
-    public void EnterRace(GameModes gameMode)
+    public void EnterRaceQueue(GameModes gameMode)
     {
         MultiplayerClient.instance.data.SetGameMode(gameMode);
         Game.instance.player.playerChampionshipData.GoRacing();
@@ -324,7 +324,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
         PostRaceRewards.ShowPendingResult(() =>
         {
             mOnRaceFeePaidAction = onPaid;
-            BackendCalls.Send(server => server.Championship_PayForRace(new() { GameMode = (int)gameMode }), OnPayForRaceCallback, blocksInput: true, priority: PlayFabUtils.Priority.High);
+            BackendClient.Send(server => server.Championship_PayForRace(new() { GameMode = (int)gameMode }), OnPayForRaceCallback, blocksInput: true, priority: PlayFabUtils.Priority.High);
             // Load the event schedule again, because another event may have begun meanwhile. The pages then show the new event.
             if (gameMode == GameModes.Event) Game.instance.eventManager.TryUpdateData(true);
             if (gameMode == GameModes.Exhibition) Game.instance.userDataManager.exhibitionData.Index = Game.instance.titleDataManager.GetDailyIndex();
@@ -344,7 +344,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     /// can't wait for the race for which he has just paid. This happens if he follows a
     /// link to the room while the game waits for the backend to confirm the payment.
     /// </summary>
-    private static bool HasLeftForRoom => Game.instance.stateManager is not { currentState: FrontendState, isChangingState: false }
+    private static bool IsInOrEnteringLobby => Game.instance.stateManager is not { currentState: FrontendState, isChangingState: false }
         || PlayWithFriends.IsPlayerInLobby() || PlayWithFriends.instance.loginManager is var login && (login.IsCreatingGroup() || login.IsJoiningGroup());
 
     private void OnPayForRaceCallback(PayForRaceResult result)
@@ -369,7 +369,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
         }
         var paid = mOnRaceFeePaidAction;
         mOnRaceFeePaidAction = null;
-        if (HasLeftForRoom)
+        if (IsInOrEnteringLobby)
         {
             QueueRefundNotification(Texts.RaceFeeReturned);
             return;
@@ -390,7 +390,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     {
         if (isInQueue) return;
         mOnRaceFeePaidAction = null;
-        BackendCalls.Send(server => server.Championship_RefundRaceFees(), OnGetRaceRefundCallback, blocksInput: true);
+        BackendClient.Send(server => server.Championship_RefundRaceFees(), OnGetRaceRefundCallback, blocksInput: true);
     }
 
     private void OnGetRaceRefundCallback(PayForRaceResult result)
@@ -400,7 +400,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
         onPaid?.Invoke();
     }
 
-    public void CheckForRaceRefund(string reason) => BackendCalls.Send(server => server.Championship_HasRaceFeesToRefund(), hasFeeToRefund =>
+    public void CheckForRaceRefund(string reason) => BackendClient.Send(server => server.Championship_HasRaceFeesToRefund(), hasFeeToRefund =>
     {
         if (hasFeeToRefund) QueueRefundNotification(reason);
     });
@@ -445,7 +445,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     private void OnPaidForTournamentRace()
     {
         EmbeddedMatchServer.Open();
-        EnterRace(GameModes.Tournament);
+        EnterRaceQueue(GameModes.Tournament);
         if (UI is { } ui)
         {
             // Close the tournament calendar and the page for creating a lobby. In a lobby,
@@ -458,7 +458,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
             else if (ui.currentScreen is StoreScreen or MastersStoreScreen or LiveryStoreScreen)
             {
                 ui.RefreshCurrentPage();
-                GameUIFacade.Current.SetPurchasesDisabledWarningVisible(ui.currentScreen.navBarSettings.showPurchaseDisabledWarning);
+                GameAccessForUI.Current.SetPurchasesDisabledWarningVisible(ui.currentScreen.navBarSettings.showPurchaseDisabledWarning);
             }
         }
         OnMastersTournamentAutoJoined?.Invoke();

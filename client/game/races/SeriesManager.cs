@@ -7,8 +7,8 @@ public sealed class SeriesManager
     private SeriesAndChampionshipDataAsset? mData;
     private int mFinalSeriesId = int.MinValue;
 
-    internal readonly Dictionary<int, Dictionary<ChampionshipClass, List<DriverBalanceData>>> DriversUnlockedByClass = [];
-    internal readonly Dictionary<int, Dictionary<ChampionshipClass, List<StrategyBalanceData>>> StrategiesUnlockedByClass = [];
+    internal readonly Dictionary<int, Dictionary<ChampionshipClass, List<DriverBalanceData>>> DriversByUnlockSeriesAndClass = [];
+    internal readonly Dictionary<int, Dictionary<ChampionshipClass, List<StrategyBalanceData>>> StrategiesByUnlockSeriesAndClass = [];
 
     public IReadOnlyList<SeriesData> series => mData?.Series ?? [];
 
@@ -55,8 +55,8 @@ public sealed class SeriesManager
 
     public SeriesAwards? GetSeriesAwards(int id) => mData?.SeriesAwards.Find(entry => entry.Id == id);
 
-    public void AddDriverUnlockedByClass(DriverBalanceData driver) => Add(DriversUnlockedByClass, driver);
-    public void AddStrategyUnlockedByClass(StrategyBalanceData strategy) => Add(StrategiesUnlockedByClass, strategy);
+    public void AddDriverUnlockedByClass(DriverBalanceData driver) => Add(DriversByUnlockSeriesAndClass, driver);
+    public void AddStrategyUnlockedByClass(StrategyBalanceData strategy) => Add(StrategiesByUnlockSeriesAndClass, strategy);
 
     private void Add<T>(Dictionary<int, Dictionary<ChampionshipClass, List<T>>> map, T card) where T : BalanceData
     {
@@ -79,15 +79,15 @@ public static class SeriesAndChampionshipExtensions
         public Sprite? GetTrophySprite() => Atlases.GetSprite(AtlasManager.Atlas.Trophies, series.TrophyID);
 
         public List<DriverBalanceData>? GetDriversUnlockedAtClass(ChampionshipClass championshipClass) =>
-            Ladder.DriversUnlockedByClass.GetValueOrDefault(series.ID)?.GetValueOrDefault(championshipClass);
+            Ladder.DriversByUnlockSeriesAndClass.GetValueOrDefault(series.ID)?.GetValueOrDefault(championshipClass);
 
         public List<StrategyBalanceData>? GetStrategiesUnlockedAtClass(ChampionshipClass championshipClass) =>
-            Ladder.StrategiesUnlockedByClass.GetValueOrDefault(series.ID)?.GetValueOrDefault(championshipClass);
+            Ladder.StrategiesByUnlockSeriesAndClass.GetValueOrDefault(series.ID)?.GetValueOrDefault(championshipClass);
 
         public int GetNumberOfDriversUnlockedAtClass(ChampionshipClass championshipClass) => series.GetDriversUnlockedAtClass(championshipClass)?.Count ?? 0;
         public int GetNumberOfStrategiesUnlockedAtClass(ChampionshipClass championshipClass) => series.GetStrategiesUnlockedAtClass(championshipClass)?.Count ?? 0;
-        public List<DriverBalanceData> GetAllDriversUnlocked() => GetUnlockedCards(series.ID, Ladder.DriversUnlockedByClass);
-        public List<StrategyBalanceData> GetAllStrategiesUnlocked() => GetUnlockedCards(series.ID, Ladder.StrategiesUnlockedByClass);
+        public List<DriverBalanceData> GetAllDriversUnlocked() => GetUnlockedCards(series.ID, Ladder.DriversByUnlockSeriesAndClass);
+        public List<StrategyBalanceData> GetAllStrategiesUnlocked() => GetUnlockedCards(series.ID, Ladder.StrategiesByUnlockSeriesAndClass);
     }
 
     extension(ChampionshipData championship)

@@ -5,7 +5,7 @@ public sealed class WeatherManager
 
     public void Start() => mWeatherCurves ??= new()
     {
-        wetWeather = [.. Enumerable.Range(0, SimContent.WeatherCurveNames.Count).Select(LocalRedisCache.ReadWeatherCurve)],
+        wetWeather = [.. Enumerable.Range(0, RaceBalancingValues.WeatherCurveNames.Count).Select(LocalRedisCache.ReadWeatherCurve)],
     };
 
     public void Destroy() => mWeatherCurves = null;

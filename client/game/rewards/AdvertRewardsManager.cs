@@ -46,7 +46,7 @@ public sealed class AdvertRewardsManager
         else onDone(null);
     });
 
-    private void ClaimAdvertReward(int index, Action<Payout?> onDone) => BackendCalls.Send(server => server.Retention_OnRewardAdvertWatched(new() { adIndex = index }), reply =>
+    private void ClaimAdvertReward(int index, Action<Payout?> onDone) => BackendClient.Send(server => server.Retention_OnRewardAdvertWatched(new() { adIndex = index }), reply =>
     {
         (playerData ??= new()).adIndex = reply.adIndex;
         playerData.nextResetTimeUTCMS = reply.nextResetTimeUTCMS;

@@ -40,8 +40,8 @@ public sealed class DailyLoginManager
     {
         if (!CanCheckStatus(force)) return;
         mLastCheck = Clock.Time;
-        var onReply = Game.instance.popupNotificationQueue.HoldNotifications() + onDone;
-        BackendCalls.Send(server => server.DailyLogin_CheckStatus(), status =>
+        var onReply = Game.instance.popupNotificationQueue.PauseNotifications() + onDone;
+        BackendClient.Send(server => server.DailyLogin_CheckStatus(), status =>
         {
             mData = status;
             // If the page with the rewards is open, it shows the change; otherwise the player is notified.
@@ -55,7 +55,7 @@ public sealed class DailyLoginManager
     /// <param name="onDone">Gets the reward; null if it couldn't be collected.</param>
     public void Claim(Action<Payout?> onDone)
     {
-        BackendCalls.Send(server => server.DailyLogin_Claim(new() { dayIndex = mData?.currentDailyIndex ?? 0 }), reply =>
+        BackendClient.Send(server => server.DailyLogin_Claim(new() { dayIndex = mData?.currentDailyIndex ?? 0 }), reply =>
         {
             Game.instance.popupNotificationQueue.RemoveNotification(Notification.DailyLogin);
             if (!reply.claimed)
@@ -91,7 +91,7 @@ public sealed class DailyLoginManager
             onDone(null);
             return;
         }
-        BackendCalls.Send(server => server.DailyLogin_Claim(new() { dayIndex = mData?.currentAdsDailyIndex ?? 0, path = DailyLoginPathType.Ad }), reply =>
+        BackendClient.Send(server => server.DailyLogin_Claim(new() { dayIndex = mData?.currentAdsDailyIndex ?? 0, path = DailyLoginPathType.Ad }), reply =>
         {
             mData!.currentAdsDailyIndex = reply.currentDailyAdsIndex;
             onDone(reply is { claimed: true, reward: { } reward } ? Payout.Apply(reward, TallyhornManager.VCEarningEvent.DailyLoginRewards_Ad) : null);

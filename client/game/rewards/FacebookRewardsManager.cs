@@ -53,7 +53,7 @@ public sealed class FacebookRewardsManager
         else Dialog?.Show(FacebookDialogBox.OpenMode.ClaimReward);
     });
 
-    private void Send(bool isVisibleToOthers, Action? then) => PlayFabUtils.SendRequest(new LinkProfileRequest(isVisibleToOthers, isVisibleToOthers && UserData.displayFacebookProfilePicture ? DesktopProfilePicture.Read() : null), _ =>
+    private void Send(bool isVisibleToOthers, Action? then) => PlayFabUtils.SendRequest(new LinkProfileRequest(isVisibleToOthers, isVisibleToOthers && UserData.displayFacebookProfilePicture ? OsUserPictureReader.Read() : null), _ =>
     {
         UserData.isProfileShownToOthers = isVisibleToOthers;
         if (isVisibleToOthers) Game.instance.player.FetchProfileImage();
@@ -66,7 +66,7 @@ public sealed class FacebookRewardsManager
     });
 
     /// <param name="onDone">Gets the reward; null if it couldn't be collected.</param>
-    public void ClaimRewardPlayFab(Action<Payout?> onDone) => BackendCalls.Send(server => server.Retention_ClaimFacebookLinkReward(), reply =>
+    public void ClaimRewardPlayFab(Action<Payout?> onDone) => BackendClient.Send(server => server.Retention_ClaimFacebookLinkReward(), reply =>
     {
         if (reply.claimed) UserData.hasPreviouslyLinkedFacebook = true;
         onDone(reply.claimed ? Payout.Apply(reply.rewards, TallyhornManager.VCEarningEvent.FacebookLinkRewards) : null);

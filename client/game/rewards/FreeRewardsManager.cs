@@ -22,12 +22,12 @@ public sealed class FreeRewardsManager
         Game.instance.retentionRewards.rewardsData?.freeRewards.GetValueOrDefault($"{Game.instance.player.playerChampionshipData.currentSeriesID}")?.rewards ?? [];
 
     /// <param name="onDone">Gets the reward; null if it couldn't be collected.</param>
-    public void ClaimFreeReward(Action<Payout?> onDone) => BackendCalls.Send(server => server.Retention_ClaimFreeReward(), reply =>
+    public void ClaimFreeReward(Action<Payout?> onDone) => BackendClient.Send(server => server.Retention_ClaimFreeReward(), reply =>
     {
         var payout = reply.claimed ? Payout.Apply(reply.rewards, TallyhornManager.VCEarningEvent.FreeRewards) : null;
         (playerData ??= new()).nextCollectTimeUTCMS = reply.nextCollectTimeUTCMS;
         foreach (var driver in reply.WillRenew ?? [])
-            if (Game.instance.inventoryManager.GetDriverCard(driver) is { } card) card.state.Renew = true;
+            if (Game.instance.inventoryManager.GetDriverCard(driver) is { } card) card.state.IsWillingToRenewContract = true;
         if (reply.DriverCooldown != null) Game.instance.userDataManager.UpdateDriverCooldownList(reply.DriverCooldown);
         onDone(payout);
     }, () => onDone(null), blocksInput: true);

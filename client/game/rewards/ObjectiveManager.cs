@@ -114,9 +114,9 @@ public sealed class ObjectiveManager
     {
         foreach (var item in items ?? [])
         {
-            if (!ItemClassCodes.IsInventoryItemACard(item.ItemClass)) continue;
+            if (!ItemTypeAndRarityCodes.IsInventoryItemACard(item.ItemClass)) continue;
             IncrementLocal(ObjectiveTypeID.EarnCard, 1);
-            ObjectiveTypeID? kind = ItemClassCodes.GetInventoryItemRarity(item.ItemClass) switch
+            ObjectiveTypeID? kind = ItemTypeAndRarityCodes.GetInventoryItemRarity(item.ItemClass) switch
             {
                 GameEnums.Rarity.Common => ObjectiveTypeID.EarnCommon,
                 GameEnums.Rarity.Uncommon => ObjectiveTypeID.EarnUncommon,

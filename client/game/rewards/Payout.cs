@@ -18,7 +18,7 @@ public sealed class Payout
 
     /// <summary>The cosmetics that were gained, including liveries.</summary>
     public List<(CosmeticType Type, string Id)> Cosmetics { get; } = [];
-    public List<int> VehicleIDs { get; } = [];
+    public List<int> GainedVehicleIDs { get; } = [];
     public List<ItemInstance> Cards { get; } = [];
 
     private static UserDataManager UserData => Game.instance.userDataManager;
@@ -51,7 +51,7 @@ public sealed class Payout
         return payout;
     }
 
-    public static Payout ApplyVehicle(int vehicle)
+    public static Payout GrantVehicle(int vehicle)
     {
         var payout = new Payout();
         payout.Add(vehicle);
@@ -134,6 +134,6 @@ public sealed class Payout
         UserData.vehicleOwnership.vehicles.Add(vehicle);
         if (CarRenderManager.instance.GetVehicle(vehicle) is { } car && !UserData.vehicleOwnership.IsLiveryOwned(car.defaultLiveryID))
             UserData.vehicleOwnership.liveries.Add(car.defaultLiveryID);
-        VehicleIDs.Add(vehicle);
+        GainedVehicleIDs.Add(vehicle);
     }
 }

@@ -32,11 +32,11 @@ public static class PayoutAnimation
         var balanceChanges = paid.ConvertAll(one =>
         {
             var place = places.Find(place => IsOnlyAmount(place.Label.Text, FormatAmount(one.Type, one.Amount)));
-            var count = WalletAmount.OfCurrency(one.Type).AnimateGain(one.Amount, one.Icon, place.Node ?? from);
+            var count = DisplayedBalance.OfCurrency(one.Type).AnimateGain(one.Amount, one.Icon, place.Node ?? from);
             if (places.Remove(place)) readyNavigationBars.Run(CountDownLabel(place.Label, one.Type, count));
             return count;
         });
-        GameUIFacade.Current.PlaySound("rewardingJingle");
+        GameAccessForUI.Current.PlaySound("rewardingJingle");
         readyNavigationBars.Run(WaitForBalanceChanges(balanceChanges, then));
     }
 
@@ -49,13 +49,13 @@ public static class PayoutAnimation
     /// Counts a reward's label down while the balance counts up. Then shows the
     /// reward's full amount again, half transparent for a second.
     /// </summary>
-    private static IEnumerator<Wait> CountDownLabel(Label label, CurrencyType type, WalletChange count)
+    private static IEnumerator<Wait> CountDownLabel(Label label, CurrencyType type, BalanceChangeAnimation count)
     {
         var (whole, colour, shownText) = (label.Text, label.Color, label.Text);
-        var prefix = whole[..^FormatAmount(type, count.Left).Length];
+        var prefix = whole[..^FormatAmount(type, count.AmountLeftToCount).Length];
         while (!count.IsFinished && label.Text == shownText)
         {
-            label.Text = shownText = prefix + FormatAmount(type, count.Left);
+            label.Text = shownText = prefix + FormatAmount(type, count.AmountLeftToCount);
             yield return Wait.NextFrame;
         }
         // Don't show the full amount again if the label has been given another text in the meantime.
@@ -65,7 +65,7 @@ public static class PayoutAnimation
         if (label.Color == colour.Alpha(.5f)) label.Color = colour;
     }
 
-    private static IEnumerator<Wait> WaitForBalanceChanges(List<WalletChange> balanceChanges, Action? then)
+    private static IEnumerator<Wait> WaitForBalanceChanges(List<BalanceChangeAnimation> balanceChanges, Action? then)
     {
         while (!balanceChanges.TrueForAll(static count => count.IsFinished)) yield return Wait.NextFrame;
         // Skip the callback if the game has been restarted meanwhile.

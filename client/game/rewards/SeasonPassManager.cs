@@ -106,7 +106,7 @@ public sealed class SeasonPassManager
     public void ClaimRewards(int level, SeasonPassClaimPath path, Action<SeasonPassClaimResult, Payout> onDone)
     {
         var currentSeasonPassID = mSeasonPassData!.data.id;
-        BackendCalls.Send(server => server.SeasonPass_Claim(new() { seasonPassID = currentSeasonPassID, level = level, path = (int)path }), result =>
+        BackendClient.Send(server => server.SeasonPass_Claim(new() { seasonPassID = currentSeasonPassID, level = level, path = (int)path }), result =>
         {
             Payout.Apply(result.lastPass, TallyhornManager.VCEarningEvent.SeasonPassRewards);
             if (result.response != ClaimResponse.Success)

@@ -30,7 +30,7 @@ public sealed class FinanceManager
     {
         if ((uint)type >= (uint)mCurrency.Length) return;
         mCurrency[(int)type] = amount;
-        WalletAmount.OfCurrency(type).UpdateToBalance(shouldIncludeGains: forceUpdate);
+        DisplayedBalance.OfCurrency(type).UpdateToBalance(shouldIncludeGains: forceUpdate);
         if (sendEvent) SendCurrencyValuesUpdatedEvent();
     }
 

@@ -25,7 +25,7 @@ public sealed class StoreDailyDealsManager
     {
         if (mUpdating) return;
         mUpdating = true;
-        BackendCalls.Send(server => server.Store_GetDailyDeals(), deals =>
+        BackendClient.Send(server => server.Store_GetDailyDeals(), deals =>
         {
             if (deals.Count > 0) Apply(deals);
             Finish();

@@ -5,7 +5,7 @@ using Sections = Career.GameEnums.StoreSections;
 public sealed class StoreItem(Career.StoreItem item, string store)
 {
     /// <summary>Seconds before the end of a sale in which its price isn't shown any more.</summary>
-    private const double SaleEndMarginSeconds = 10;
+    private const double MinSecondsLeftToShowSale = 10;
 
     private readonly StoreItemDetails _details = JsonHelper.FromJson<StoreItemDetails>(item.CustomData);
 
@@ -29,7 +29,7 @@ public sealed class StoreItem(Career.StoreItem item, string store)
     /// <summary>The discount in per cent; with 100, the item is free.</summary>
     public int salePercentage => _details.Per;
     public DateTime? saleEndTime => _details.SaleEndTime;
-    public bool isOnSale => _details.OS && (_details.SaleEndTime is not { } end || (end - Services.Current.Clock.UtcNow).TotalSeconds > SaleEndMarginSeconds);
+    public bool isOnSale => _details.OS && (_details.SaleEndTime is not { } end || (end - Services.Current.Clock.UtcNow).TotalSeconds > MinSecondsLeftToShowSale);
 
     /// <summary>The price that is charged: only the first one, if the item has several.</summary>
     public (CurrencyType Currency, int Amount) price => moneyPrice > 0 ? (CurrencyType.Money, moneyPrice) : tokensPrice > 0 ? (CurrencyType.Tokens, tokensPrice)

@@ -58,7 +58,7 @@ public sealed class StoreManager
         mNextRefreshTime = tick > Now && tick < regularRefreshTime ? tick : regularRefreshTime;
         GetStoreData(ShopRules.DefaultStoreId, CountReply);
         dailyDeals.TryUpdateData(() => GetStoreData(ShopRules.DealsStoreId, CountReply));
-        FetchMaterials();
+        FetchMaterialsForSale();
 
         void CountReply() => mReplyCount++;
     }
@@ -99,7 +99,7 @@ public sealed class StoreManager
     }
 
     /// <summary>Gets the materials that are for sale today, which are part of the remote configuration.</summary>
-    private void FetchMaterials()
+    private void FetchMaterialsForSale()
     {
         var (key, day) = (TitleDataManager.DEV_ITEMS_STORE, Game.instance.titleDataManager.GetDailyIndex());
         PlayFabUtils.SendRequest(new GetTitleDataRequest([key]), reply =>

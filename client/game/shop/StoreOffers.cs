@@ -11,7 +11,7 @@ public static class StoreOffers
     /// <summary>The items in a section of the shop that the player can buy now.</summary>
     public static IEnumerable<StoreItem> Available(Sections section) => Store.GetStoreItems(section).Where(IsAvailable);
 
-    public static bool IsAvailable(StoreItem item) => StoreManager.ShowAllItems() || (IsOffered(item) && !IsOwnedOrBought(item) && HasOnlyNewContents(item));
+    public static bool IsAvailable(StoreItem item) => StoreManager.ShowAllItems() || (IsOffered(item) && !IsOwnedOrBought(item) && IsWholeBundleUsefulToPlayer(item));
 
     /// <summary>Whether the player owns the item, or has bought it as today's deal.</summary>
     public static bool IsOwnedOrBought(StoreItem item) => Game.instance.inventoryManager.DoesPlayerOwnBundle(item) || Store.dailyDeals.HasPlayerPurchasedDeal(item);
@@ -25,7 +25,7 @@ public static class StoreOffers
         _ => true,
     };
 
-    private static bool HasOnlyNewContents(StoreItem item)
+    private static bool IsWholeBundleUsefulToPlayer(StoreItem item)
     {
         var userData = Game.instance.userDataManager;
         return ShopRules.IsWholeBundleUseful(item.bundle, new(userData.vehicleOwnership, CarRenderManager.instance.GetLivery, userData.IsCosmeticOwned,

@@ -22,7 +22,7 @@ public sealed class UpsellManager
         None, StarterPacks, ClassicCars, Liveries, DailyDeals, PromotionDeal, SixtiesCar, DailyBundles, ConvertBundles, LiveryBundles,
     }
 
-    private const int MaxSectionGroupsToTry = 3;
+    private const int MaxOfferSearchAttempts = 3;
 
     private static readonly Dictionary<ItemType, Sections[]> SectionsByItemType = new()
     {
@@ -39,14 +39,14 @@ public sealed class UpsellManager
 
     public void Start()
     {
-        mUpsellData = ReadUpsellData();
+        mUpsellData = ReadLastShownOffer();
         // Don't queue a special offer if there is news to show: a player who is shown news isn't shown an offer as well.
         if (CanShowOffer(true) && !Game.instance.popupNotificationQueue.IsNotificationInQueue(Notification.News)) Queue(Notification.OpenAppBundle);
     }
 
-    private static UpsellData ReadUpsellData()
+    private static UpsellData ReadLastShownOffer()
     {
-        if (Preferences.GetText(PreferenceKeys.LastUpsellData) is not { Length: > 0 } text) return new();
+        if (Preferences.GetText(PreferenceKeys.LastShownShopOffer) is not { Length: > 0 } text) return new();
         try
         {
             return JsonHelper.FromJson<UpsellData>(text);
@@ -81,7 +81,7 @@ public sealed class UpsellManager
     public Sections GetUpsellSection(bool isGameStart)
     {
         if (Game.instance.titleDataManager.UpsellPriorities?.GetValueOrDefault(isGameStart ? "Boot" : "Post Race") is not { Count: > 0 } itemTypeGroups) return Sections.Count;
-        for (var attempt = 0; attempt < MaxSectionGroupsToTry; attempt++)
+        for (var attempt = 0; attempt < MaxOfferSearchAttempts; attempt++)
         {
             mUpsellData.lastUpsellIndex = (mUpsellData.lastUpsellIndex + 1) % itemTypeGroups.Count;
             var group = itemTypeGroups[mUpsellData.lastUpsellIndex];
@@ -108,26 +108,26 @@ public sealed class UpsellManager
         if (section == Sections.Liveries && TryGetRandomLiveryToUpsell() is { } livery)
         {
             dialog.Show(livery);
-            SaveLastOffer(section, $"{livery.ID}", livery.LiveryID, false);
+            RecordShownOffer(section, $"{livery.ID}", livery.LiveryID, false);
         }
         else if (TryGetUpsellItem(section) is { } item)
         {
             dialog.Show(item);
-            SaveLastOffer(section, item.itemId, item.storeID, true);
+            RecordShownOffer(section, item.itemId, item.storeID, true);
         }
     }
 
-    private void SaveLastOffer(Sections section, string item, string store, bool isStoreItem)
+    private void RecordShownOffer(Sections section, string item, string store, bool isStoreItem)
     {
         (mUpsellData.lastUpsellSection, mUpsellData.lastUpsellItemId, mUpsellData.lastUpsellStoreId) = ($"{section}", item, store);
         mUpsellData.lastUpsellIsItem = isStoreItem;
-        SaveUpsellData();
+        SaveLastShownOffer();
     }
 
-    private void SaveUpsellData()
+    private void SaveLastShownOffer()
     {
         mUpsellData.lastUpsellDateUTC = Services.Current.Clock.UtcNow;
-        Preferences.SetText(PreferenceKeys.LastUpsellData, PlayFabUtils.ToJSON(mUpsellData));
+        Preferences.SetText(PreferenceKeys.LastShownShopOffer, PlayFabUtils.ToJSON(mUpsellData));
         Preferences.Save();
     }
 }

@@ -15,8 +15,8 @@ public sealed class FrontendState() : GameState(EGameState.Frontend, EGameStateG
         var game = Game.instance;
         if (game.tutorialManager.tutorialFirstCoreLoop) return;
         game.dailyLoginManager.TryCheckStatus();
-        game.endSeasonRewards.CheckForSeasonResults();
-        game.endTournamentRewards.CheckForTournamentResults();
+        game.seasonRewardsManager.CheckForSeasonResults();
+        game.tournamentRewardsManager.CheckForTournamentResults();
     }
 
     public override FirstScreen GetFirstScreenForState()

@@ -74,12 +74,12 @@ public abstract class MultiplayerSessionState(EGameState inType, FirstScreen? fi
 
     /// <summary>A race begins on the page that has just shown the start lights, so it needs no other screen.</summary>
     public override FirstScreen GetFirstScreenForState() =>
-        this is IRaceGameState && UI?.currentScreenName == nameof(UIScreenType.SessionHUD) ? FirstScreen.None : base.GetFirstScreenForState();
+        this is IRaceGamePhase && UI?.currentScreenName == nameof(UIScreenType.SessionHUD) ? FirstScreen.None : base.GetFirstScreenForState();
 
     public override void OnEnter(bool fromSave)
     {
         base.OnEnter(fromSave);
-        if (this is not IRaceGameState) return;
+        if (this is not IRaceGamePhase) return;
         AudioManager.instance.music.FadeOut(1.5f);
         AudioManager.instance.PlayCarsAmbience();
     }
@@ -87,7 +87,7 @@ public abstract class MultiplayerSessionState(EGameState inType, FirstScreen? fi
     public override void OnExit(GameState inNextState)
     {
         base.OnExit(inNextState);
-        if (this is not IRaceGameState) return;
+        if (this is not IRaceGamePhase) return;
         AudioManager.instance.StopCarsAmbience();
         // Play the next piece of music, unless it is already playing because the player has left the race early.
         if (AudioManager.instance.music is not { isPlaying: true, isFadingOut: false }) AudioManager.instance.PlayNextMusicTrack();

@@ -93,10 +93,10 @@ public sealed class GameStateManager
             return;
         }
         mPendingState = inState;
-        UIManager.instance.ChangeScreenFull(screen, transition, duration, inScreenChangingAction: () => OnScreenSwapped(inState), inDeferredCheck: true);
+        UIManager.instance.ChangeScreenFull(screen, transition, duration, inScreenChangingAction: () => SetStateIfStillPending(inState), inDeferredCheck: true);
     }
 
-    private void OnScreenSwapped(GameState inState)
+    private void SetStateIfStillPending(GameState inState)
     {
         if (mPendingState == inState) SetStateNow(inState);
     }
@@ -190,7 +190,7 @@ public sealed partial class Services
     internal void RaiseGameStateChanged()
     {
         GameStateChanged?.Invoke();
-        GameUIFacade.RaiseGameStateChanged();
+        GameAccessForUI.RaiseGameStateChanged();
     }
 
     internal void RemoveGameStateListeners() => GameStateChanged = null;

@@ -14,7 +14,7 @@ public abstract class LocalSimState(EGameState inType, FirstScreen? firstScreen 
 
     /// <summary>Enters a state of a race on this machine. In a tutorial race, enters the tutorial's version of that state.</summary>
     protected static void EnterState(EGameState next, GameStateManager.StateChangeType changeType = GameStateManager.StateChangeType.CheckForFadedScreenChange) =>
-        Game.instance.stateManager.SetState(LocalSim.isTrialRace ? next - EGameState.LocalSimMatchmakingState + EGameState.TutorialLocalSimMatchmakingState : next, changeType);
+        Game.instance.stateManager.SetState(LocalSim.isTutorialRace ? next - EGameState.LocalSimMatchmakingState + EGameState.TutorialLocalSimMatchmakingState : next, changeType);
 
     /// <summary>Fixed pauses are divided by this number. It is only greater than 1 in a quick race.</summary>
     protected static float WaitingTimeDivisor => LocalSim.quickRace != null ? 4 : 1;
@@ -87,7 +87,7 @@ public class LocalSimMatchmakingState(EGameState inType = EGameState.LocalSimMat
 
     public static void GoToLoadResources()
     {
-        if (LocalSim.isTrialRace) MultiplayerGame.LoadTutorialLocalSimRace();
+        if (LocalSim.isTutorialRace) MultiplayerGame.LoadTutorialLocalSimRace();
         else MultiplayerGame.LoadLocalSimRace();
     }
 }
@@ -100,7 +100,7 @@ public class LocalSimResourcesState(EGameState inType = EGameState.LocalSimResou
     private static float Seconds => mTimeForNextState / WaitingTimeDivisor;
 
     /// <summary>Seconds after which the race is called off if the backend hasn't sent the teams.</summary>
-    private const float MaxSecondsUntilTeamsArrive = 60;
+    private const float TeamDataTimeoutSeconds = 60;
 
     public override void OnEnter(bool fromSave)
     {
@@ -120,9 +120,9 @@ public class LocalSimResourcesState(EGameState inType = EGameState.LocalSimResou
         if (CancelIfTeamsFailedToLoad()) return;
         mStateTime += Clock.Delta;
         if (mStateTime > 1 / WaitingTimeDivisor) Game.instance.sessionManager.circuit?.PrepareWeatherShaders();
-        if (mStateTime > MaxSecondsUntilTeamsArrive) Debug.LogWarning("The teams of the race did not arrive.");
+        if (mStateTime > TeamDataTimeoutSeconds) Debug.LogWarning("The teams of the race did not arrive.");
         if (HasStateLasted(Seconds, LocalSim.areTeamsPrepared)) EnterState(EGameState.LocalSimSetupState);
-        else if (HasStateLasted(MaxSecondsUntilTeamsArrive)) CancelRace();
+        else if (HasStateLasted(TeamDataTimeoutSeconds)) CancelRace();
     }
 }
 
@@ -237,7 +237,7 @@ public interface IStartLightsDisplay
 }
 
 /// <summary>Shows the grid for some seconds, then enters the next phase.</summary>
-public abstract class LocalSimGridState(EGameState inType, UIScreenType screen, float seconds, EGameState next) : MultiplayerSessionState(inType, new(screen))
+public abstract class LocalSimStartingGridState(EGameState inType, UIScreenType screen, float seconds, EGameState next) : MultiplayerSessionState(inType, new(screen))
 {
     protected float mStateTime;
 
@@ -265,7 +265,7 @@ public abstract class LocalSimGridState(EGameState inType, UIScreenType screen, 
 }
 
 public class LocalSimPostQualifyingState(EGameState inType = EGameState.LocalSimPostQualifyingState)
-    : LocalSimGridState(inType, UIScreenType.GridScreen, GridDisplaySeconds, inType + 1)
+    : LocalSimStartingGridState(inType, UIScreenType.GridScreen, GridDisplaySeconds, inType + 1)
 {
     private const float FadeInSeconds = 2, GridDisplaySeconds = 7;
 
@@ -293,7 +293,7 @@ public class LocalSimPostQualifyingState(EGameState inType = EGameState.LocalSim
 }
 
 /// <summary>The phase in which the start lights are shown.</summary>
-public class LocalSimPreRaceState(EGameState inType = EGameState.LocalSimPreRaceState) : LocalSimGridState(inType, UIScreenType.SessionHUD, 6, inType + 1)
+public class LocalSimPreRaceState(EGameState inType = EGameState.LocalSimPreRaceState) : LocalSimStartingGridState(inType, UIScreenType.SessionHUD, 6, inType + 1)
 {
     private bool mLightsOut;
 
@@ -324,7 +324,7 @@ public class LocalSimPreRaceState(EGameState inType = EGameState.LocalSimPreRace
     }
 }
 
-public class LocalSimRaceState(EGameState inType = EGameState.LocalSimRaceState) : MultiplayerSessionState(inType, new(UIScreenType.SessionHUD)), IRaceGameState
+public class LocalSimRaceState(EGameState inType = EGameState.LocalSimRaceState) : MultiplayerSessionState(inType, new(UIScreenType.SessionHUD)), IRaceGamePhase
 {
     public override void Update()
     {

@@ -102,7 +102,7 @@ public sealed class MultiplayerMatchmakingState() : GameState(EGameState.Multipl
     {
         try
         {
-            var race = Json.Read<ChampionshipRaceData>(reply.Data[ChampionshipRaceDataKey]);
+            var race = Json.Read<LastEnteredRace>(reply.Data[ChampionshipRaceDataKey]);
             if (race.GameMode < 0) throw new KeyNotFoundException("It doesn't say which kind of race it was.");
             var progress = Game.instance.player.playerChampionshipData;
             progress.raceIndex = race.RaceIndex;
@@ -167,7 +167,7 @@ public sealed class MultiplayerMatchmakingState() : GameState(EGameState.Multipl
                 // Show the page for a moment before the race is loaded. Matches are often found
                 // at once, and the page would disappear before the player could read it.
                 mOpponentDisplaySecondsLeft = OpponentDisplaySeconds;
-                screen.OnMatchFound(OpponentDisplaySeconds);
+                screen.RevealOpponents(OpponentDisplaySeconds);
                 break;
             case MPManagerQueueStatus.inMatch: GoToLoadResources(); break;
             case MPManagerQueueStatus.CancelQueue: EnterStatus(MatchmakingStatus.Finished_CancelQueue); break;

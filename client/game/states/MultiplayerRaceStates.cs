@@ -19,16 +19,16 @@ public abstract class MatchPhaseState(EGameState inType, FirstScreen? firstScree
     public override void Update()
     {
         base.Update();
-        CheckMatchServer();
+        LeaveIfDisconnectedAndMatchIsOver();
     }
 
     /// <summary>
     /// While the match server doesn't answer, asks the backend whether the match still exists. If only the
     /// player's own connection is down, the match goes on, and he is back in it as soon as he is online.
     /// </summary>
-    private void CheckMatchServer()
+    private void LeaveIfDisconnectedAndMatchIsOver()
     {
-        if (!IsLeaving && MultiplayerClient.instance.network.statusManager.clientStatus == NetworkClientStatusType.Disconnected) CheckMatch(false);
+        if (!IsLeaving && MultiplayerClient.instance.network.statusManager.clientStatus == NetworkClientStatusType.Disconnected) LeaveIfMatchIsOver(false);
     }
 
     /// <summary>Whether the player has chosen to leave the match.</summary>
@@ -46,13 +46,13 @@ public abstract class MatchPhaseState(EGameState inType, FirstScreen? firstScree
     /// and then shows the result or takes him back into the match.
     /// </summary>
     /// <param name="isUnknownToServer">Whether the match server has said that it doesn't know the match.</param>
-    public void CheckMatch(bool isUnknownToServer)
+    public void LeaveIfMatchIsOver(bool isUnknownToServer)
     {
         if (Clock.RealTime < _nextMatchQueryTime) return;
         // Send no second request before the backend has answered the first one. The first one is repeated anyway until the
         // connection is back, and then any further requests would delay those that the player makes.
         _nextMatchQueryTime = double.PositiveInfinity;
-        BackendCalls.Send(server => server.Championship_HasRaceFeesToRefund(), hasFeeToRefund =>
+        BackendClient.Send(server => server.Championship_HasRaceFeesToRefund(), hasFeeToRefund =>
         {
             ScheduleNextQuery();
             if (HasLeftPhase) return;
@@ -65,7 +65,7 @@ public abstract class MatchPhaseState(EGameState inType, FirstScreen? firstScree
         }, ScheduleNextQuery, onError: error =>
         {
             ScheduleNextQuery();
-            MatchStage.ReportIfLoggedOut(error);
+            MatchServerRequester.TellPlayerIfLoggedOut(error);
         });
 
         void ScheduleNextQuery() => _nextMatchQueryTime = Clock.RealTime + MatchQueryIntervalSeconds;
@@ -140,7 +140,7 @@ public sealed class MultiplayerResourcesState() : GameState(EGameState.Multiplay
 public sealed class MultiplayerSetupState() : GameState(EGameState.MultiplayerSetupState, EGameStateGroup.Simulation), IQualifyingState
 {
     /// <summary>The player can't choose tyres in the last seconds of this phase, because his choice may reach the server too late.</summary>
-    private const float TyreChoiceMarginSeconds = 1;
+    private const float MinSecondsLeftToChooseTyres = 1;
 
     private bool mIsReady, mIsTimeUp;
 
@@ -175,7 +175,7 @@ public sealed class MultiplayerSetupState() : GameState(EGameState.MultiplayerSe
         Map.Update();
         ShowTimeLeft();
         // If the player lets the time run out, he starts on the tyres that are selected.
-        if (!mIsTimeUp && TimeSync.GetSecondsLeftToSetupEnd() < TyreChoiceMarginSeconds && UI?.currentScreen is ITyreChoiceScreen)
+        if (!mIsTimeUp && TimeSync.GetSecondsLeftToSetupEnd() < MinSecondsLeftToChooseTyres && UI?.currentScreen is ITyreChoiceScreen)
         {
             mIsTimeUp = true;
             SendTyreChoice();
@@ -190,7 +190,7 @@ public sealed class MultiplayerSetupState() : GameState(EGameState.MultiplayerSe
     {
         var left = TimeSync.GetSecondsLeftToSetupEnd();
         ShowSecondsLeft(left);
-        if (UI is { } ui && (ui.IsScreenOpen(UIScreenType.TyreSelectScreen) || ui.IsScreenOpen(UIScreenType.QualifyingScreen))) ui.navigationBars.SetContinueInteractable(left >= TyreChoiceMarginSeconds);
+        if (UI is { } ui && (ui.IsScreenOpen(UIScreenType.TyreSelectScreen) || ui.IsScreenOpen(UIScreenType.QualifyingScreen))) ui.navigationBars.SetContinueInteractable(left >= MinSecondsLeftToChooseTyres);
     }
 
     public override void OnContinueButton()
@@ -269,7 +269,7 @@ public sealed class MultiplayerPreRaceState() : MatchPhaseState(EGameState.Multi
             GoToRace();
             return;
         }
-        Game.instance.RunRoutine(PlayStartSound());
+        Game.instance.RunCoroutine(PlayStartSound());
         StartConnectionCheck();
     }
 
@@ -304,10 +304,10 @@ public sealed class MultiplayerPreRaceState() : MatchPhaseState(EGameState.Multi
     public override void UpdateAfterSimulation() => Game.instance.vehicleManager.Update();
 }
 
-public sealed class MultiplayerRaceState() : MatchPhaseState(EGameState.MultiplayerRaceState, new(UIScreenType.SessionHUD)), IRaceGameState
+public sealed class MultiplayerRaceState() : MatchPhaseState(EGameState.MultiplayerRaceState, new(UIScreenType.SessionHUD)), IRaceGamePhase
 {
     /// <summary>Seconds after which the player may leave the match even if the match server hasn't confirmed it.</summary>
-    private const float MaxLeaveSeconds = 15;
+    private const float LeaveConfirmationTimeoutSeconds = 15;
 
     private bool _isMatchOver;
     private float _secondsSinceLeaving = -1;
@@ -332,7 +332,7 @@ public sealed class MultiplayerRaceState() : MatchPhaseState(EGameState.Multipla
     {
         base.Update();
         if (_isMatchOver) return;
-        if (IsLeaving && (_secondsSinceLeaving += Clock.RealDelta) > MaxLeaveSeconds)
+        if (IsLeaving && (_secondsSinceLeaving += Clock.RealDelta) > LeaveConfirmationTimeoutSeconds)
         {
             FinishLeaving();
             return;
@@ -364,7 +364,7 @@ public sealed class MultiplayerRaceState() : MatchPhaseState(EGameState.Multipla
     private void FinishLeaving()
     {
         _isMatchOver = true;
-        PlayWithFriends.instance.lobbyManager.dataManager.LeaveRaceOffline();
+        PlayWithFriends.instance.lobbyManager.dataManager.LeaveRaceAndTellServerLater();
         Game.instance.stateManager.SetState(EGameState.MultiplayerQuitGameState);
     }
 
@@ -384,7 +384,7 @@ public sealed class MultiplayerRaceState() : MatchPhaseState(EGameState.Multipla
         }
         if (!Game.instance.sessionManager.IsSessionEnding())
         {
-            CheckMatch(true);
+            LeaveIfMatchIsOver(true);
             return;
         }
         _isMatchOver = true;

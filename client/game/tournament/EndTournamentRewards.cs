@@ -22,8 +22,8 @@ public sealed class EndTournamentRewards
     {
         if (mIsRunning) return;
         (mIsRunning, mNextCheckTime) = (true, DateTime.MaxValue);
-        var releaseNotifications = Game.instance.popupNotificationQueue.HoldNotifications();
-        BackendCalls.Send(server => server.Tournament_GetResults(), reply =>
+        var releaseNotifications = Game.instance.popupNotificationQueue.PauseNotifications();
+        BackendClient.Send(server => server.Tournament_GetResults(), reply =>
         {
             results = reply;
             if (reply.RewardsToCollect == EndSeasonRewardsStatus.Calculating) mNextCheckTime = Services.Current.Clock.UtcNow.AddSeconds(Pause);
@@ -50,7 +50,7 @@ public sealed class EndTournamentRewards
     }
 
     /// <param name="onDone">Gets the prizes; null if they couldn't be collected.</param>
-    public void CollectTournamentEndAwards(Action<Payout?> onDone) => BackendCalls.Send(
+    public void CollectTournamentEndAwards(Action<Payout?> onDone) => BackendClient.Send(
         server => server.Tournament_CollectRewards(new() { PlayerFriendsPosition = -1, PlayerFriendsScore = -1, PlayerFriendsLeaderboardVersion = -1 }), reply =>
         {
             results.RewardsToCollect = EndSeasonRewardsStatus.NotAvailable;

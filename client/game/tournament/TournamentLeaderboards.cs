@@ -10,22 +10,22 @@ public sealed class TournamentLeaderboards
 
     private readonly LeaderboardRequests mRequests = new();
 
-    public Board CurrentLeaderboard { get; private set; } = new();
+    public Board NewestLeaderboard { get; private set; } = new();
     public Board PreviousLeaderboard { get; private set; } = new();
     public Board Friends { get; private set; } = new();
-    public Board PreviousFriendsLeaderboard { get; private set; } = new();
+    public Board FriendsLeaderboardOfPreviousTournament { get; private set; } = new();
 
-    /// <summary>The ID of the tournament to which <see cref="CurrentLeaderboard"/> belongs.</summary>
-    private int mVersion;
+    /// <summary>The ID of the tournament to which <see cref="NewestLeaderboard"/> belongs.</summary>
+    private int mNewestLeaderboardTournamentID;
 
     /// <summary>
-    /// Whether pages show <see cref="CurrentLeaderboard"/>; otherwise, they show <see cref="PreviousLeaderboard"/>.
-    /// Between two tournaments, pages show the one that has ended. Its leaderboard is in <see cref="CurrentLeaderboard"/>
+    /// Whether pages show <see cref="NewestLeaderboard"/>; otherwise, they show <see cref="PreviousLeaderboard"/>.
+    /// Between two tournaments, pages show the one that has ended. Its leaderboard is in <see cref="NewestLeaderboard"/>
     /// until the next tournament's leaderboard is loaded, and then in <see cref="PreviousLeaderboard"/>.
     /// </summary>
-    private bool IsCurrentLeaderboardShown => Game.instance.tournamentManager is { TournamentActive: true } || mVersion < Game.instance.tournamentManager.TournamentID;
-    public Board ShownLeaderboard => IsCurrentLeaderboardShown ? CurrentLeaderboard : PreviousLeaderboard;
-    public Board ShownFriendsLeaderboard => IsCurrentLeaderboardShown ? Friends : PreviousFriendsLeaderboard;
+    private bool ShouldShowNewestLeaderboard => Game.instance.tournamentManager is { TournamentActive: true } || mNewestLeaderboardTournamentID < Game.instance.tournamentManager.TournamentID;
+    public Board ShownLeaderboard => ShouldShowNewestLeaderboard ? NewestLeaderboard : PreviousLeaderboard;
+    public Board ShownFriendsLeaderboard => ShouldShowNewestLeaderboard ? Friends : FriendsLeaderboardOfPreviousTournament;
     public bool isRunning => mRequests.isRunning;
 
     /// <param name="onDone">
@@ -44,8 +44,8 @@ public sealed class TournamentLeaderboards
         mRequests.SendRequest(new GetLeaderboardRequest(GLOBAL_LEADERBOARD, MaxResultsCount: MAX_RESULTS), reply =>
         {
             current.Rows = Leaderboards.FillLeaderboardTable(reply);
-            if (reply.Version == mVersion + 1) (PreviousLeaderboard, PreviousFriendsLeaderboard) = (CurrentLeaderboard, Friends);
-            (CurrentLeaderboard, mVersion) = (current, reply.Version);
+            if (reply.Version == mNewestLeaderboardTournamentID + 1) (PreviousLeaderboard, FriendsLeaderboardOfPreviousTournament) = (NewestLeaderboard, Friends);
+            (NewestLeaderboard, mNewestLeaderboardTournamentID) = (current, reply.Version);
             FetchPlayerEntry(current, null);
             FetchFriendsLeaderboard(null, friendsLeaderboard => Friends = friendsLeaderboard);
             if (reply.Version < 1) return;
@@ -55,7 +55,7 @@ public sealed class TournamentLeaderboards
                 PreviousLeaderboard = previous;
             });
             FetchPlayerEntry(previous, reply.Version - 1);
-            FetchFriendsLeaderboard(reply.Version - 1, friendsLeaderboard => PreviousFriendsLeaderboard = friendsLeaderboard);
+            FetchFriendsLeaderboard(reply.Version - 1, friendsLeaderboard => FriendsLeaderboardOfPreviousTournament = friendsLeaderboard);
         });
     }
 
@@ -74,7 +74,7 @@ public sealed class TournamentLeaderboards
     private void FetchPlayerEntry(Board board, int? version)
     {
         mRequests.SendRequest(new GetLeaderboardAroundPlayerRequest(GLOBAL_LEADERBOARD, Version: version), reply => board.PlayerEntry = reply.Leaderboard.FirstOrDefault());
-        mRequests.SendRequest(new GetLeaderboardAroundPlayerRequest(GLOBAL_LEADERBOARD, PlayerId: LeaderboardEntryIDs.PlayerCountEntryID, Version: version), reply => board.Count = reply.Leaderboard.FirstOrDefault()?.Position ?? 0);
+        mRequests.SendRequest(new GetLeaderboardAroundPlayerRequest(GLOBAL_LEADERBOARD, PlayerId: ReservedLeaderboardEntryIDs.TotalPlayersEntryID, Version: version), reply => board.Count = reply.Leaderboard.FirstOrDefault()?.Position ?? 0);
     }
 
     /// <summary>Creates a team's row. While a tournament is running, the row also shows how many races the team has driven today.</summary>

@@ -128,7 +128,7 @@ public sealed class TournamentManager
     /// </summary>
     private static void RefreshOpenPage()
     {
-        if (UIManager.InstanceExists) Game.instance.RunRoutine(RefreshWhenIdle());
+        if (UIManager.InstanceExists) Game.instance.RunCoroutine(RefreshWhenIdle());
         static IEnumerator<Wait> RefreshWhenIdle()
         {
             yield return Wait.Until(static () => UIManager.IsBackendIdle);
@@ -147,7 +147,7 @@ public sealed class TournamentManager
             (mDailyTick, mLocalTick) = (TitleDataManager.GetNextDailyTickTime(), false);
             var isNew = data.ID != mTournamentIDServer;
             SetupTournamentData(data);
-            if (isNew) Game.instance.endTournamentRewards.CheckForTournamentResults();
+            if (isNew) Game.instance.tournamentRewardsManager.CheckForTournamentResults();
             // Update the other daily data as well. Data that was requested just before the
             // backend began its new day would otherwise stay out of date all day.
             Game.instance.eventManager.TryUpdateData(true);
@@ -218,27 +218,27 @@ public sealed class TournamentManager
     private static TournamentLeaderboards LatestLeaderboards => Game.instance.tournamentLeaderboards;
 
     /// <summary>The player's points. The leaderboard may not include his last race yet, so his results count if they are higher.</summary>
-    public int PlayerPoints => Math.Max(LatestLeaderboards.CurrentLeaderboard.PlayerEntry?.StatValue ?? 0, RacePoints);
+    public int PlayerPoints => Math.Max(LatestLeaderboards.NewestLeaderboard.PlayerEntry?.StatValue ?? 0, RacePoints);
 
     public TournamentLeaderboardRewardData[] GetTournamentLeaderboardRewards() => mBalanceData?.LeaderboardRewards ?? [];
 
     /// <returns>Null until the player has a place on the tournament's leaderboard.</returns>
-    public TournamentLeaderboardRewardData? PlayerPosition => HasParticipatedInTournament ? GetPlayerBracket(LatestLeaderboards.CurrentLeaderboard) : null;
+    public TournamentLeaderboardRewardData? PlayerPosition => HasParticipatedInTournament ? GetPlayerRewardTier(LatestLeaderboards.NewestLeaderboard) : null;
 
     /// <summary>The player's place in words; "-" if he has none.</summary>
-    public string PlayerBracketText => PlayerPosition is { } place ? Localisation.Localise(GetBracketName(place.bracket)) : "-";
+    public string PlayerPlaceText => PlayerPosition is { } place ? Localisation.Localise(GetPlaceRangeName(place.bracket)) : "-";
 
     /// <summary>The player's place in the current tournament, or during the countdown, in the one that has just ended; null if he has none.</summary>
-    public TournamentLeaderboardRewardData? CurrentOrLastPlayerPosition => HasParticipatedInLastTournament ? GetPlayerBracket(LatestLeaderboards.ShownLeaderboard) : null;
+    public TournamentLeaderboardRewardData? CurrentOrLastPlayerPosition => HasParticipatedInLastTournament ? GetPlayerRewardTier(LatestLeaderboards.ShownLeaderboard) : null;
 
-    private TournamentLeaderboardRewardData? GetPlayerBracket(LeaderboardTables.Board board) =>
+    private TournamentLeaderboardRewardData? GetPlayerRewardTier(LeaderboardTables.Board board) =>
         board.PlayerEntry is { StatValue: > 0 } ownEntry ? GetLeaderboardRewardTier(ownEntry.Position, board.Count) : null;
 
     /// <param name="playerPos">The player's place on the leaderboard, counted from 0.</param>
     public TournamentLeaderboardRewardData? GetLeaderboardRewardTier(int playerPos, int leaderboardCount) =>
-        GetTournamentLeaderboardRewards() is { Length: > 0 } rewards ? LeaderboardBrackets.GetBracket(rewards, playerPos, leaderboardCount) : null;
+        GetTournamentLeaderboardRewards() is { Length: > 0 } rewards ? LeaderboardPrizeBrackets.GetBracket(rewards, playerPos, leaderboardCount) : null;
 
-    public static string GetBracketName(TournamentBracketPercentage bracket) => bracket switch
+    public static string GetPlaceRangeName(TournamentBracketPercentage bracket) => bracket switch
     {
         TournamentBracketPercentage.First => Texts.First,
         TournamentBracketPercentage.Second => Texts.Second,

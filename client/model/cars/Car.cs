@@ -58,7 +58,7 @@ public sealed class Car
         if (engine == null) return car;
         (car.TopSpeedLevel, car.ReliabilityLevel, car.FuelEfficiencyLevel) =
             (Math.Max(engine.perfLevel, 0), Math.Max(engine.relLevel, 0), Math.Max(engine.feLevel, 0));
-        car.EngineTraitIds = RaceCarBuilder.GetActiveTraitIds(Game.instance.titleDataManager.careerContent, car.Engine, engine.state);
+        car.EngineTraitIds = RaceCarBuilder.GetActiveTraitIds(Game.instance.titleDataManager.careerBalancingTables, car.Engine, engine.state);
         car.EngineModes = RaceCarBuilder.Modes(car.Engine, engine.state, carIndex);
         if (engine.isCustomEngine && Game.instance.userDataManager.customEngine is { } custom) RaceCarBuilder.UseCustomEngine(car, carIndex, custom.Data);
         return car;

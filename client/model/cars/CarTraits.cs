@@ -102,7 +102,7 @@ public sealed class CarStatsTraits
         return collectedTraits;
     }
 
-    private int GetOwnBonus(BonusType bonus) => SumBonuses(statsTraits, mCar, bonus);
+    private int SumBonusesOfThisCar(BonusType bonus) => SumBonuses(statsTraits, mCar, bonus);
 
     private static int SumBonuses(List<StatsTrait> traits, Car car, BonusType bonus)
     {
@@ -114,11 +114,11 @@ public sealed class CarStatsTraits
     }
 
     public int GetStatsTraitModifier(DriverStat stat) =>
-        GetOwnBonus(StatsTraitBonus.GetBonusTypeForDriverStat(stat)) + SumBonuses(otherCarTraits, mTeammate, StatsTraitBonus.GetBonusTypeForTeamMateStat(stat));
+        SumBonusesOfThisCar(StatsTraitBonus.GetBonusTypeForDriverStat(stat)) + SumBonuses(otherCarTraits, mTeammate, StatsTraitBonus.GetBonusTypeForTeamMateStat(stat));
 
-    public int GetStatsTraitModifier(CarStat stat) => GetOwnBonus(StatsTraitBonus.GetBonusTypeForCarStat(stat));
-    public int GetTraitsModifierInt(BonusType bonus) => GetOwnBonus(bonus);
-    public float GetTraitsModifierFloat(BonusType bonus) => GetOwnBonus(bonus);
+    public int GetStatsTraitModifier(CarStat stat) => SumBonusesOfThisCar(StatsTraitBonus.GetBonusTypeForCarStat(stat));
+    public int GetTraitsModifierInt(BonusType bonus) => SumBonusesOfThisCar(bonus);
+    public float GetTraitsModifierFloat(BonusType bonus) => SumBonusesOfThisCar(bonus);
 
     public void GetTraitsModifierList(CarStat stat, List<TraitModifiers> list)
     {

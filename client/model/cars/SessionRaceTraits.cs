@@ -9,7 +9,7 @@ public sealed class SessionRaceTraits : SessionRaceTraitsShared
         mVehicle = inVehicle;
         var ids = new List<int>();
         // In tutorial races, traits have no effect.
-        if (!Game.instance.localSimManager.isTrialRace) Game.instance.player.team.GetCar(inVehicle.driver.teamDriverID).traits.CalculateTraitIds(ids);
+        if (!Game.instance.localSimManager.isTutorialRace) Game.instance.player.team.GetCar(inVehicle.driver.teamDriverID).traits.CalculateTraitIds(ids);
         foreach (var id in ids)
             if (Game.instance.traitManager.GetSimRaceTrait(id) is { } trait) mTraitCache.Add(trait);
         mIsTraitActive = new bool[mTraitCache.Count];

@@ -67,7 +67,7 @@ public sealed partial class DriverInventoryItem
     public GameEnums.CarQuality contractCarQuality => mState.Contract?.CarQuality ?? GameEnums.CarQuality.Equal;
     public DriverContractDetails? contractDetails => mState.Contract;
     public int contractRenewalCost => GetContractRenewalCost();
-    public int GetContractRenewalCost() => mData == null ? 0 : DriverRules.GetRenewalCost(Title.careerContent, itemId, mState);
+    public int GetContractRenewalCost() => mData == null ? 0 : DriverRules.GetRenewalCost(Title.careerBalancingTables, itemId, mState);
 
     /// <summary>
     /// The price of a renewal. A team that can't afford it, even by changing its tokens into
@@ -77,7 +77,7 @@ public sealed partial class DriverInventoryItem
 
     private bool DoesDriverAcceptLowerPrice => contractRunOut && RenewalPrice < contractRenewalCost;
 
-    public bool willRenewContract => mState.Renew || DoesDriverAcceptLowerPrice;
+    public bool willRenewContract => mState.IsWillingToRenewContract || DoesDriverAcceptLowerPrice;
 
     /// <summary>How many races the driver's contract lasts each time that it is signed or renewed.</summary>
     public int contractLengthInRaces => contractDetails?.Length is > 0 and var signed ? signed : Title.balanceDataTable.GetDefaultDriverContractLength();
@@ -96,8 +96,8 @@ public sealed partial class DriverInventoryItem
         || !Unlocks.IsUnlocked(data.UnlockSeries, data.UnlockClass, tier, champ_class));
 
     /// <summary>Whether the player can't sign this driver on any terms.</summary>
-    public bool WillDriverNotSign() => WillDriverNotSign(CareerProgress.currentSeriesID, (int)CareerProgress.highestClass);
-    private static PlayerChampionship CareerProgress => Game.instance.player.playerChampionshipData;
+    public bool WillDriverNotSign() => WillDriverNotSign(ChampionshipProgress.currentSeriesID, (int)ChampionshipProgress.highestClass);
+    private static PlayerChampionship ChampionshipProgress => Game.instance.player.playerChampionshipData;
 
     /// <summary>
     /// Whether this copy of the driver's card can be removed. It can't while the
@@ -117,9 +117,9 @@ public sealed partial class DriverInventoryItem
     /// Whether the driver has accepted an offer, and the player still has to choose his car. Also checks the offer, because in
     /// older careers <see cref="inHiringState"/> can still be set although the driver has refused a later offer.
     /// </summary>
-    public bool isWaitingForCar => inHiringState && (dealOffer.Count == 0 || dealOfferValue >= requiredOfferValue);
+    public bool hasAcceptedOfferButNoCar => inHiringState && (offerRatingAndTerms.Count == 0 || dealOfferValue >= requiredOfferValue);
 
-    public IReadOnlyList<int> dealOffer => mState.DealOffer;
+    public IReadOnlyList<int> offerRatingAndTerms => mState.DealOffer;
     public int dealOfferValue { get => mState.DealOffer[0]; set => mState.DealOffer[0] = value; }
     public int dealOfferCarQuality => mState.DealOffer[1];
     public int dealOfferContractCost => mState.DealOffer[2];

@@ -64,7 +64,7 @@ public sealed partial class DriverInventoryItem : InventoryItem, IPerson
     public int TraitLevel => mState.TraitLevel;
     public int version => mState.Version;
     public int contractRaceCount => mState.ContractRaceCount ?? 0;
-    public bool inHiringState => mState.InHire;
+    public bool inHiringState => mState.IsHiringPending;
     public bool isNewSigning { get; set; }
 
     public void SetStats(IReadOnlyList<int>? inStats) => mState.Stats = inStats is { Count: StatCount } ? [.. inStats] : new int[StatCount];
@@ -85,7 +85,7 @@ public sealed partial class DriverInventoryItem : InventoryItem, IPerson
     public void UpdatePostRaceData(PostRaceDriverResult data)
     {
         mState.XP = data.XP;
-        mState.Renew = data.WillRenew ?? mState.Renew;
+        mState.IsWillingToRenewContract = data.WillRenew ?? mState.IsWillingToRenewContract;
         if (data.Traits != null) UpdateTemporaryTraits(data.Traits);
     }
 
@@ -97,14 +97,14 @@ public sealed partial class DriverInventoryItem : InventoryItem, IPerson
         mState.DealOffer = contract_data.DealOffer ?? mState.DealOffer;
         mState.Contract = contract_data.Contract ?? mState.Contract;
         mState.ContractRaceCount = contract_data.ContractRaceCount ?? mState.ContractRaceCount;
-        mState.Renew = contract_data.WillRenew ?? mState.Renew;
+        mState.IsWillingToRenewContract = contract_data.WillRenew ?? mState.IsWillingToRenewContract;
     }
 
     public void OnUpgraded(UpgradeResponse upgrade)
     {
         mState.Level++;
         UpdateStats(upgrade.Stats);
-        (mState.XP, mState.TraitLevel, mState.Renew) = (upgrade.XP, upgrade.TraitLevel, false);
+        (mState.XP, mState.TraitLevel, mState.IsWillingToRenewContract) = (upgrade.XP, upgrade.TraitLevel, false);
         mFreeAgentTraits?.UpdateTraits();
     }
 
@@ -133,14 +133,14 @@ public sealed partial class DriverInventoryItem : InventoryItem, IPerson
     /// The driver's skill with all bonuses that he has in his team: from his traits, his team-mate, the strategy and the headquarters.
     /// </summary>
     public int GetStat(DriverStats stat, bool filterOutRaceTraits = false) => parentTeam?.GetCarIndex(this) is { } car
-        ? parentTeam.GetDriverStat(car, stat, filterOutRaceTraits) : GetStatWithoutTeam(stat);
+        ? parentTeam.GetDriverStat(car, stat, filterOutRaceTraits) : GetStatWithoutTeamBonuses(stat);
 
     public int GetOverallStat(bool inShowTraitModification = true, bool filterOutRaceTraits = false)
     {
         if (!inShowTraitModification) return Mean(GetUnmodifiedStat);
         return parentTeam?.GetCarIndex(this) is { } car
             ? LimitRating(Mean(stat => GetStat(stat, filterOutRaceTraits)) + parentTeam.GetRatingBonusFromTraits(car, filterOutRaceTraits))
-            : GetOverallWithoutTeam();
+            : GetOverallRatingWithoutTeamBonuses();
     }
 
     /// <summary>Limits a rating to the highest value that its bar can show. The race also uses higher values.</summary>
@@ -153,15 +153,15 @@ public sealed partial class DriverInventoryItem : InventoryItem, IPerson
     /// The driver's skill without any bonuses from his team. Use it to compare drivers, because another
     /// driver in his place would get the same bonuses from strategy, team-mate and headquarters.
     /// </summary>
-    public int GetStatWithoutTeam(DriverStats stat) => GetUnmodifiedStat(stat) + (mFreeAgentTraits?.GetStatsTraitModifier(stat.ToSimStat()) ?? 0);
-    public int GetOverallWithoutTeam() => LimitRating(Mean(GetStatWithoutTeam) + (mFreeAgentTraits?.GetStatsTraitModifier(DriverStat.Overall) ?? 0));
+    public int GetStatWithoutTeamBonuses(DriverStats stat) => GetUnmodifiedStat(stat) + (mFreeAgentTraits?.GetStatsTraitModifier(stat.ToSimStat()) ?? 0);
+    public int GetOverallRatingWithoutTeamBonuses() => LimitRating(Mean(GetStatWithoutTeamBonuses) + (mFreeAgentTraits?.GetStatsTraitModifier(DriverStat.Overall) ?? 0));
 
     public int GetOverallBaseStat() => mData?.GetOverallStat() ?? 0;
 
     /// <summary>How many sixths of a point the driver has towards the next point of his rating, from 0 to 5.</summary>
     public int GetOverallStatSubLevel() => SumSkills(stat => GetStat(stat)) % StatCount;
 
-    public int GetQuality(bool include_modifiers) => DriverBalanceData.GetQualityForOverallRating(GetOverallStat(include_modifiers));
+    public int GetQuality(bool include_modifiers) => DriverBalanceData.GetRarityForOverallRating(GetOverallStat(include_modifiers));
     public int quality => GetQuality(true);
 
     public static DriverStat GetSimStatType(DriverStats stat) => stat.ToSimStat();

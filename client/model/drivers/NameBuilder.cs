@@ -52,7 +52,7 @@ public sealed class NameBuilder
     /// The files with people's names that several countries share. Each line begins with the name of a file;
     /// the countries that use this file follow. A country that isn't listed has a file with its own name.
     /// </summary>
-    private const string SharedNameFiles = """
+    private const string CountriesSharingPersonNames = """
         Angola CapeVerde EquatorialGuinea GuineaBissau Mozambique Namibia SaoTomeandPrincipe
         Bosnia BosniaandHerzegovina
         Denmark FaroeIslands Greenland
@@ -82,7 +82,7 @@ public sealed class NameBuilder
         USA Guam UnitedStates
         """;
 
-    private static readonly Dictionary<string, string> NameFilesByCountry = SharedNameFiles.Split('\n')
+    private static readonly Dictionary<string, string> NameFilesByCountry = CountriesSharingPersonNames.Split('\n')
         .Select(line => line.TrimEnd().Split(' '))
         .SelectMany(fileAndCountries => fileAndCountries[1..].Select(country => (country, file: fileAndCountries[0])))
         .ToDictionary(pair => pair.country, pair => pair.file);
@@ -95,7 +95,7 @@ public sealed class NameBuilder
     public void GenerateName(EngineerCreationData? person)
     {
         if (person == null) return;
-        GetNameFile(Services.Current.ReferenceData.nationalitiesDatabase.GetNationalityByID(person.Nationality)?.GetName() ?? Country.Count);
+        GetNameFile(Services.Current.GameCharacterData.nationalitiesDatabase.GetNationalityByID(person.Nationality)?.GetName() ?? Country.Count);
         if (mNames == null)
         {
             Debug.LogWarning($"There are no names for the nationality {person.Nationality}");

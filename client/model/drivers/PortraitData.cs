@@ -9,7 +9,7 @@ public sealed class PortraitData
     private readonly byte[] mPortraitCode = new byte[(int)PortraitCodeIndex.Count];
     private readonly Entry?[] mDBEntries = new Entry?[(int)PortraitCodeIndex.Count];
 
-    private static ReferenceDatabases ReferenceData => Services.Current.ReferenceData;
+    private static ReferenceDatabases ReferenceData => Services.Current.GameCharacterData;
 
     public byte[] code => mPortraitCode;
     public Entry? head { get => Part(PortraitCodeIndex.Head); set => mDBEntries[(int)PortraitCodeIndex.Head] = value; }

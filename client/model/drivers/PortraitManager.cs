@@ -78,7 +78,7 @@ public sealed class PortraitManager(ReferenceDatabases databases)
 
         var ignoredStyles = RandomUtility.GetRandom01() < 0.3f ? NeverFacialHair : UncommonFacialHair;
         GetAllPortraitEntries(FeatureType.FacialHair, gender, hairColour, mLookupList, ignoredStyles);
-        return age < 20 || RandomUtility.GetRandom01() < 0.6f ? ChooseBareFaceStyle() : PickStyleOtherThanLast(ref mLastBeard);
+        return age < 20 || RandomUtility.GetRandom01() < 0.6f ? ChooseStyleWithoutBeardOrGlasses() : PickStyleOtherThanLast(ref mLastBeard);
     }
 
     public byte GenerateGlasses(Person.Gender gender, bool isDriver, bool isFan)
@@ -89,7 +89,7 @@ public sealed class PortraitManager(ReferenceDatabases databases)
             : roll < 0.5f ? StaffGlassesToIgnore : null;
 
         GetAllPortraitEntries(FeatureType.Glasses, gender, 0, mLookupList, ignoredStyles ?? [], ignoreColourCheck: true);
-        if (ignoredStyles == null) return ChooseBareFaceStyle();
+        if (ignoredStyles == null) return ChooseStyleWithoutBeardOrGlasses();
         return gender == Person.Gender.Female ? PickStyleOtherThanLast(ref mLastGlassesFemale) : PickStyleOtherThanLast(ref mLastGlassesMale);
     }
 
@@ -106,7 +106,7 @@ public sealed class PortraitManager(ReferenceDatabases databases)
     private static Predicate<Entry> CreateFilterExcludingGroup(byte group) => entry => entry.GetGroupID() != group;
 
     /// <summary>Chooses the entry for a clean-shaven face, or for one without glasses.</summary>
-    private byte ChooseBareFaceStyle()
+    private byte ChooseStyleWithoutBeardOrGlasses()
     {
         var group = mLookupList.Find(entry => entry.GetSubIndex() == 0)?.GetGroupID() ?? None;
         mLookupList.Clear();

@@ -9,18 +9,18 @@ public sealed class CustomEngineManager
 {
     private CustomEngineTechTree[]? mCustomEngineTechTrees;
     private Dictionary<int, CustomEngineBonus>? mCustomEngineBonuses;
-    private TournamentRosterData[]? mTournamentRosters;
+    private TournamentRosterData[]? mTournamentTechTreeAssignments;
     private bool mUpdateBlocked;
     /// <summary>The ID of the tournament for which a new engine has already been requested.</summary>
     private int mLastRequestedTournamentID = -1;
-    private const double RushAnimationSeconds = .9;
-    private double mRushAnimationEndTime;
+    private const double InstantResearchAnimationSeconds = .9;
+    private double mInstantResearchAnimationEndTime;
 
     /// <summary>
     /// When the player pays to finish research at once, pages animate how its remaining time
     /// runs out. This value falls from 1 to 0 during the animation, and is 0 at any other time.
     /// </summary>
-    public static float RemainingRushAnimationShare => (float)Math.Max(0, (Game.instance.customEngineManager.mRushAnimationEndTime - Clock.RealTime) / RushAnimationSeconds);
+    public static float RemainingInstantResearchAnimationShare => (float)Math.Max(0, (Game.instance.customEngineManager.mInstantResearchAnimationEndTime - Clock.RealTime) / InstantResearchAnimationSeconds);
 
     /// <summary>Raised after each reply of the backend has been applied.</summary>
     public event Action? EngineChanged;
@@ -45,7 +45,7 @@ public sealed class CustomEngineManager
     public void SetCustomEngine(CustomEngine engine) => Game.instance.userDataManager.customEngine = engine;
 
     /// <summary>Clears the values read from the configuration, so that the new ones are read when they are needed.</summary>
-    public void ProcessTitleData() => (mCustomEngineTechTrees, mCustomEngineBonuses, mTournamentRosters) = (null, null, null);
+    public void ProcessTitleData() => (mCustomEngineTechTrees, mCustomEngineBonuses, mTournamentTechTreeAssignments) = (null, null, null);
 
     // ---- This week's research tree ----
 
@@ -58,8 +58,8 @@ public sealed class CustomEngineManager
     public CustomEngineTechTree? GetCurrentTechTree()
     {
         mCustomEngineTechTrees ??= Game.instance.titleDataManager.GetDataOrDefault<CustomEngineTechTree[]>(TitleDataManager.CUSTOM_ENGINE_TECH_TREE, []);
-        mTournamentRosters ??= Game.instance.titleDataManager.GetDataOrDefault<TournamentRosterData[]>(TitleDataManager.TOURNAMENT_ROSTER, []);
-        return CustomEngineRules.GetResearchTree(mCustomEngineTechTrees, mTournamentRosters, CurrentTournamentDay.RosterID);
+        mTournamentTechTreeAssignments ??= Game.instance.titleDataManager.GetDataOrDefault<TournamentRosterData[]>(TitleDataManager.TOURNAMENT_ROSTER, []);
+        return CustomEngineRules.GetResearchTree(mCustomEngineTechTrees, mTournamentTechTreeAssignments, CurrentTournamentDay.RosterID);
     }
 
     public CustomEngineBonus? GetBonus(int id)
@@ -108,8 +108,8 @@ public sealed class CustomEngineManager
     public int GetMaxModes() => customEngine?.Data.MaxModes ?? 0;
 
     /// <summary>The engine modes that could replace the one in a slot.</summary>
-    public IEnumerable<int> GetReplacementModes(int car, int slot) => customEngine is not { } engine ? []
-        : engine.Data.Modes.Except(CustomEngineRules.GetCarEngineModes(engine.Data, car)).Where(mode => CustomEngineRules.IsModeAllowedInSlot(mode, slot));
+    public IEnumerable<int> GetSelectableEngineModes(int car, int slot) => customEngine is not { } engine ? []
+        : engine.Data.Modes.Except(CustomEngineRules.GetCarEngineModes(engine.Data, car)).Where(mode => CustomEngineRules.IsEngineModeAllowedInSlot(mode, slot));
 
     public IEnumerable<int> GetTraitsToInstall() => customEngine?.Data is not { } data ? [] : data.Traits.Where(trait => !data.TraitsActive.Contains(trait));
 
@@ -132,7 +132,7 @@ public sealed class CustomEngineManager
         // A message that is waiting for the home screen is shown earlier if the player opens one of the engine pages.
         var (queue, notificationType) = (Game.instance.popupNotificationQueue, PopupNotificationQueue.NotificationType.CustomEngineUpgradeFinished);
         var isSeen = screen is PowertrainDevelopmentScreen or EngineUpgradeScreen or EngineSelectionScreen;
-        if (mUpdateBlocked && !(isSeen && queue.IsNotificationInQueue(notificationType)) || RemainingRushAnimationShare > 0 || GetBuildingTimeLeft() is not { } left || left > TimeSpan.Zero
+        if (mUpdateBlocked && !(isSeen && queue.IsNotificationInQueue(notificationType)) || RemainingInstantResearchAnimationShare > 0 || GetBuildingTimeLeft() is not { } left || left > TimeSpan.Zero
             || isSeen && UIManager.instance.dialogBoxManager.IsDialogOpen()) return;
         mUpdateBlocked = true;
         queue.RemoveNotification(notificationType);
@@ -144,12 +144,12 @@ public sealed class CustomEngineManager
     /// Call when the message about finished research closes. If the player hasn't confirmed the message, for example because
     /// a race has begun, it is shown again later. The research is only completed when he confirms the message.
     /// </summary>
-    public void ReshowUnreadMessage() => mUpdateBlocked = false;
+    public void AllowResearchFinishedMessage() => mUpdateBlocked = false;
 
     // ---- Requests to the backend ----
 
     public void BuildEngineUpgrade(int column, int index, Action? onDone = null) => CallBackend(server => server.CustomEngine_ResearchUpgrade(new() { column = column, index = index }), onDone);
-    public void RushEngineUpgrade() => CallBackend(server => server.CustomEngine_Rush(), () => mRushAnimationEndTime = Clock.RealTime + RushAnimationSeconds);
+    public void RushEngineUpgrade() => CallBackend(server => server.CustomEngine_Rush(), () => mInstantResearchAnimationEndTime = Clock.RealTime + InstantResearchAnimationSeconds);
 
     public void TryAndFinishBuild(Action? onDone = null)
     {
@@ -166,10 +166,10 @@ public sealed class CustomEngineManager
     public void ResetCustomEngine() => CallBackend(server => server.CustomEngine_Reset());
     public void ResetCustomEngine(int tournamentID, int rosterID, Action? onDone = null) => CallBackend(server => server.CustomEngine_ResetWithData(new() { TournamentID = tournamentID, RosterID = rosterID }), onDone);
 
-    private void CallBackend(Func<IServerFunctions, CustomEngineResponse> function, Action? onDone = null, Action<BackendError>? onError = null) => BackendCalls.Send(function, (result, name) =>
+    private void CallBackend(Func<IServerFunctions, CustomEngineResponse> function, Action? onDone = null, Action<BackendError>? onError = null) => BackendClient.Send(function, (result, name) =>
     {
         if (result.Engine != null) SetCustomEngine(result.Engine);
-        BackendCalls.UpdateMoneyAndTokens(name, result.MN, result.PT);
+        BackendClient.UpdateMoneyAndTokens(name, result.MN, result.PT);
         if (result.IR is { } research) Game.instance.financeManager.SetInstantResearchTokens(research);
         if (result.DC != null) Game.instance.userDataManager.SetDevCurrency(result.DC);
         Game.instance.player.team.RefreshTraits();

@@ -38,10 +38,10 @@ public sealed class EngineInventoryItem : InventoryItem
         mState = EngineCardState.Read(item.CustomData);
         mState.UpgradedTraitIndices.RemoveAll(index => index < 0 || index >= data.Traits.Count);
         SetupDefaultEngineModes();
-        for (var slot = 0; slot < Math.Min(mState.UnlockedModes.Count, mUnlockedModes.Length); slot++)
-            foreach (var mode in mState.UnlockedModes[slot] ?? []) OnEngineModeUnlocked(slot, mode);
-        CopyChosenModes(mState.Car1Modes, mSelectedModesCar1);
-        CopyChosenModes(mState.Car2Modes, mSelectedModesCar2);
+        for (var slot = 0; slot < Math.Min(mState.UnlockedModesBySlot.Count, mUnlockedModes.Length); slot++)
+            foreach (var mode in mState.UnlockedModesBySlot[slot] ?? []) OnEngineModeUnlocked(slot, mode);
+        CopyChosenModes(mState.Car1ChosenModes, mSelectedModesCar1);
+        CopyChosenModes(mState.Car2ChosenModes, mSelectedModesCar2);
 
         static void CopyChosenModes(List<int> from, int[] to)
         {
@@ -171,7 +171,7 @@ public sealed class EngineInventoryItem : InventoryItem
     }
 
     public void CalculateActiveTraitIDs(List<int> inList) =>
-        inList.AddRange(Custom?.TraitsActive.OfType<int>() ?? RaceCarBuilder.GetActiveTraitIds(Game.instance.titleDataManager.careerContent, data, mState));
+        inList.AddRange(Custom?.TraitsActive.OfType<int>() ?? RaceCarBuilder.GetActiveTraitIds(Game.instance.titleDataManager.careerBalancingTables, data, mState));
 
     public void CalculateActiveTraitIDs(List<BaseTrait> inList)
     {

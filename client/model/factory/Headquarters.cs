@@ -15,7 +15,7 @@ public sealed class Headquarters
 
     public Headquarters() => engineerManager = new(bonuses);
 
-    private static CareerContent Career => Game.instance.titleDataManager.careerContent;
+    private static CareerContent Career => Game.instance.titleDataManager.careerBalancingTables;
     private static HeadquartersBalanceData BalanceData => Career.Headquarters;
 
     /// <summary>
@@ -53,7 +53,7 @@ public sealed class Headquarters
     public int GetAvalibleStaff()
     {
         var game = Game.instance;
-        return StaffRules.GetFreeStaffCount(Career, data ?? new(), game.partsManager.partsData, [game.player.team.driver1?.state, game.player.team.driver2?.state],
+        return StaffRules.GetUnassignedStaffCount(Career, data ?? new(), game.partsManager.partsData, [game.player.team.driver1?.state, game.player.team.driver2?.state],
             game.userDataManager.customEngine);
     }
 

@@ -5,7 +5,7 @@ public sealed class ProjectsManager
 {
     private HeadquartersData mData = new();
 
-    private static List<Project> All => Game.instance.titleDataManager.careerContent.Projects.Projects;
+    private static List<Project> All => Game.instance.titleDataManager.careerBalancingTables.Projects.Projects;
 
     public void Setup(HeadquartersData inData)
     {
@@ -20,14 +20,14 @@ public sealed class ProjectsManager
     private void ShowFinishedProject()
     {
         var (queue, notificationType) = (Game.instance.popupNotificationQueue, PopupNotificationQueue.NotificationType.ProjectFinished);
-        if (IsBuilding() == (Preferences.GetInt(PreferenceKeys.WasFactoryProjectRunning) == 1)) return;
+        if (IsBuilding() == (Preferences.GetInt(PreferenceKeys.FactoryProjectRunningKey) == 1)) return;
         if (IsBuilding() || UIManager.InstanceExists && UIManager.instance.currentScreen is HQProjectsScreen) MarkProjectAsAnnounced();
         else if (!queue.IsNotificationInQueue(notificationType)) queue.AddNotificationToQueue(notificationType);
     }
 
     public void MarkProjectAsAnnounced()
     {
-        Preferences.SetInt(PreferenceKeys.WasFactoryProjectRunning, IsBuilding() ? 1 : 0);
+        Preferences.SetInt(PreferenceKeys.FactoryProjectRunningKey, IsBuilding() ? 1 : 0);
         Preferences.Save();
     }
 

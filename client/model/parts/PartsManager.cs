@@ -28,7 +28,7 @@ public sealed class PartsManager
     public void ProcessPlayerTitleData()
     {
         // On screens that show the effect of the engineer's work, show the part as if he had already improved it.
-        Part.EngineerBonusPreview = GetEngineerBonusPreview;
+        Part.StatBonusFromEngineer = GetEngineerBonusPreview;
         if (Game.instance.userDataManager.HasCachedKey(UserDataManager.PARTS))
         {
             SetPartsData(Game.instance.userDataManager.GetData<PartsData>(UserDataManager.PARTS));
@@ -58,7 +58,7 @@ public sealed class PartsManager
     {
         var game = Game.instance;
         if (result.DC != null) game.userDataManager.SetDevCurrency(result.DC);
-        BackendCalls.UpdateMoneyAndTokens(function, result.MN, result.PT);
+        BackendClient.UpdateMoneyAndTokens(function, result.MN, result.PT);
         if (result.carParts != null) SetPartsData(result.carParts);
         if (result.recycled != null) CarPartUtility.ShowRecycledMaterials(result.recycled, mIsRecyclingNewPart);
         mIsRecyclingNewPart = false;
@@ -96,7 +96,7 @@ public sealed class PartsManager
         for (var i = 0; i < partsData.Building.Count; i++)
         {
             if (partsData.Building[i] is not { } partInProgress || GetBuildTimeRemaining(partInProgress) > TimeSpan.Zero) continue;
-            if (unannouncedParts.Contains((PartType)i) || Preferences.GetText($"{PreferenceKeys.LastNotifiedPartTime}{i}") == $"{partInProgress.EndTime}") continue;
+            if (unannouncedParts.Contains((PartType)i) || Preferences.GetText($"{PreferenceKeys.AnnouncedPartKeyPrefix}{i}") == $"{partInProgress.EndTime}") continue;
 
             // Don't notify a player who is looking at a page with his parts, because he sees there that the part is finished.
             if (UIManager.instance.currentScreen is PartDesignSelectionScreen or FitPartsScreen) MarkPartAsAnnounced((PartType)i);
@@ -113,7 +113,7 @@ public sealed class PartsManager
     public void MarkPartAsAnnounced(PartType part)
     {
         unannouncedParts.Remove(part);
-        Preferences.SetText($"{PreferenceKeys.LastNotifiedPartTime}{(int)part}", $"{GetBuildingPart(part)?.EndTime}");
+        Preferences.SetText($"{PreferenceKeys.AnnouncedPartKeyPrefix}{(int)part}", $"{GetBuildingPart(part)?.EndTime}");
         Preferences.Save();
     }
 
@@ -173,7 +173,7 @@ public sealed class PartsManager
         }), onFailed: onFailed);
     }
 
-    private void CallBackend(Func<IServerFunctions, PlayfabPartsResult> function, Action? onDone = null, bool blocksInput = true, Action? onFailed = null) => BackendCalls.Send(function, (result, name) =>
+    private void CallBackend(Func<IServerFunctions, PlayfabPartsResult> function, Action? onDone = null, bool blocksInput = true, Action? onFailed = null) => BackendClient.Send(function, (result, name) =>
     {
         isImprovingPart = false;
         ApplyResult(result, name);

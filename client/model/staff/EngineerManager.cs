@@ -8,7 +8,7 @@ public sealed class EngineerManager
 
     public EngineerManager(FrontendBonuses bonuses) => mBonuses = bonuses;
 
-    private static EngineerBalanceData BalanceData => Game.instance.titleDataManager.careerContent.Engineers;
+    private static EngineerBalanceData BalanceData => Game.instance.titleDataManager.careerBalancingTables.Engineers;
 
     public void Setup(HeadquartersData inData) => mData = inData;
 

@@ -48,7 +48,7 @@ public sealed class PlayerCareerRewards
     /// </summary>
     public Payout? payoutForDuplicates { get; private set; }
 
-    public void CollectAllAchievements(Action<bool>? inAction) => BackendCalls.Send(server => server.CosmeticRewards_CollectAllAchievements(), collected =>
+    public void CollectAllAchievements(Action<bool>? inAction) => BackendClient.Send(server => server.CosmeticRewards_CollectAllAchievements(), collected =>
     {
         var userData = Game.instance.userDataManager;
         userData.achievementLevels = collected.levels;

@@ -33,9 +33,9 @@ public sealed class OpponentTeam : Team
         mBotName = data.teamName;
         facebookImage = Game.instance.player.profileManager?.AssignProfileImage(data.avatar);
         ChooseRandomProfile(random);
-        var rivalIndex = Math.Max(0, Array.FindIndex(Rivals.All, rival => rival.Name == data.teamName));
+        var rivalIndex = Math.Max(0, Array.FindIndex(RivalTeams.All, rival => rival.Name == data.teamName));
         var progress = Game.instance.player.playerChampionshipData;
-        SetupLiveryFromItemId(new ComputerTeams(Game.instance.titleDataManager.careerContent).Livery(progress.currentSeries!, progress.currentChampionship!, rivalIndex));
+        SetupLiveryFromItemId(new ComputerTeams(Game.instance.titleDataManager.careerBalancingTables).Livery(progress.currentSeries!, progress.currentChampionship!, rivalIndex));
         simulationTeam?.SetTeamColor(TeamColours.instance.teamColours[rivalIndex]);
         AddSimulationData(simulationTeam);
         PaintCarsInTeamColours();
@@ -138,7 +138,7 @@ public sealed class OpponentTeam : Team
     {
         nameForGeneratedBadge = newNameForBadge;
         mSimulationTeam?.SetTeamColor(colours);
-        if (shouldPaintCars && !EventTeams.CanSelectTeam) mLiveryDataTeam = mLiveryDataTeam?.CopyForVehicle(mLiveryDataTeam.VehicleID, colours);
+        if (shouldPaintCars && !CurrentEventRules.CanSelectTeam) mLiveryDataTeam = mLiveryDataTeam?.CopyForVehicle(mLiveryDataTeam.VehicleID, colours);
     }
 
     private void PaintCarsInTeamColours()
@@ -158,13 +158,13 @@ public sealed class OpponentTeam : Team
         {
             profileSelectionData = info.ProfileSelectionData;
             LiveryPropertiesEntry? eventLivery = null;
-            mLiveryDataTeam = EventTeams.GetLiveryInEvent(mLiveryDataTeam, ref eventLivery);
+            mLiveryDataTeam = CurrentEventRules.GetLiveryInEvent(mLiveryDataTeam, ref eventLivery);
         }
     }
 
     public void SetupTeamFromPlayfab(TeamSerialized deck)
     {
-        if (isBot) ApplyEventCards(deck);
+        if (isBot) ApplyTeamPrescribedByEvent(deck);
         for (var i = 0; i < CAR_COUNT; i++)
         {
             GetCar(i).SetDriver(new(deck.Drivers[i]));
@@ -177,9 +177,9 @@ public sealed class OpponentTeam : Team
     }
 
     /// <summary>Replaces the cards if the event prescribes the same ones for all teams.</summary>
-    private static void ApplyEventCards(TeamSerialized deck)
+    private static void ApplyTeamPrescribedByEvent(TeamSerialized deck)
     {
-        if (EventTeams.EventRules is not { } rules) return;
+        if (CurrentEventRules.EventRules is not { } rules) return;
         for (var i = 0; i < Math.Min(CAR_COUNT, rules.specDrivers.Length); i++)
             deck.Drivers[i] = new() { ItemId = rules.specDrivers[i], Upgrades = [0, 0, 0] };
         for (var i = 0; i < Math.Min(CAR_COUNT, rules.specEngines.Length); i++)

@@ -4,7 +4,7 @@ using Career;
 public sealed class PlayerTeam : Team
 {
     /// <summary>The ID of the driver in the player's second car in the very first race.</summary>
-    private const string FirstRaceDriverID = "DC25";
+    private const string SecondDriverIDInFirstRace = "DC25";
 
     private string? mRivalID = "";
     private bool mIsSubmittingTeamToPlayFab, mIsSubmittingRaceTeamToPlayFab;
@@ -20,7 +20,7 @@ public sealed class PlayerTeam : Team
     public override string teamName => Game.instance.player.teamName;
     public override CarParts carParts => Game.instance.partsManager.carParts;
     protected override FrontendBonuses? HeadquartersBonuses => Game.instance.headquarters?.bonuses;
-    protected override float TyreChangeSeconds => Game.instance.titleDataManager.careerContent.Engineers
+    protected override float TyreChangeSeconds => Game.instance.titleDataManager.careerBalancingTables.Engineers
         .GetPitStopTime(Game.instance.headquarters?.data?.Engineer, HeadquartersBonuses ?? new());
 
     // ---- Cards ----
@@ -59,8 +59,8 @@ public sealed class PlayerTeam : Team
         if (useFirstRaceDrivers)
         {
             var drivers = Game.instance.balanceDataManager.GetAllDriversFromSeries((int)GameEnums.Series.FE);
-            drivers.RemoveAll(driver => driver.ID == FirstRaceDriverID);
-            GetCar(1).SetDriver(new(FirstRaceDriverID));
+            drivers.RemoveAll(driver => driver.ID == SecondDriverIDInFirstRace);
+            GetCar(1).SetDriver(new(SecondDriverIDInFirstRace));
             GetCar(0).SetDriver(new(drivers.Count > 0 ? drivers[RandomUtility.GetRandom(0, drivers.Count)].ID : DEFAULT_TEAM[0]));
             return;
         }
@@ -85,7 +85,7 @@ public sealed class PlayerTeam : Team
         var deck = new TeamSerialized();
         deck.Populate(this);
         deck.RefreshCachedIds();
-        BackendCalls.Send(server => server.Team_SubmitTeam(new()
+        BackendClient.Send(server => server.Team_SubmitTeam(new()
         {
             isRaceStart = isRaceStart, Drivers = deck.driverIdCache, Strategies = deck.strategyIdCache, Engines = deck.engineIdCache,
         }), OnTeamSubmitted, onError: error =>
@@ -109,7 +109,7 @@ public sealed class PlayerTeam : Team
     public void SetRaceStatsPlayFab()
     {
         mIsSubmittingRaceTeamToPlayFab = true;
-        BackendCalls.Send(server => server.Team_SetRaceTeam(), result =>
+        BackendClient.Send(server => server.Team_SetRaceTeam(), result =>
         {
             mIsSubmittingRaceTeamToPlayFab = false;
             (Q1, Q2) = (result.RaceStats.Q1, result.RaceStats.Q2);
@@ -150,15 +150,15 @@ public sealed class PlayerTeam : Team
     /// The livery of the team's cars in the next race. It can differ from the one that the player has chosen
     /// (<see cref="CarRenderManager.GetPlayerLiveryData"/>), because an event may lend the team other cars.
     /// </summary>
-    public override LiveryPropertiesEntry? GetLiveryData() => EventTeams.CanSelectTeam
-        ? CarRenderManager.instance.GetEventLivery() : EventTeams.GetLiveryInEvent(CarRenderManager.instance.GetPlayerLiveryData(), ref mEventLivery);
+    public override LiveryPropertiesEntry? GetLiveryData() => CurrentEventRules.CanSelectTeam
+        ? CarRenderManager.instance.GetEventLivery() : CurrentEventRules.GetLiveryInEvent(CarRenderManager.instance.GetPlayerLiveryData(), ref mEventLivery);
 
     public int GetNumberOfStaffAssignedToDrivers() => (driver1?.contractDetails?.Staff ?? 0) + (driver2?.contractDetails?.Staff ?? 0);
 
     /// <summary>How many seconds a tyre change takes, and whether traits make it faster or slower.</summary>
     public float GetPitTime(int carIndex, ref bool traitHelped, ref bool traitHurt, bool includeTraits = true)
     {
-        var balance = Game.instance.titleDataManager.careerContent.Engineers;
+        var balance = Game.instance.titleDataManager.careerBalancingTables.Engineers;
         var secondsWithoutTraits = TyreChangeSeconds;
         var time = secondsWithoutTraits;
         if (includeTraits)
@@ -195,7 +195,7 @@ public static class TeamSerializedExtensions
 }
 
 /// <summary>The special teams, cars and rules of the event in which the player races; none in other races.</summary>
-public static class EventTeams
+public static class CurrentEventRules
 {
     private static EventChampionshipData? Event =>
         MultiplayerClient.instance.data.mGameMode == GameModes.Event ? Game.instance.eventManager?.GetEventChampionshipData() : null;

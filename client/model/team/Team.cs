@@ -5,7 +5,7 @@ using CardStat = Career.DriverBalanceData.DriverStats;
 /// A team, with two cars and their cards. All stats are calculated by the same
 /// rules as in the backend, so that screens show the values that count in the race.
 /// </summary>
-public abstract class Team : ITeamTextValues
+public abstract class Team : ITeamValuesForTexts
 {
     public const int CAR_COUNT = 2;
 
@@ -57,7 +57,7 @@ public abstract class Team : ITeamTextValues
     public Car GetOtherCar(int index) => mCars[index == 0 ? 1 : 0];
     public DriverInventoryItem? driver1 => mCars[0].driver;
     public DriverInventoryItem? driver2 => mCars[1].driver;
-    IPerson? ITeamTextValues.driver1 => driver1;
+    IPerson? ITeamValuesForTexts.driver1 => driver1;
 
     public bool IsComplete() => mCars[0].IsComplete && mCars[1].IsComplete;
     public static bool IsReadyToRace() => true;
@@ -110,7 +110,7 @@ public abstract class Team : ITeamTextValues
     // ---- Stats ----
 
     /// <summary>The team's current cars and bonuses, in the form in which the rules shared with the backend expect them.</summary>
-    public RaceTeam raceTeam => new(Game.instance.titleDataManager.careerContent, mCars[0].ToRaceCar(TyreChangeSeconds), mCars[1].ToRaceCar(TyreChangeSeconds), HeadquartersBonuses);
+    public RaceTeam raceTeam => new(Game.instance.titleDataManager.careerBalancingTables, mCars[0].ToRaceCar(TyreChangeSeconds), mCars[1].ToRaceCar(TyreChangeSeconds), HeadquartersBonuses);
 
     public int GetPartsStat(CarStat stat, int carIndex) => carParts?.GetCarStat(stat, carIndex) ?? 0;
 

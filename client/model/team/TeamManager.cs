@@ -78,7 +78,7 @@ public sealed class TeamManager
         return "";
     }
 
-    private void FetchAllOpponentData() => BackendCalls.Send(server => server.RaceSetup_FetchAllOpponentData(new()
+    private void FetchAllOpponentData() => BackendClient.Send(server => server.RaceSetup_FetchAllOpponentData(new()
     {
         PlayFabIds = [.. mFrontendTeams.Where(team => team is { isPlayersTeam: false }).Select(team => team!.GetPlayfabID())],
         isEvent = MultiplayerClient.instance.data.mGameMode == GameModes.Event,
@@ -112,11 +112,11 @@ public sealed class TeamManager
     {
         OpponentTeam[] opponents = [.. mFrontendTeams.OfType<OpponentTeam>()];
         List<TeamColor> usedColours = [TeamColours.instance.playerColour,
-            .. opponents.Where(team => team.isBot && !TeamAppearance.IsHidden(team)).Select(team => team.simTeamData?.GetTeamColor()).OfType<TeamColor>()];
+            .. opponents.Where(team => team.isBot && !TeamBadgesAndColours.IsUnusedBot(team)).Select(team => team.simTeamData?.GetTeamColor()).OfType<TeamColor>()];
         foreach (var team in opponents.Where(team => !team.isBot))
         {
-            var distinctTeamName = TeamAppearance.GetDistinctTeamName(team.GetPlayfabID(), team.teamName, mFrontendTeams.OfType<Team>().Select(other => (other.GetPlayfabID(), other.teamName)));
-            team.ApplyColours(distinctTeamName, TeamAppearance.ChooseColours(distinctTeamName, usedColours), shouldPaintCars: Array.Exists(mFrontendTeams, other => other != team && other is not (null or OpponentTeam { isBot: true })
+            var distinctTeamName = TeamBadgesAndColours.GetDistinctTeamName(team.GetPlayfabID(), team.teamName, mFrontendTeams.OfType<Team>().Select(other => (other.GetPlayfabID(), other.teamName)));
+            team.ApplyColours(distinctTeamName, TeamBadgesAndColours.ChooseColours(distinctTeamName, usedColours), shouldPaintCars: Array.Exists(mFrontendTeams, other => other != team && other is not (null or OpponentTeam { isBot: true })
                 && other.GetLiveryData()?.ID == team.GetLiveryData()?.ID));
         }
     }
@@ -155,7 +155,7 @@ public sealed class TeamManager
 
     public void SetPlayerRival()
     {
-        if (Game.instance.player.team.GetRivalID() is { Length: > 0 } id && GetTeamByPlayfabID(id) is OpponentTeam rival && !TeamAppearance.IsHidden(rival)) rival.SetRival();
+        if (Game.instance.player.team.GetRivalID() is { Length: > 0 } id && GetTeamByPlayfabID(id) is OpponentTeam rival && !TeamBadgesAndColours.IsUnusedBot(rival)) rival.SetRival();
         else Debug.Log("No Rival Team Found - PlayfabID Not Found");
     }
 

@@ -21,7 +21,7 @@ public sealed class PlayWithFriends
     public void SetPlayerInLobby(bool isInLobby) => mIsPlayerInLobby = isInLobby;
 
     /// <summary>Whether only the friends' cars take part in the race, without computer teams.</summary>
-    public bool usesInvisibleBots => lobbyManager.dataManager.UsingInvisibleBots();
+    public bool isFriendsOnlyRace => lobbyManager.dataManager.UsingInvisibleBots();
 
     public void OnStart() => invitesManager.OnStart(this);
 

@@ -18,7 +18,7 @@ public sealed class PlayWithFriends_ActionManager
         (startRaceAction, readyAction) = (new(client, inManager), new(client, inManager));
     }
 
-    private IEnumerable<PlayWithFriends_Action> Actions => [raceDetailsAction, lobbyOptionsAction, banAction, kickAction, leaveAction, startRaceAction, readyAction];
+    private IEnumerable<PlayWithFriends_LobbyRequest> Actions => [raceDetailsAction, lobbyOptionsAction, banAction, kickAction, leaveAction, startRaceAction, readyAction];
 
     public void Stop()
     {
@@ -36,16 +36,16 @@ public sealed class PlayWithFriends_ActionManager
     }
 }
 
-public abstract class PlayWithFriends_Action : MatchStage
+public abstract class PlayWithFriends_LobbyRequest : MatchServerRequester
 {
     private readonly MultiplayerMessageLoop mLoop;
     private bool mShouldSendAfterTeamSubmission;
 
     protected PlayWithFriends_LobbyManager LobbyManager { get; }
-    protected long RoomID => LobbyManager.manager.dataManager.GetGroupID();
+    protected long GroupID => LobbyManager.manager.dataManager.GetGroupID();
 
     /// <param name="maxAttempts">After how many attempts without a reply the request ends; 0 for no limit.</param>
-    protected PlayWithFriends_Action(MultiplayerClient client, PlayWithFriends_LobbyManager manager, MessageType commandType, MessageType replyType, float intervalSeconds = 2, int maxAttempts = 0) : base(client)
+    protected PlayWithFriends_LobbyRequest(MultiplayerClient client, PlayWithFriends_LobbyManager manager, MessageType commandType, MessageType replyType, float intervalSeconds = 2, int maxAttempts = 0) : base(client)
     {
         LobbyManager = manager;
         mLoop = Loop(new()
@@ -60,7 +60,7 @@ public abstract class PlayWithFriends_Action : MatchStage
                 foreach (var body in CreateMessages()) Network.SendMessage(type, NetworkMessage.FromBody(body));
                 return true;
             },
-            receivedMessageHandler = (packet, type) => type == MessageType.HUB_response_RequestAuth ? OnLoginRequested() : OnReply(packet),
+            receivedMessageHandler = (packet, type) => type == MessageType.HUB_response_RequestAuth ? TryFinishWithoutLogin() : OnReply(packet),
         });
     }
 
@@ -74,7 +74,7 @@ public abstract class PlayWithFriends_Action : MatchStage
     /// Called when the server asks for a login; returns whether that ends the request. Usually it
     /// doesn't: after the login, the player is led back into the room, and the request is sent again.
     /// </summary>
-    protected virtual bool OnLoginRequested() => false;
+    protected virtual bool TryFinishWithoutLogin() => false;
     protected virtual void OnTimeout() { }
 
     /// <summary>Whether the server hasn't answered the request yet.</summary>
@@ -99,8 +99,8 @@ public abstract class PlayWithFriends_Action : MatchStage
 }
 
 /// <summary>Sends the host's choice for the next race.</summary>
-public abstract class PlayWithFriends_HostChoiceAction(MultiplayerClient client, PlayWithFriends_LobbyManager manager, MessageType commandType, MessageType replyType)
-    : PlayWithFriends_Action(client, manager, commandType, replyType)
+public abstract class PlayWithFriends_RaceSettingsRequest(MultiplayerClient client, PlayWithFriends_LobbyManager manager, MessageType commandType, MessageType replyType)
+    : PlayWithFriends_LobbyRequest(client, manager, commandType, replyType)
 {
     /// <summary>
     /// How many choices the host replaced with newer ones before the server answered. The
@@ -118,20 +118,20 @@ public abstract class PlayWithFriends_HostChoiceAction(MultiplayerClient client,
 }
 
 public sealed class PlayWithFriends_RaceDetailsAction(MultiplayerClient client, PlayWithFriends_LobbyManager manager)
-    : PlayWithFriends_HostChoiceAction(client, manager, MessageType.GROUP_command_RaceDetails, MessageType.GROUP_response_RaceDetails)
+    : PlayWithFriends_RaceSettingsRequest(client, manager, MessageType.GROUP_command_RaceDetails, MessageType.GROUP_response_RaceDetails)
 {
-    protected override IEnumerable<object> CreateMessages() => [new ORDRaceDetailsGroup { groupID = RoomID, raceDetails = LobbyManager.GetRaceDetails() }];
+    protected override IEnumerable<object> CreateMessages() => [new ORDRaceDetailsGroup { groupID = GroupID, raceDetails = LobbyManager.GetRaceDetails() }];
 }
 
 public sealed class PlayWithFriends_LobbyOptionsAction(MultiplayerClient client, PlayWithFriends_LobbyManager manager)
-    : PlayWithFriends_HostChoiceAction(client, manager, MessageType.GROUP_command_LobbyOptions, MessageType.GROUP_response_LobbyOptions)
+    : PlayWithFriends_RaceSettingsRequest(client, manager, MessageType.GROUP_command_LobbyOptions, MessageType.GROUP_response_LobbyOptions)
 {
-    protected override IEnumerable<object> CreateMessages() => [new ORDLobbyOptionsGroup { groupID = RoomID, options = LobbyManager.GetLobbyOptions() }];
+    protected override IEnumerable<object> CreateMessages() => [new ORDLobbyOptionsGroup { groupID = GroupID, options = LobbyManager.GetLobbyOptions() }];
 }
 
 /// <summary>Asks the server to remove one or more members from the room.</summary>
-public abstract class PlayWithFriends_RemoveAction(MultiplayerClient client, PlayWithFriends_LobbyManager manager, MessageType commandType, MessageType replyType)
-    : PlayWithFriends_Action(client, manager, commandType, replyType)
+public abstract class PlayWithFriends_RemoveMemberRequest(MultiplayerClient client, PlayWithFriends_LobbyManager manager, MessageType commandType, MessageType replyType)
+    : PlayWithFriends_LobbyRequest(client, manager, commandType, replyType)
 {
     protected List<string> mTargets { get; } = [];
 
@@ -148,7 +148,7 @@ public abstract class PlayWithFriends_RemoveAction(MultiplayerClient client, Pla
         mTargets.Clear();
     }
 
-    protected bool OnMemberRemoved(string id)
+    protected bool TryFinishAfterRemoval(string id)
     {
         mTargets.Remove(id);
         return mTargets.Count == 0;
@@ -156,22 +156,22 @@ public abstract class PlayWithFriends_RemoveAction(MultiplayerClient client, Pla
 }
 
 public sealed class PlayWithFriends_BanAction(MultiplayerClient client, PlayWithFriends_LobbyManager manager)
-    : PlayWithFriends_RemoveAction(client, manager, MessageType.GROUP_command_BanMember, MessageType.GROUP_response_BanMember)
+    : PlayWithFriends_RemoveMemberRequest(client, manager, MessageType.GROUP_command_BanMember, MessageType.GROUP_response_BanMember)
 {
-    protected override IEnumerable<object> CreateMessages() => [.. mTargets.Select(id => new ORDBanGroupMember { groupID = RoomID, playerPlayfabID = id })];
-    protected override bool OnReply(NetworkPacket packet) => OnMemberRemoved(packet.ReadBody<RSPBanGroupMember>().playerPlayfabID);
+    protected override IEnumerable<object> CreateMessages() => [.. mTargets.Select(id => new ORDBanGroupMember { groupID = GroupID, playerPlayfabID = id })];
+    protected override bool OnReply(NetworkPacket packet) => TryFinishAfterRemoval(packet.ReadBody<RSPBanGroupMember>().playerPlayfabID);
 }
 
 public sealed class PlayWithFriends_KickAction(MultiplayerClient client, PlayWithFriends_LobbyManager manager)
-    : PlayWithFriends_RemoveAction(client, manager, MessageType.GROUP_command_KickMember, MessageType.GROUP_response_KickMember)
+    : PlayWithFriends_RemoveMemberRequest(client, manager, MessageType.GROUP_command_KickMember, MessageType.GROUP_response_KickMember)
 {
-    protected override IEnumerable<object> CreateMessages() => [.. mTargets.Select(id => new ORDKickGroupMember { groupID = RoomID, playerPlayfabID = id })];
-    protected override bool OnReply(NetworkPacket packet) => OnMemberRemoved(packet.ReadBody<RSPKickGroupMember>().playerPlayfabID);
+    protected override IEnumerable<object> CreateMessages() => [.. mTargets.Select(id => new ORDKickGroupMember { groupID = GroupID, playerPlayfabID = id })];
+    protected override bool OnReply(NetworkPacket packet) => TryFinishAfterRemoval(packet.ReadBody<RSPKickGroupMember>().playerPlayfabID);
 }
 
 /// <summary>Leaves the room, whether the server answers or not.</summary>
 public sealed class PlayWithFriends_LeaveAction(MultiplayerClient client, PlayWithFriends_LobbyManager manager)
-    : PlayWithFriends_Action(client, manager, MessageType.GROUP_command_LeaveLobby, MessageType.GROUP_response_LeaveLobby, 1, 2)
+    : PlayWithFriends_LobbyRequest(client, manager, MessageType.GROUP_command_LeaveLobby, MessageType.GROUP_response_LeaveLobby, 1, 2)
 {
     private IGroupLeaveActionHandler? mActionHandler;
 
@@ -181,7 +181,7 @@ public sealed class PlayWithFriends_LeaveAction(MultiplayerClient client, PlayWi
         StartSending();
     }
 
-    protected override IEnumerable<object> CreateMessages() => [new ORDLeaveGroupLobby { groupID = RoomID }];
+    protected override IEnumerable<object> CreateMessages() => [new ORDLeaveGroupLobby { groupID = GroupID }];
 
     protected override bool OnReply(NetworkPacket packet)
     {
@@ -189,7 +189,7 @@ public sealed class PlayWithFriends_LeaveAction(MultiplayerClient client, PlayWi
         return true;
     }
 
-    protected override bool OnLoginRequested()
+    protected override bool TryFinishWithoutLogin()
     {
         LeaveRoom(isServerInformed: false);
         return true;
@@ -208,21 +208,21 @@ public sealed class PlayWithFriends_LeaveAction(MultiplayerClient client, PlayWi
 }
 
 public sealed class PlayWithFriends_StartRaceAction(MultiplayerClient client, PlayWithFriends_LobbyManager manager)
-    : PlayWithFriends_Action(client, manager, MessageType.GROUP_command_StartRace, MessageType.GROUP_response_StartRace, maxAttempts: 5)
+    : PlayWithFriends_LobbyRequest(client, manager, MessageType.GROUP_command_StartRace, MessageType.GROUP_response_StartRace, maxAttempts: 5)
 {
     public void Start() => StartAfterTeamSubmission();
-    protected override IEnumerable<object> CreateMessages() => [new ORDStartRaceGroup { groupID = RoomID }];
+    protected override IEnumerable<object> CreateMessages() => [new ORDStartRaceGroup { groupID = GroupID }];
 
     /// <summary>
     /// If the server asks for a login, the request to start the race ends. Once the host is
     /// back in the room, he sees who is still there, and can start the race again.
     /// </summary>
-    protected override bool OnLoginRequested() => true;
+    protected override bool TryFinishWithoutLogin() => true;
     protected override void OnTimeout() => Stop();
 }
 
 public sealed class PlayWithFriends_ReadyAction(MultiplayerClient client, PlayWithFriends_LobbyManager manager)
-    : PlayWithFriends_Action(client, manager, MessageType.GROUP_command_Ready, MessageType.GROUP_response_Ready, maxAttempts: 5)
+    : PlayWithFriends_LobbyRequest(client, manager, MessageType.GROUP_command_Ready, MessageType.GROUP_response_Ready, maxAttempts: 5)
 {
     private bool mIsReady;
 
@@ -232,7 +232,7 @@ public sealed class PlayWithFriends_ReadyAction(MultiplayerClient client, PlayWi
         StartAfterTeamSubmission();
     }
 
-    protected override IEnumerable<object> CreateMessages() => [new ORDReadyPlayerGroup { groupID = RoomID, isPlayerReady = mIsReady }];
+    protected override IEnumerable<object> CreateMessages() => [new ORDReadyPlayerGroup { groupID = GroupID, isPlayerReady = mIsReady }];
 
     protected override bool OnReply(NetworkPacket packet)
     {

@@ -72,7 +72,7 @@ public sealed class PlayWithFriends_GroupManager
     }
 
     /// <summary>Forgets which names were requested, because a game that has been restarted gets no replies to earlier requests.</summary>
-    public void ForgetNameRequests() => mDataCache.ForgetRequests();
+    public void ForgetNameLookups() => mDataCache.ForgetRequests();
 
     /// <param name="callback">Called once all members' names are known.</param>
     public void SyncPlayers(RSPGroupData room, Action? callback)

@@ -16,7 +16,7 @@ public sealed class PlayWithFriends_InvitesManager
     private PlayWithFriends mManager = null!;
     private bool mInvitationBeingShowed;
 
-    private static long NowMilliseconds => Calendar.ToMilliseconds(Services.Current.Clock.UtcNow);
+    private static long NowMilliseconds => DateCalculator.ToMilliseconds(Services.Current.Clock.UtcNow);
 
     public void OnStart(PlayWithFriends manager)
     {
@@ -49,7 +49,7 @@ public sealed class PlayWithFriends_InvitesManager
     public void InviteFriend(FriendData friend, Action<FunctionReply>? onResult, Action<BackendError>? onError)
     {
         mSentInvites.Add(new(friend, NowMilliseconds));
-        BackendCalls.Send(server => server.PushNotifications_SendGroupInvitationNotification(new()
+        BackendClient.Send(server => server.PushNotifications_SendGroupInvitationNotification(new()
         {
             groupUniqueCode = mManager.dataManager.GetUniqueCode(), gameVersion = PlayFabUtils.GetClientFullVersion(), targetPlayfabID = friend.PlayfabID,
         }), onResult, onError: onError);

@@ -9,7 +9,7 @@ public sealed class PlayWithFriends_LobbyDataManager(PlayWithFriends_LobbyManage
     private long mStartRaceTimeMS = None, mCurrentServerTimeMS = None;
 
     /// <summary>The fraction of a millisecond that was left after the last frame. Without it, the countdown would run slow.</summary>
-    private float mLeftoverMilliseconds;
+    private float mSubMillisecondRemainder;
 
     /// <summary>
     /// Whether the player has left the race, but the server doesn't know yet.
@@ -29,7 +29,7 @@ public sealed class PlayWithFriends_LobbyDataManager(PlayWithFriends_LobbyManage
     /// Call when the player leaves a race while his connection is lost. The server is told once the
     /// connection is back; otherwise the room would send the player into the race again.
     /// </summary>
-    public void LeaveRaceOffline() => mIsLeavingRace = PlayWithFriends.IsPlayerInLobby();
+    public void LeaveRaceAndTellServerLater() => mIsLeavingRace = PlayWithFriends.IsPlayerInLobby();
 
     /// <summary>
     /// Advances the countdown to the race. The server's time is only read when
@@ -38,9 +38,9 @@ public sealed class PlayWithFriends_LobbyDataManager(PlayWithFriends_LobbyManage
     public void OnUpdate()
     {
         if (mCurrentServerTimeMS < 1) return;
-        mLeftoverMilliseconds += Clock.Delta * 1000;
-        mCurrentServerTimeMS += (int)mLeftoverMilliseconds;
-        mLeftoverMilliseconds -= (int)mLeftoverMilliseconds;
+        mSubMillisecondRemainder += Clock.Delta * 1000;
+        mCurrentServerTimeMS += (int)mSubMillisecondRemainder;
+        mSubMillisecondRemainder -= (int)mSubMillisecondRemainder;
         if (mCurrentServerTimeMS < mStartRaceTimeMS) return;
         (mStartRaceTimeMS, mCurrentServerTimeMS) = (None, None);
         manager.listener?.RaceStarted();

@@ -151,7 +151,7 @@ public sealed class PlayWithFriends_LobbyManager : IPWFLobbyManager, IPWFReconne
     public PWFActionStatus KickGroupMember(string id) => SendOut(id, actionManager.kickAction);
     public PWFActionStatus BanGroupMember(string id) => SendOut(id, actionManager.banAction);
 
-    private PWFActionStatus SendOut(string id, PlayWithFriends_RemoveAction action)
+    private PWFActionStatus SendOut(string id, PlayWithFriends_RemoveMemberRequest action)
     {
         if (!groupManager.IsPlayerInGroup(id)) return PWFActionStatus.InvalidParameters;
         if (!groupManager.IsPlayerHost()) return PWFActionStatus.HostOnlyAction;
@@ -266,7 +266,7 @@ public sealed class PlayWithFriends_LobbyManager : IPWFLobbyManager, IPWFReconne
             ReconnectDialog?.DisplayError(error);
             // Check whether the player is still logged in. If not, for example because the service
             // was updated, a message tells him to log in again before he returns to the room.
-            MatchStage.ReportIfLoggedOut();
+            MatchServerRequester.TellPlayerIfLoggedOut();
             return;
         }
         // Stop trying to reconnect. Further attempts would count as guessing codes, and the server would refuse the player other rooms, too.
@@ -293,7 +293,7 @@ public sealed class PlayWithFriends_LobbyManager : IPWFLobbyManager, IPWFReconne
 /// Asks the server every five seconds for the state of the room. After
 /// five attempts without a reply, the game reconnects to the room.
 /// </summary>
-public sealed class PlayWithFriends_StatusManager : MatchStage
+public sealed class PlayWithFriends_StatusManager : MatchServerRequester
 {
     private readonly PlayWithFriends_LobbyManager mManager;
     private readonly MultiplayerMessageLoop mPingLoop;
@@ -345,7 +345,7 @@ public sealed class PlayWithFriends_StatusManager : MatchStage
                 mManager.groupManager.SyncPlayers(room, () => mManager.listener?.OnUIUpdateRequest());
                 break;
             case MessageType.HUB_response_RequestAuth:
-                if (ServerLogin.TryAcceptLoginRequest()) Reconnect();
+                if (ServerLogin.TryBeginRelogin()) Reconnect();
                 break;
             default: mManager.OnPlayerRemoved(type == MessageType.GROUP_response_Banned); break;
         }

@@ -27,7 +27,7 @@ public interface IPWFJoinGroupHandler
 /// Opens a new room, or takes the player into an existing one: finds the room's server,
 /// logs in there, and repeats the request until the server answers.
 /// </summary>
-public sealed class PlayWithFriends_LoginManager : MatchStage, IPWFLoginManagerActions
+public sealed class PlayWithFriends_LoginManager : MatchServerRequester, IPWFLoginManagerActions
 {
     /// <summary>
     /// How many seconds the game keeps telling the server that the player has left the room, if there is no reply. After
@@ -36,11 +36,11 @@ public sealed class PlayWithFriends_LoginManager : MatchStage, IPWFLoginManagerA
     private const float MaxSecondsToReportLeaving = 60;
 
     private readonly PlayWithFriends mManager;
-    private readonly MultiplayerMessageLoop mCreateGroupLoop, mJoinGroupLoop, mLeaveRoomLoop;
+    private readonly MultiplayerMessageLoop mCreateGroupLoop, mJoinGroupLoop, mLeaveRoomMessageLoop;
     private IPWFCreateGroupHandler? mCreateGroupHandler;
     private IPWFJoinGroupHandler? mJoinGroupHandler;
     private bool mIsReconnecting, mIsRunning;
-    private int mServerSearchNumber;
+    private int mRoomEntryAttemptID;
     private long mAbandonedRoomID;
 
     public PlayWithFriends_LoginManager(MultiplayerClient client, PlayWithFriends inManager) : base(client)
@@ -60,7 +60,7 @@ public sealed class PlayWithFriends_LoginManager : MatchStage, IPWFLoginManagerA
             sendMessageHandler = type => IsJoiningGroup() && Network.SendMessage(type, NetworkMessage.FromBody(mManager.dataManager.GetJoinGroupMessage())),
             receivedMessageHandler = OnReceivedMessageHandler, timeoutHandler = () => FinishJoiningRoom(RSPJoinGroupStatus.Failed_Client_JoinTimeout),
         });
-        mLeaveRoomLoop = Loop(new()
+        mLeaveRoomMessageLoop = Loop(new()
         {
             mode = MultiplayerLoopMode.UntilReceived, clientMessageType = MessageType.GROUP_command_LeaveLobby,
             serverMessageTypes = [MessageType.GROUP_response_LeaveLobby, MessageType.HUB_response_RequestAuth],
@@ -70,10 +70,10 @@ public sealed class PlayWithFriends_LoginManager : MatchStage, IPWFLoginManagerA
             {
                 if (type != MessageType.HUB_response_RequestAuth) return true;
                 // The server doesn't recognise the player, because his address has changed. Log in again.
-                if (ServerLogin.TryAcceptLoginRequest()) LogInAgain(static () => { });
+                if (ServerLogin.TryBeginRelogin()) LogInAgain(static () => { });
                 return false;
             },
-            timeoutHandler = () => mLeaveRoomLoop!.Stop(),
+            timeoutHandler = () => mLeaveRoomMessageLoop!.Stop(),
         });
     }
 
@@ -110,10 +110,10 @@ public sealed class PlayWithFriends_LoginManager : MatchStage, IPWFLoginManagerA
         }
         (mJoinGroupHandler, mIsRunning, mIsReconnecting) = (handler, true, isReconnecting);
         mManager.dataManager.SetGroupUniqueCode(groupUniqueCode);
-        var run = ++mServerSearchNumber;
+        var run = ++mRoomEntryAttemptID;
         return mManager.codeResolver.GetClusterIPAddressFromUniqueCode(groupUniqueCode, server =>
         {
-            if (run == mServerSearchNumber && IsJoiningGroup()) OnJoinGroupCodeValidated(server);
+            if (run == mRoomEntryAttemptID && IsJoiningGroup()) OnJoinGroupCodeValidated(server);
         });
     }
 
@@ -134,42 +134,42 @@ public sealed class PlayWithFriends_LoginManager : MatchStage, IPWFLoginManagerA
     public void ReportLeaving(long roomID)
     {
         mAbandonedRoomID = roomID;
-        mLeaveRoomLoop.Start();
+        mLeaveRoomMessageLoop.Start();
     }
 
     private void FindServer(Action onTimeout)
     {
         // The player may be on his way back into the room that he has just left, so stop telling its server that he has left.
-        mLeaveRoomLoop.Stop();
-        var run = ++mServerSearchNumber;
+        mLeaveRoomMessageLoop.Stop();
+        var run = ++mRoomEntryAttemptID;
         Client.data.SetGameMode(GameModes.PlayWithFriends);
         Client.managers.resolver.Stop();
         Client.managers.resolver.Run(() =>
         {
-            if (run == mServerSearchNumber && mIsRunning) LogIn();
+            if (run == mRoomEntryAttemptID && mIsRunning) LogIn();
         }, () =>
         {
-            if (run == mServerSearchNumber && mIsRunning) onTimeout();
+            if (run == mRoomEntryAttemptID && mIsRunning) onTimeout();
         });
     }
 
     private void LogIn()
     {
-        var run = mServerSearchNumber;
+        var run = mRoomEntryAttemptID;
         ServerLogin.Stop();
         ServerLogin.Login(status =>
         {
-            if (run == mServerSearchNumber && mIsRunning) OnAuthSuccess(status);
+            if (run == mRoomEntryAttemptID && mIsRunning) OnAuthSuccess(status);
         }, error =>
         {
-            if (run != mServerSearchNumber || !mIsRunning) return;
+            if (run != mRoomEntryAttemptID || !mIsRunning) return;
             var (createHandler, joinHandler) = (mCreateGroupHandler, mJoinGroupHandler);
             Stop();
             createHandler?.OnCreateGroup_AuthError(error);
             joinHandler?.OnJoinGroup_AuthError(error);
         }, (inQueue, position) =>
         {
-            if (run != mServerSearchNumber || !mIsRunning) return;
+            if (run != mRoomEntryAttemptID || !mIsRunning) return;
             mCreateGroupHandler?.OnCreateGroup_AuthLoginQueue(inQueue, position, this);
             mJoinGroupHandler?.OnJoinGroup_AuthLoginQueue(inQueue, position, this);
         }, false);
@@ -204,7 +204,7 @@ public sealed class PlayWithFriends_LoginManager : MatchStage, IPWFLoginManagerA
         switch (type)
         {
             case MessageType.HUB_response_RequestAuth:
-                if (!ServerLogin.TryAcceptLoginRequest()) return false;
+                if (!ServerLogin.TryBeginRelogin()) return false;
                 LogIn();
                 return true;
             case MessageType.GROUP_response_CreateGroup:
@@ -236,12 +236,12 @@ public sealed class PlayWithFriends_LoginManager : MatchStage, IPWFLoginManagerA
             then();
             return;
         }
-        var run = mServerSearchNumber;
+        var run = mRoomEntryAttemptID;
         mManager.lobbyManager.dataManager.Sync(room);
-        mManager.lobbyManager.groupManager.ForgetNameRequests();
+        mManager.lobbyManager.groupManager.ForgetNameLookups();
         mManager.lobbyManager.groupManager.SyncPlayers(room, () =>
         {
-            if (run == mServerSearchNumber && mIsRunning) then();
+            if (run == mRoomEntryAttemptID && mIsRunning) then();
         });
     }
 
@@ -269,7 +269,7 @@ public sealed class PlayWithFriends_LoginManager : MatchStage, IPWFLoginManagerA
     public void Stop()
     {
         StopMessageLoops();
-        mServerSearchNumber++;
+        mRoomEntryAttemptID++;
         (mCreateGroupHandler, mJoinGroupHandler, mIsRunning) = (null, null, false);
     }
 }

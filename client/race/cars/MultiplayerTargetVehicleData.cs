@@ -1,5 +1,5 @@
 /// <summary>Takes the player's orders for a race that runs on this machine.</summary>
-public interface IRaceOrderReceiver
+public interface ILocalRace
 {
     void ReceiveOrder(MultiplayerOrder order);
 
@@ -77,7 +77,7 @@ public sealed class MultiplayerTargetVehicleData
     private void Send(MultiplayerOrder order)
     {
         order.targetVehicleID = (short)mVehicle.id;
-        if (Game.instance.sessionManager.orderReceiver is { } race) race.ReceiveOrder(order);
+        if (Game.instance.sessionManager.localRace is { } race) race.ReceiveOrder(order);
         else MultiplayerClient.instance.network.orders.AddOrder(order);
     }
 }

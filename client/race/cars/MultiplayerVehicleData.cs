@@ -203,7 +203,7 @@ public sealed class MultiplayerVehicleData
     public SKColor GetCarConditionColor() => GetCarConditionColor(carConditionNormalized);
     public SKColor GetCarConditionTextColor() => GetCarConditionTextColor(carConditionNormalized);
 
-    public static SKColor GetCarConditionColor(float inCondition) => GetConditionLevel(inCondition) switch
+    public static SKColor GetCarConditionColor(float inCondition) => GetCarConditionColorIndex(inCondition) switch
     {
         0 => UIConstants.conditionColor1,
         1 => UIConstants.conditionColor2,
@@ -217,5 +217,5 @@ public sealed class MultiplayerVehicleData
     public static SKColor GetCarConditionTextColor(float inCondition) =>
         GetCarConditionColor(inCondition).IsLight() ? UIColors.instance.darkText : UIColors.instance.lightText;
 
-    private static int GetConditionLevel(float condition) => condition switch { >= 0.75f => 0, >= 0.5f => 1, >= 0.25f => 2, >= 0.2f => 3, >= 0.1f => 4, _ => 5 };
+    private static int GetCarConditionColorIndex(float condition) => condition switch { >= 0.75f => 0, >= 0.5f => 1, >= 0.25f => 2, >= 0.2f => 3, >= 0.1f => 4, _ => 5 };
 }

@@ -119,7 +119,7 @@ public sealed class PathController
         {
             // Don't count the stretch from the grid to the start line, or the lap after the chequered flag. If the race is simulated
             // on this machine, don't count a lap that ends in the pit lane either, because the simulation reports it at once.
-            if (!data.hasSeenChequeredFlag && mLastConfirmedLap is { } lap && (mCurrentPathType == PathType.Track || Game.instance.sessionManager.orderReceiver == null))
+            if (!data.hasSeenChequeredFlag && mLastConfirmedLap is { } lap && (mCurrentPathType == PathType.Track || Game.instance.sessionManager.localRace == null))
                 data.UpdateCurrentLap(Math.Min(lap, data.currentLap) + 1);
             data.OnCrossingStartFinishLine();
             if (mCurrentPathType == PathType.Track && !AudioManager.instance.IsDriveByPlaying()) AudioManager.instance.PlayCarsDriveBy();

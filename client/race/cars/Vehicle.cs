@@ -12,10 +12,10 @@ public abstract class Vehicle
     private const float Height = 0.1f;
 
     /// <summary>Over how many recent positions a car's position is averaged, so that it moves smoothly.</summary>
-    private const int AveragedPositionCount = 10;
+    private const int PositionSmoothingSampleCount = 10;
 
     /// <summary>The longest time over which positions are averaged, in seconds.</summary>
-    private const float MaxPositionAveragingSeconds = 0.3f;
+    private const float MaxPositionSmoothingSeconds = 0.3f;
 
     public int id;
     public string name = "";
@@ -31,7 +31,7 @@ public abstract class Vehicle
     protected VisualVehicleManager? mVisualVehicleManager;
 
     /// <summary>The car's last positions and directions, newest first, each with the length of its frame in seconds.</summary>
-    private readonly (Vector3 Place, Vector3 Ahead, float Seconds)[] mQueuedPositions = new (Vector3, Vector3, float)[AveragedPositionCount];
+    private readonly (Vector3 Place, Vector3 Ahead, float Seconds)[] mQueuedPositions = new (Vector3, Vector3, float)[PositionSmoothingSampleCount];
     private long mLastPositionFrame = -1, mLastRotationFrame = -1;
 
     public VisualVehicle? visualVehicle => mVisualVehicle;
@@ -43,7 +43,7 @@ public abstract class Vehicle
     public SimVector3 position { get; private set; }
 
     /// <summary>The direction in which the car points, as a share of a full clockwise turn, from 0 to 1.</summary>
-    public float heading01 { get; private set; }
+    public float headingInFullTurns { get; private set; }
 
     public virtual void OnSessionStart() { }
 
@@ -81,7 +81,7 @@ public abstract class Vehicle
     /// <param name="inHeading">The direction as a share of a full clockwise turn, from 0 to 1.</param>
     public void SetRotation(float inHeading)
     {
-        heading01 = inHeading;
+        headingInFullTurns = inHeading;
         if (mVisualVehicle == null || mLastRotationFrame == Clock.FrameNumber) return;
         mLastRotationFrame = Clock.FrameNumber;
         var (sin, cos) = MathF.SinCos(inHeading * MathF.Tau);
@@ -89,17 +89,17 @@ public abstract class Vehicle
         recentPositions[0].Ahead = new(sin, 0, cos);
         // A car that was just placed is treated as if it had always pointed this way.
         // Otherwise it would turn with a jerk, and so would the camera behind it.
-        for (var i = 1; i < AveragedPositionCount; i++)
+        for (var i = 1; i < PositionSmoothingSampleCount; i++)
             if (recentPositions[i].Ahead == default) recentPositions[i].Ahead = recentPositions[0].Ahead;
         var ahead = GetSmoothedDirection();
         if (MathsUtility.CanBeSafelyNormalized(ahead)) visualTransform.Rotation = Angles.GetLookRotation(ahead);
     }
 
     /// <summary>Clears the stored positions. Call when the car is moved to another position at once instead of driving there.</summary>
-    public void ClearPositions()
+    public void ResetPositionSmoothing()
     {
         Array.Clear(mQueuedPositions);
-        mVisualVehicle?.steering.ResetPosition();
+        mVisualVehicle?.steering.ForgetRoadDirection();
     }
 
     private void Queue(Vector3 position)
@@ -110,8 +110,8 @@ public abstract class Vehicle
         // When a car stops, for example to wait for its pit box, the simulation may set it back a little, to the
         // exact place. Replace the stored positions beyond this place. Otherwise the car would be seen rolling back.
         var ahead = recentPositions[0].Place - recentPositions[^1].Place;
-        for (var i = 0; i < AveragedPositionCount - 1 && Vector3.Dot(position - recentPositions[i].Place, ahead) < 0; i++) recentPositions[i].Place = position;
-        Array.Copy(recentPositions, 0, recentPositions, 1, AveragedPositionCount - 1);
+        for (var i = 0; i < PositionSmoothingSampleCount - 1 && Vector3.Dot(position - recentPositions[i].Place, ahead) < 0; i++) recentPositions[i].Place = position;
+        Array.Copy(recentPositions, 0, recentPositions, 1, PositionSmoothingSampleCount - 1);
         recentPositions[0] = (position, default, GameTimer.deltaTime);
     }
 
@@ -125,20 +125,20 @@ public abstract class Vehicle
         // Average the car's position over a fixed time, not over a fixed number of frames. Otherwise the car
         // would move as far in a short frame as in a long one, and would seem to change its speed all the time.
         var (length, sum, time) = (0f, 0f, 0f);
-        for (var i = 1; i < AveragedPositionCount && time < MaxPositionAveragingSeconds; i++)
+        for (var i = 1; i < PositionSmoothingSampleCount && time < MaxPositionSmoothingSeconds; i++)
         {
-            var share = Math.Min(1, (MaxPositionAveragingSeconds - time) / recentPositions[i - 1].Seconds);
+            var share = Math.Min(1, (MaxPositionSmoothingSeconds - time) / recentPositions[i - 1].Seconds);
             var (step, seconds) = (Vector3.Distance(recentPositions[i - 1].Place, recentPositions[i].Place) * share, recentPositions[i - 1].Seconds * share);
             sum += (length + step / 2) * seconds;
             length += step;
             time += seconds;
         }
         var back = time > 0 ? sum / time : 0;
-        for (var i = 1; i < AveragedPositionCount; i++)
+        for (var i = 1; i < PositionSmoothingSampleCount; i++)
         {
             var step = Vector3.Distance(recentPositions[i - 1].Place, recentPositions[i].Place);
             if (back <= step)
-                return step < 1e-4f ? recentPositions[i].Place : GetCurvePoint(recentPositions[Math.Max(0, i - 2)].Place, recentPositions[i - 1].Place, recentPositions[i].Place, recentPositions[Math.Min(AveragedPositionCount - 1, i + 1)].Place, back / step);
+                return step < 1e-4f ? recentPositions[i].Place : GetCurvePoint(recentPositions[Math.Max(0, i - 2)].Place, recentPositions[i - 1].Place, recentPositions[i].Place, recentPositions[Math.Min(PositionSmoothingSampleCount - 1, i + 1)].Place, back / step);
             back -= step;
         }
         return recentPositions[^1].Place;
@@ -160,9 +160,9 @@ public abstract class Vehicle
     private Vector3 GetSmoothedDirection()
     {
         var (sum, time) = (Vector3.Zero, 0f);
-        for (var i = 1; i < AveragedPositionCount && time < MaxPositionAveragingSeconds; i++)
+        for (var i = 1; i < PositionSmoothingSampleCount && time < MaxPositionSmoothingSeconds; i++)
         {
-            var seconds = Math.Min(mQueuedPositions[i - 1].Seconds, MaxPositionAveragingSeconds - time);
+            var seconds = Math.Min(mQueuedPositions[i - 1].Seconds, MaxPositionSmoothingSeconds - time);
             sum += (mQueuedPositions[i - 1].Ahead + mQueuedPositions[i].Ahead) * seconds;
             time += seconds;
         }

@@ -71,7 +71,7 @@ public sealed class VehicleManager
 
     public void SimulationUpdate()
     {
-        MultiplayerGame.instance.resyncFade.Step();
+        MultiplayerGame.instance.resyncSceneFade.Step();
         foreach (var vehicle in vehicles)
             if (vehicle.enabled) vehicle.SimulationUpdate();
         mSafetyVehicle?.SimulationUpdate();

@@ -6,7 +6,7 @@ using ClientCar = RacingVehicle;
 /// cars, and passes it the player's orders. Cars have the same indexes in the game and in the simulation.
 /// </summary>
 /// <param name="getSimulation">Returns the current simulation: each race creates a new one.</param>
-public sealed class LocalRaceRunner(Func<TutorialSimulation> getSimulation) : IRaceOrderReceiver
+public sealed class LocalRaceRunner(Func<TutorialSimulation> getSimulation) : ILocalRace
 {
     private const float mRegulateStateCooldownTime = 0.5f;
 
@@ -22,7 +22,7 @@ public sealed class LocalRaceRunner(Func<TutorialSimulation> getSimulation) : IR
     public void StartRace()
     {
         getSimulation().StartRace();
-        Session.orderReceiver = this;
+        Session.localRace = this;
         Update(true);
         // Let the timer for complete updates expire, so that the first frame of the race copies the whole state of the cars.
         mRegulateStateTimer = mRegulateStateCooldownTime;

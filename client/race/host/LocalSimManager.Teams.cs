@@ -4,7 +4,7 @@ using RaceTeam = Team;
 // The teams of a race on this machine, their performance data and the starting grid.
 public sealed partial class LocalSimManager
 {
-    private const int OpponentCount = 9;
+    private const int OpponentTeamCount = 9;
 
     private IRaceTeamSource mTeamSource = new BackendRaceTeamSource();
     private List<PrepareTeamData>? teamsSetupList;
@@ -43,18 +43,18 @@ public sealed partial class LocalSimManager
     public void PrepareTeams()
     {
         Reset();
-        mTeamSource = quickRace?.CreateTeamSource() ?? (isTrialRace ? new TrialRaceTeamSource() : new BackendRaceTeamSource());
-        if (mTeamSource.GetOpponents() is not { Count: >= OpponentCount } opponentIDs)
+        mTeamSource = quickRace?.CreateTeamSource() ?? (isTutorialRace ? new TutorialRaceTeamSource() : new BackendRaceTeamSource());
+        if (mTeamSource.GetOpponents() is not { Count: >= OpponentTeamCount } opponentIDs)
         {
             Fail("PrepareTeams -> Invalid Bots Data");
             return;
         }
         List<string> ids = [.. opponentIDs];
-        if (!mTeamSource.ShouldKeepOpponentOrder) RandomUtility.Shuffle(ids, Services.Current.RaceRandom);
-        FetchTeamData([PlayerID, .. ids.Take(OpponentCount)]);
+        if (!mTeamSource.ShouldSkipOpponentShuffle) RandomUtility.Shuffle(ids, Services.Current.RaceRandom);
+        FetchTeamData([PlayerID, .. ids.Take(OpponentTeamCount)]);
     }
 
-    public void FetchTeamData(List<string> allTeams) => mTeamSource.FetchQualifyingPowers(allTeams, OnQualifyingPowersFetched, Fail);
+    public void FetchTeamData(List<string> allTeams) => mTeamSource.FetchTeamsForQualifying(allTeams, OnQualifyingPowersFetched, Fail);
 
     private void OnQualifyingPowersFetched(List<PrepareTeamData> teams)
     {
@@ -73,7 +73,7 @@ public sealed partial class LocalSimManager
     public void FetchTeamRaceStats()
     {
         areTeamsStatsReady = false;
-        mTeamSource.FetchSimStats([.. teamsSetupList!.Select(team => new SimStatsPlayerEntry { id = team.PlayFabId, isBot = team.PlayFabId != PlayerID })],
+        mTeamSource.FetchTeamStatsForSimulation([.. teamsSetupList!.Select(team => new SimStatsPlayerEntry { id = team.PlayFabId, isBot = team.PlayFabId != PlayerID })],
             OnSimStatsRetrieved, Fail);
     }
 

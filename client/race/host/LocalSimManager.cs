@@ -24,7 +24,7 @@ public sealed partial class LocalSimManager
     public QuickRace? quickRace { get; private set; }
 
     /// <summary>Whether the current race is one of the tutorial races for new players, which are always dry.</summary>
-    public bool isTrialRace { get; private set; }
+    public bool isTutorialRace { get; private set; }
 
     /// <summary>The quick race to run next; null for a race of the career.</summary>
     public QuickRace? nextQuickRace { get; set; }
@@ -34,7 +34,7 @@ public sealed partial class LocalSimManager
     /// <summary>Clears what is known about the race that the player has left, so that none of it affects the next one.</summary>
     public void OnPlayerLeftRace()
     {
-        (quickRace, isTrialRace) = (null, false);
+        (quickRace, isTutorialRace) = (null, false);
         Reset();
     }
 
@@ -51,7 +51,7 @@ public sealed partial class LocalSimManager
     {
         Services.Current.Simulation = new SimContext(Services.Current.RaceRandom.Next(), Services.Current.Clock);
         (quickRace, nextQuickRace) = (nextQuickRace, null);
-        isTrialRace = Game.instance.stateManager.IsInTutorialState();
+        isTutorialRace = Game.instance.stateManager.IsInTutorialState();
         GetCircuit(out var inCircuit, out var inLayout, out var length, out var ruleset);
         (circuit, layout, raceLength, rulesetID) = (inCircuit, inLayout, length, ruleset);
         var config = GetSimulationSetupConfig();
@@ -100,7 +100,7 @@ public sealed partial class LocalSimManager
 
     private byte[]? ChooseWeather(Circuit venue)
     {
-        if (isTrialRace) return SelectWeatherCurve(-1);
+        if (isTutorialRace) return SelectWeatherCurve(-1);
         if (quickRace is { Weather: not QuickRaceWeather.Any } currentQuickRace) return SelectWeatherCurve(currentQuickRace.Weather == QuickRaceWeather.Dry ? -1 : currentQuickRace.WettestWeatherCurveIndex);
         var climate = DesignDataManager.instance.climateData.ClimateData[venue.Climate];
         return GetWeatherCurve(climate, venue.RainChance / 100f, Game.instance.player.playerChampionshipData.currentChampionshipID, venue);
@@ -155,7 +155,7 @@ public sealed partial class LocalSimManager
     {
         // Drop quick races and tutorial races. Quick races count for nothing,
         // and the player drives a tutorial race again from the beginning.
-        if (quickRace != null || isTrialRace || !dataReadyForSim
+        if (quickRace != null || isTutorialRace || !dataReadyForSim
             || Game.instance.stateManager.mCurrentState is not (LocalSimPostQualifyingState or LocalSimPreRaceState or LocalSimRaceState)) return false;
         mLocalSimulation.StartRace();
         LetComputerDrive();

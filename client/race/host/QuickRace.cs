@@ -22,14 +22,14 @@ public sealed record QuickRace(int Circuit, int Layout = 0, int LapCount = 5, Qu
     private int? _seed;
 
     /// <summary>The number of the weather curve with the wettest track at the start. It is used if the player chooses rain.</summary>
-    public int WettestWeatherCurveIndex => _wettestWeatherCurveIndex ??= Enumerable.Range(0, SimContent.WeatherCurveNames.Count)
+    public int WettestWeatherCurveIndex => _wettestWeatherCurveIndex ??= Enumerable.Range(0, RaceBalancingValues.WeatherCurveNames.Count)
         .MaxBy(curve => LocalRedisCache.ReadWeatherCurve(curve).trackWaterCurve.Evaluate(0));
     private int? _wettestWeatherCurveIndex;
 
     /// <summary>The balancing values for a race with this number of laps: those of the session, and those of the tyres.</summary>
     public (byte[] Session, byte[] Tyres) GetBalanceData()
     {
-        var design = SimContent.CreateSimulationConfig(new((ECircuit)Circuit, Layout, Length) { Laps = LapCount }).simulationDesignData;
+        var design = RaceBalancingValues.CreateSimulationConfig(new((ECircuit)Circuit, Layout, Length) { Laps = LapCount }).simulationDesignData;
         return (design.sessionLengthDesignData!, design.trackTyresDesignData!);
     }
 
@@ -56,7 +56,7 @@ public sealed class GeneratedRaceTeamSource(int seed) : IRaceTeamSource
     public IReadOnlyList<string> GetOpponents() =>
         [.. ComputerTeams.Ids(Math.Max(0, Game.instance.player.playerChampionshipData.currentChampionshipID))];
 
-    public void FetchQualifyingPowers(List<string> teams, Action<List<PrepareTeamData>> onReply, Action<string> onFailure)
+    public void FetchTeamsForQualifying(List<string> teams, Action<List<PrepareTeamData>> onReply, Action<string> onFailure)
     {
         _teamIDs.Clear();
         _teamIDs.AddRange(teams.Skip(1));
@@ -67,12 +67,12 @@ public sealed class GeneratedRaceTeamSource(int seed) : IRaceTeamSource
         })]));
     }
 
-    public void FetchSimStats(List<SimStatsPlayerEntry> teams, Action<string> onReply, Action<string> onFailure) => ReplyLater(() =>
+    public void FetchTeamStatsForSimulation(List<SimStatsPlayerEntry> teams, Action<string> onReply, Action<string> onFailure) => ReplyLater(() =>
     {
         var teamStats = Json.Read<PlayFabTeamStats.JsonEntry[]>(_teams.playersJsonData);
         onReply(Json.Write(teams.Select(team => new PlayFabTeamStats.JsonEntry
         {
-            id = team.id, B = team.isBot, RaceDeck = team.isBot ? teamStats[_teamIDs.IndexOf(team.id)].RaceDeck : AddPlayerEquipment(teamStats[_teamIDs.IndexOf(team.id)].RaceDeck),
+            id = team.id, B = team.isBot, RaceDeck = team.isBot ? teamStats[_teamIDs.IndexOf(team.id)].RaceDeck : CopyPlayerCarStatsToDeck(teamStats[_teamIDs.IndexOf(team.id)].RaceDeck),
         }).ToArray()));
     });
 
@@ -80,9 +80,9 @@ public sealed class GeneratedRaceTeamSource(int seed) : IRaceTeamSource
     /// Gives the player's cars the engine modes, reliability, fuel efficiency and traits from
     /// his career, because the race display reads these values from the career, too.
     /// </summary>
-    private static string AddPlayerEquipment(string deck)
+    private static string CopyPlayerCarStatsToDeck(string deck)
     {
-        var (stats, own) = (Json.Read<TeamRaceStats>(deck), Game.instance.player.team.raceTeam.GetRaceStats(0));
+        var (stats, own) = (Json.Read<TeamRaceStats>(deck), Game.instance.player.team.raceTeam.GetCarAndDriverRatings(0));
         (stats.Car1Stats.EM, stats.Car2Stats.EM) = (own.Car1Stats.EM, own.Car2Stats.EM);
         (stats.Car1Stats.REL, stats.Car2Stats.REL) = (own.Car1Stats.REL, own.Car2Stats.REL);
         (stats.Car1Stats.FE, stats.Car2Stats.FE) = (own.Car1Stats.FE, own.Car2Stats.FE);
@@ -93,8 +93,8 @@ public sealed class GeneratedRaceTeamSource(int seed) : IRaceTeamSource
     public void FetchGrid(PlayfabQualifyingRequest request, Action<List<PlayfabQualifyingPlayerResult>> onReply, Action<string> onFailure) =>
         ReplyLater(() => onReply([.. request.players.SelectMany(player => new PlayfabQualifyingPlayerResult[]
         {
-            new() { playfabID = player.playfabID, carID = 1, QPower = (short)(Grid(player.playfabID).car1QualifyingPower + TrialRaceTeamSource.GetTyreQualifyingPower(player, 0)), gridPos = Grid(player.playfabID).car1QualifyingPosition },
-            new() { playfabID = player.playfabID, carID = 2, QPower = (short)(Grid(player.playfabID).car2QualifyingPower + TrialRaceTeamSource.GetTyreQualifyingPower(player, 1)), gridPos = Grid(player.playfabID).car2QualifyingPosition },
+            new() { playfabID = player.playfabID, carID = 1, QPower = (short)(Grid(player.playfabID).car1QualifyingPower + TutorialRaceTeamSource.GetTyreQualifyingPower(player, 0)), gridPos = Grid(player.playfabID).car1QualifyingPosition },
+            new() { playfabID = player.playfabID, carID = 2, QPower = (short)(Grid(player.playfabID).car2QualifyingPower + TutorialRaceTeamSource.GetTyreQualifyingPower(player, 1)), gridPos = Grid(player.playfabID).car2QualifyingPosition },
         })]));
 
     private RSPPlayerQualifyingData Grid(string id) => _teams.qualifyingResults[_teamIDs.IndexOf(id)];

@@ -7,14 +7,14 @@ public interface IRaceTeamSource
     IReadOnlyList<string>? GetOpponents();
 
     /// <summary>Whether the opponents keep their order; otherwise they are shuffled.</summary>
-    bool ShouldKeepOpponentOrder => false;
+    bool ShouldSkipOpponentShuffle => false;
 
     void SetupTeams(RSPPlayerData[] records) => Game.instance.teamManager.SetupTeams(records);
 
-    void FetchQualifyingPowers(List<string> teams, Action<List<PrepareTeamData>> onReply, Action<string> onFailure);
+    void FetchTeamsForQualifying(List<string> teams, Action<List<PrepareTeamData>> onReply, Action<string> onFailure);
 
     /// <summary>Fetches the teams' performance data as the JSON that the simulation reads.</summary>
-    void FetchSimStats(List<SimStatsPlayerEntry> teams, Action<string> onReply, Action<string> onFailure);
+    void FetchTeamStatsForSimulation(List<SimStatsPlayerEntry> teams, Action<string> onReply, Action<string> onFailure);
 
     void FetchGrid(PlayfabQualifyingRequest request, Action<List<PlayfabQualifyingPlayerResult>> onReply, Action<string> onFailure);
 }
@@ -30,7 +30,7 @@ public sealed class BackendRaceTeamSource : IRaceTeamSource
         return Game.instance.titleDataManager.GetBotIds(progress.currentSeriesID, championship);
     }
 
-    public void FetchQualifyingPowers(List<string> teams, Action<List<PrepareTeamData>> onReply, Action<string> onFailure)
+    public void FetchTeamsForQualifying(List<string> teams, Action<List<PrepareTeamData>> onReply, Action<string> onFailure)
     {
         // Submit the player's team before asking for the qualifying powers,
         // because the backend works them out from the team that it received last.
@@ -38,7 +38,7 @@ public sealed class BackendRaceTeamSource : IRaceTeamSource
         CallBackend(server => server.Servers_GetAllMatchPlayerQualifyingStats(new() { players = teams }), onReply, onFailure);
     }
 
-    public void FetchSimStats(List<SimStatsPlayerEntry> teams, Action<string> onReply, Action<string> onFailure) =>
+    public void FetchTeamStatsForSimulation(List<SimStatsPlayerEntry> teams, Action<string> onReply, Action<string> onFailure) =>
         // Convert the reply back to JSON, because the simulation reads the text.
         CallBackend(server => server.Servers_GetAllMatchPlayersSimStats(new() { players = teams }), stats => onReply(Json.Write(stats)), onFailure);
 
@@ -46,7 +46,7 @@ public sealed class BackendRaceTeamSource : IRaceTeamSource
         CallBackend(server => server.Qualifying_GetQualifyingResults(request), onReply, onFailure);
 
     private static void CallBackend<TReply>(Func<IServerFunctions, TReply> function, Action<TReply> onReply, Action<string> onFailure) =>
-        BackendCalls.Send(function, onReply, () => onFailure("The backend refused."), onError: error =>
+        BackendClient.Send(function, onReply, () => onFailure("The backend refused."), onError: error =>
         {
             PlayFabUtils.OnErrorCallback(error);
             onFailure(error.Message);

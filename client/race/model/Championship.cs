@@ -1,7 +1,7 @@
 /// <summary>The teams of the current race, and its circuit, length and weather.</summary>
 public sealed class Championship
 {
-    public enum Category { None, Single, Open }
+    public enum Category { None, SingleMake, Open }
     public enum Tier { One, Two, Three }
 
     public readonly List<SimulationTeamData> teams = [];

@@ -27,5 +27,5 @@ public static class TyrePerformanceUtility
     }
 
     public static Tread GetTreadWithLeastTimeCost() =>
-        TreadTimeCosts.GetBestTreadForStart(Game.instance.sessionManager.lapCount, Game.instance.sessionManager.eventDetails.weather.GetNormalizedTrackWaterAtNormalizedTime);
+        TreadLapTimeLosses.GetBestTreadForStart(Game.instance.sessionManager.lapCount, Game.instance.sessionManager.eventDetails.weather.GetNormalizedTrackWaterAtNormalizedTime);
 }

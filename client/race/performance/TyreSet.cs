@@ -54,7 +54,7 @@ public sealed class TyreSet : SimTyreSet
         GetRecommendedTreadForTime((float)lap / Math.Max(1, Game.instance.sessionManager.lapCount));
 
     public static Tread GetRecommendedTreadForTime(float raceProgress01) =>
-        TreadTimeCosts.On(Game.instance.sessionManager.eventDetails.weather.GetNormalizedTrackWaterAtNormalizedTime(raceProgress01)).Best;
+        TreadLapTimeLosses.On(Game.instance.sessionManager.eventDetails.weather.GetNormalizedTrackWaterAtNormalizedTime(raceProgress01)).Best;
 
     // ---- Sets ----
 

@@ -30,18 +30,18 @@ public sealed class DesignDataManager
     // ---- Files ----
 
     private static byte[] GetBytes(string name) =>
-        AssetBundleManager.instance.GetAsset<byte[]>(name, AssetBundleNames.SIM_BALANCE_DATA) ?? SimContent.GetBalancingFile(name);
+        AssetBundleManager.instance.GetAsset<byte[]>(name, AssetBundleNames.SIM_BALANCE_DATA) ?? RaceBalancingValues.GetBalancingFile(name);
 
     private static string GetFileText(string name) => System.Text.Encoding.UTF8.GetString(GetBytes(name)).TrimStart('\uFEFF');
 
     public static byte[] GetGenericDesignDataBytes() => GetBytes("GenericDesignData.xml");
-    public static byte[] GetSessionLengthDesignDataBytes(int inLength) => GetBytes(SimContent.SessionLengthFiles[inLength]);
+    public static byte[] GetSessionLengthDesignDataBytes(int inLength) => GetBytes(RaceBalancingValues.SessionLengthFiles[inLength]);
     public static byte[] GetTrackDesignData(int inCircuit, int inLayout) => GetLayoutBytes(inCircuit, inLayout, "DesignData.xml");
     public static byte[] GetTrackTyresDesignData(int inCircuit, int inLayout) => GetLayoutBytes(inCircuit, inLayout, "TyresDesignData.xml");
 
     public static byte[] GetRaceTraitsDesignDataBytes() =>
         AssetBundleManager.instance.GetAsset<byte[]>(TraitManager.RACE_TRAITS_SIM_DATA_FNAME, AssetBundleNames.SIM_BALANCE_DATA) is { } publishedTraits
-            ? SimContent.GetRaceTraits(publishedTraits) : SimContent.GetBalancingFile(TraitManager.RACE_TRAITS_SIM_DATA_FNAME);
+            ? RaceBalancingValues.AddComputerTeamTraits(publishedTraits) : RaceBalancingValues.GetBalancingFile(TraitManager.RACE_TRAITS_SIM_DATA_FNAME);
 
     /// <summary>
     /// Reads a file with the balancing values of a circuit's layout.
@@ -90,7 +90,7 @@ public static class LocalRedisCache
     public static byte[] GetCircuit(int circuit) => CircuitBuilder.GetSerializedCircuit((ECircuit)circuit);
 
     /// <summary>Gets a weather curve by its number. An unknown number gives the nearest curve.</summary>
-    public static byte[] GetWeatherCurve(int curve) => SimContent.GetWeatherCurve(Math.Clamp(curve, 0, SimContent.WeatherCurveNames.Count - 1));
+    public static byte[] GetWeatherCurve(int curve) => RaceBalancingValues.GetWeatherCurve(Math.Clamp(curve, 0, RaceBalancingValues.WeatherCurveNames.Count - 1));
 
     public static WeatherCurve ReadWeatherCurve(int curve) =>
         Serializer.Deserialize(new WeatherConverter.SimpleWeatherCurve(), GetWeatherCurve(curve))!.Parse();

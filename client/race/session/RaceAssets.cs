@@ -9,7 +9,7 @@ public sealed class RaceAssets
 
     private UIScreenSet.Type? _screenSet;
     private Circuit? _circuit;
-    private bool _isLoading, _hasPagesToUnload;
+    private bool _isLoading, _hasUIScreensToUnload;
 
     public static RaceAssets instance => Services.Current.RaceAssets;
 
@@ -17,9 +17,9 @@ public sealed class RaceAssets
     private static UIManager UI => UIManager.instance;
 
     /// <summary>Whether everything is loaded and the race can be shown.</summary>
-    public bool IsReady => ArePagesReady && Session.isCircuitLoaded;
+    public bool IsReady => AreUIScreensReady && Session.isCircuitLoaded;
 
-    private bool ArePagesReady => _screenSet is { } screenSet && !_hasPagesToUnload && UI.IsScreenSetLoaded(screenSet, false);
+    private bool AreUIScreensReady => _screenSet is { } screenSet && !_hasUIScreensToUnload && UI.IsScreenSetLoaded(screenSet, false);
 
     /// <summary>Whether a loading page is open. While it is, the player doesn't notice frames that take long.</summary>
     private static bool IsLoadingScreenOpen => UI.currentScreen is SessionLoadingScreen or TitleLoadingScreen;
@@ -48,14 +48,14 @@ public sealed class RaceAssets
     {
         Game.instance.vehicleManager.RemoveVehicles();
         Session.UnloadCircuitScene();
-        var hasLoadedPages = _screenSet != null && !_hasPagesToUnload;
+        var hasLoadedPages = _screenSet != null && !_hasUIScreensToUnload;
         (_screenSet, _circuit) = (null, null);
         if (!hasLoadedPages) return;
-        _hasPagesToUnload = true;
-        App.instance.Run(UnloadPages());
+        _hasUIScreensToUnload = true;
+        App.instance.Run(UnloadUIScreens());
     }
 
-    private IEnumerator<Wait> UnloadPages()
+    private IEnumerator<Wait> UnloadUIScreens()
     {
         yield return Wait.NextFrame;
         // Return the memory of the race to the system. This takes a moment, but the player doesn't notice it during the screen change.
@@ -63,22 +63,22 @@ public sealed class RaceAssets
         yield return Wait.Until(() => IsInterfaceIdle);
         foreach (var set in RaceScreenSets) UI.UnloadScreenSet(set);
         yield return Wait.Until(() => !UI.isUnloadingScreens);
-        _hasPagesToUnload = false;
+        _hasUIScreensToUnload = false;
     }
 
     private IEnumerator<Wait> Build()
     {
-        while (_screenSet is { } screenSet && !(ArePagesReady && (_circuit == null || Session.isCircuitLoaded)))
+        while (_screenSet is { } screenSet && !(AreUIScreensReady && (_circuit == null || Session.isCircuitLoaded)))
         {
-            if (IsInterfaceIdle && !_hasPagesToUnload && !ArePagesReady) LoadPages(screenSet);
-            else if (_circuit is { } circuit && !Session.isCircuitLoaded && (IsLoadingScreenOpen || IsInterfaceIdle && ArePagesReady))
+            if (IsInterfaceIdle && !_hasUIScreensToUnload && !AreUIScreensReady) LoadUIScreens(screenSet);
+            else if (_circuit is { } circuit && !Session.isCircuitLoaded && (IsLoadingScreenOpen || IsInterfaceIdle && AreUIScreensReady))
                 for (var steps = BuildCircuit(circuit); steps.MoveNext();) yield return steps.Current;
             yield return Wait.NextFrame;
         }
         _isLoading = false;
     }
 
-    private static void LoadPages(UIScreenSet.Type screenSet)
+    private static void LoadUIScreens(UIScreenSet.Type screenSet)
     {
         UI.LoadScreenSet(screenSet);
         // If the menus aren't loaded, load the pages that follow the race now. These pages usually
@@ -89,17 +89,17 @@ public sealed class RaceAssets
 
     private IEnumerator<Wait> BuildCircuit(Circuit circuit)
     {
-        for (var load = Scenes.Load(circuit.Scene); !load.Done;) yield return Wait.NextFrame;
-        if (Scenes.Find(circuit.Scene) is not { } scene || scene.First<CircuitScene>() is not { } place)
+        for (var load = SceneLoader.Load(circuit.Scene); !load.Done;) yield return Wait.NextFrame;
+        if (SceneLoader.Find(circuit.Scene) is not { } scene || scene.First<CircuitScene>() is not { } place)
         {
             Debug.LogError($"The circuit {circuit.Scene} cannot be loaded.");
             _circuit = null;
             yield break;
         }
         // Stop building if another circuit is requested in the meantime.
-        for (var steps = place.BuildScenery(circuit.Layout, !Services.Current.HasWindow); circuit == _circuit && steps.MoveNext();) yield return steps.Current;
+        for (var steps = place.BuildScenery(circuit.Layout, !Services.Current.HasGameWindow); circuit == _circuit && steps.MoveNext();) yield return steps.Current;
         if (circuit == _circuit) Session.SetCircuit(place, scene);
-        else for (var unloadOperation = Scenes.Unload(circuit.Scene); unloadOperation is { Done: false };) yield return Wait.NextFrame;
+        else for (var unloadOperation = SceneLoader.Unload(circuit.Scene); unloadOperation is { Done: false };) yield return Wait.NextFrame;
     }
 }
 

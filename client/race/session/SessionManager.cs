@@ -23,7 +23,7 @@ public sealed partial class SessionManager
     public DesignDataManager designDataManager { get; private set; } = new();
 
     /// <summary>Takes the player's orders for a race on this machine; null in an online race.</summary>
-    public IRaceOrderReceiver? orderReceiver;
+    public ILocalRace? localRace;
 
     public CircuitScene? mCircuit;
     private Scene? mCircuitScene;
@@ -93,7 +93,7 @@ public sealed partial class SessionManager
         raceDirector.UnloadResources();
         if (mCircuit == null) return;
         if (App.IsActive()) App.instance.sessionCameraManager?.ClearReferences();
-        if (mCircuitScene != null) Scenes.Unload(mCircuitScene.Name);
+        if (mCircuitScene != null) SceneLoader.Unload(mCircuitScene.Name);
         (mCircuit, mCircuitScene) = (null, null);
     }
 
@@ -106,7 +106,7 @@ public sealed partial class SessionManager
     public void ClearReferences()
     {
         NullAllActions();
-        (mCircuit, mChampionship, mEventDetails, mGateInfo, mView, orderReceiver) = (null, null, null, null, null, null);
+        (mCircuit, mChampionship, mEventDetails, mGateInfo, mView, localRace) = (null, null, null, null, null, null);
         mStandings.Clear();
         mFastestLapVehicle = null;
         eventResultsManager.Reset();
@@ -149,7 +149,7 @@ public sealed partial class SessionManager
         mCircuitActiveDeferred = inActive;
         mCircuit.Node.SetActive(inActive);
         if (!inActive || mCircuitScene == null) return;
-        Scenes.Active = mCircuitScene;
+        SceneLoader.Active = mCircuitScene;
 
         // Switch off the cameras in the circuit's scene, which are only needed for editing it.
         foreach (var root in mCircuitScene.Roots)
@@ -333,7 +333,7 @@ public sealed partial class SessionManager
         mHasSessionEnded = true;
         OnSessionEnd?.Invoke();
         mGateInfo = null;
-        if (Game.instance.stateManager.currentState is IRaceGameState race) race.OnSessionEnd();
+        if (Game.instance.stateManager.currentState is IRaceGamePhase race) race.OnSessionEnd();
     }
 
     public void SetSessionEnding() { }
@@ -395,7 +395,7 @@ public sealed partial class SessionManager
 }
 
 /// <summary>A state of the game in which a race runs. <see cref="OnSessionEnd"/> is called when the last car has finished.</summary>
-public interface IRaceGameState
+public interface IRaceGamePhase
 {
     void OnSessionEnd();
 }

@@ -118,8 +118,8 @@ public static class CircuitSceneRegistration
         foreach (var circuit in Game.instance.circuitManager.circuits)
         {
             var (number, layout) = (circuit.CircuitEnum, circuit.Layout);
-            if (Scenes.IsRegistered(circuit.Scene)) continue;
-            Scenes.Register(circuit.Scene, _ =>
+            if (SceneLoader.IsRegistered(circuit.Scene)) continue;
+            SceneLoader.Register(circuit.Scene, _ =>
             {
                 var place = new Node("Circuit", null, active: false).Add<CircuitScene>();
                 place.Open(number, layout);

@@ -72,7 +72,7 @@ public interface IRaceView
     /// <summary>The last place that is safe from elimination at the end of a lap, counted from 0; null if nobody is eliminated.</summary>
     int? GetLastPlaceSafeFromElimination(int lap) => null;
 
-    PitLaneView PitLane { get; }
+    PitLaneTimeLoss PitLane { get; }
 
     /// <summary>The team's advice on when its cars should stop, and for which tyres.</summary>
     PitAdvisor PitAdvisor { get; }
@@ -254,16 +254,16 @@ public interface ICarOrders
 
     /// <summary>Empty for cars without energy recovery.</summary>
     IReadOnlyList<EnergyMode> EnergyModes { get; }
-    bool HasAttackMode { get; }
+    bool IsEquippedWithAttackMode { get; }
 
     /// <summary>Whether the car has a fan boost, which can be used once per race.</summary>
-    bool HasFanBoost { get; }
+    bool IsEquippedWithFanBoost { get; }
 
     /// <summary>How many gates (points along the lap) come before the end of the next attack-mode zone; null if no zone follows.</summary>
     int? GatesToAttackZoneEnd { get; }
 
     /// <summary>The car condition below which this engine mode wears the car out faster.</summary>
-    float GetRedZoneCondition(EngineMode mode);
+    float GetMinSafeCarCondition(EngineMode mode);
 
     /// <summary>The driver's overall rating, as on the card.</summary>
     int DriverRating { get; }

@@ -35,7 +35,7 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
 
     public int? GetLastPlaceSafeFromElimination(int lap) => session.raceDirector.eliminationModeDirector.GetLastPlaceSafeFromElimination(lap);
 
-    public PitLaneView PitLane => session.circuit is { } circuit ? PitLaneView.Create(this, circuit.geometry) : default;
+    public PitLaneTimeLoss PitLane => session.circuit is { } circuit ? PitLaneTimeLoss.Create(this, circuit.geometry) : default;
     public PitAdvisor PitAdvisor => field ??= new(this);
 
     private static GameModes GameMode => MultiplayerClient.instance.data.mGameMode;
@@ -92,7 +92,7 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
         public string NameInRace => car.driver.nameInRace;
         public string ThreeLetterName => car.driver.threeLetterLastName;
         public bool IsPlayerCar { get; } = car.driver.IsPlayersDriver();
-        public bool IsHidden { get; } = TeamAppearance.IsHidden(car);
+        public bool IsHidden { get; } = TeamBadgesAndColours.IsUnusedBot(car);
         public int Position => car.standingsPosition;
         public int CompletedLaps => Data.currentLap;
         /// <summary>
@@ -173,7 +173,7 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
         public bool CanCancelPitStop => IsGoingToPit && !IsInPitLane && Game.instance.sessionManager.circuit is { } circuit
             && SessionStrategy.HasTimeToCancelPit(car.pathController.GetPreviousGate()?.id ?? 0, circuit.pitlaneEntryTrackPathID);
 
-        public float MaxLapProgressForPitCall => Game.instance.sessionManager.circuit?.geometry.maxLapShareForPitCall ?? 1;
+        public float MaxLapProgressForPitCall => Game.instance.sessionManager.circuit?.geometry.maxLapProgressForPitCall ?? 1;
 
         public bool HasPassedPitEntry => !IsInPitLane && Game.instance.sessionManager.circuit is { } circuit
             && (IsGoingToPit ? (car.pathController.GetPreviousGate()?.id ?? 0) >= circuit.pitlaneEntryTrackPathID : LapProgress >= MaxLapProgressForPitCall);
@@ -181,7 +181,7 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
         /// <summary>The portrait of the lead engineer; without one, that of the driver.</summary>
         public PortraitLook Engineer => field.Head != 0 ? field
             : field = Game.instance.headquarters.engineerManager.engineer is { } engineer && UICharacterPortraitBody.GetPlayersStaffColours() is { } colours
-            ? colours.On(PortraitCodeConverter.Decode(engineer.profileData.PortraitData) with { Staff = true, HasHeadset = true, HasSponsors = true }) : Portrait;
+            ? colours.On(PortraitLookCodec.Decode(engineer.profileData.PortraitData) with { Staff = true, HasHeadset = true, HasSponsors = true }) : Portrait;
 
         public Compound? OrderedTyres => PendingOrders.changeTyres ? PendingOrders.tyreCompound : null;
         public bool IsRepairOrdered => PendingOrders.fixCarCondition;
@@ -197,7 +197,7 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
         /// Estimates how many seconds a pit stop would take. In an online race, the estimate is based on the crew's
         /// usual time, because a match server only reports the time of a stop that has been ordered.
         /// </summary>
-        public float EstimatePitTime(bool shouldChangeTyres, bool shouldRepair) => Game.instance.sessionManager.orderReceiver?.EstimatePitTime(car.id, shouldChangeTyres, shouldRepair)
+        public float EstimatePitTime(bool shouldChangeTyres, bool shouldRepair) => Game.instance.sessionManager.localRace?.EstimatePitTime(car.id, shouldChangeTyres, shouldRepair)
             ?? PitStopTimeCost.EstimateCrewWorkSeconds(_usualCrewWorkSeconds ??= Game.instance.player.team.raceTeam.GetPitTime(car.carID), shouldChangeTyres, shouldRepair, car.sessionTraits);
 
         private float? _usualCrewWorkSeconds;
@@ -226,8 +226,8 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
 
         public IReadOnlyList<ERSController.Mode> EnergyModes => field ??= FindEnergyModes();
         /// <summary>Whether the car has the attack mode: all electric cars do, others only with a certain trait.</summary>
-        public bool HasAttackMode => HasFanBoost || HasTraitBonus(RaceTraitShared.TraitBonus.ATTACK_MODE);
-        public bool HasFanBoost => Game.instance.sessionManager.eventDetails.IsSpecialRace(Career.ChampionshipRulesetData.SpecialTypes.FormulaE);
+        public bool IsEquippedWithAttackMode => IsEquippedWithFanBoost || HasTraitBonus(RaceTraitShared.TraitBonus.ATTACK_MODE);
+        public bool IsEquippedWithFanBoost => Game.instance.sessionManager.eventDetails.IsSpecialRace(Career.ChampionshipRulesetData.SpecialTypes.FormulaE);
 
         public int? GatesToAttackZoneEnd
         {
@@ -245,7 +245,7 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
         /// The car condition below which this engine mode wears the car out faster;
         /// 0 if a trait protects the car from this additional wear.
         /// </summary>
-        public float GetRedZoneCondition(EngineMode mode) => HasTraitBonus(RaceTraitShared.TraitBonus.RED_ZONE) || HasTraitBonus(RaceTraitShared.TraitBonus.RED_ZONE_UNDER_ERS) && Data.IsInActiveERSMode()
+        public float GetMinSafeCarCondition(EngineMode mode) => HasTraitBonus(RaceTraitShared.TraitBonus.RED_ZONE) || HasTraitBonus(RaceTraitShared.TraitBonus.RED_ZONE_UNDER_ERS) && Data.IsInActiveERSMode()
             ? 0 : DesignData.instance.carPerformance.fuel.engineModes.GetEngineModeData(mode)?.redZone ?? 0;
 
         private global::Car Card => Game.instance.player.team.GetCar(car.driver.teamDriverID);

@@ -1,13 +1,13 @@
 /// <summary>A car's next chance to stop: at the end of this lap or, once it has passed the pit entry, of the next one.</summary>
 public readonly struct NextPitStop(IRaceView race, ICarView car)
 {
-    private readonly int _skippedLapCount = car.Orders?.HasPassedPitEntry == true ? 1 : 0;
+    private readonly int _extraLapsBeforeStop = car.Orders?.HasPassedPitEntry == true ? 1 : 0;
 
     /// <summary>The lap at whose end the car can stop.</summary>
-    public int StopLap => car.CompletedLaps + 1 + _skippedLapCount;
+    public int StopLap => car.CompletedLaps + 1 + _extraLapsBeforeStop;
 
     /// <summary>The distance from the car to its next chance to stop, in laps.</summary>
-    public float DistanceInLaps => 1 - car.LapProgress + _skippedLapCount;
+    public float DistanceInLaps => 1 - car.LapProgress + _extraLapsBeforeStop;
 
     /// <summary>
     /// Laps left to drive after the stop. A lapped car drives fewer laps than the
@@ -23,17 +23,17 @@ public readonly struct NextPitStop(IRaceView race, ICarView car)
     /// How many laps the leader is ahead of the car, because weather forecasts go by the leader's progress.
     /// It is calculated from the time gap: calculated from the distance, it would change in every corner.
     /// </summary>
-    private float LeaderLeadInLaps => car.LastLapTime > 0 ? (car.GapToLeader ?? 0) / car.LastLapTime : 0;
+    private float GapToLeaderInLaps => car.LastLapTime > 0 ? (car.GapToLeader ?? 0) / car.LastLapTime : 0;
 
     /// <param name="laps">How many laps after the stop.</param>
-    public float GetTrackWaterAfter(float laps) => race.GetTrackWaterAt(Math.Min(1, (StopLap + LeaderLeadInLaps + laps) / Math.Max(1, race.LapCount)));
+    public float GetTrackWaterAfter(float laps) => race.GetTrackWaterAt(Math.Min(1, (StopLap + GapToLeaderInLaps + laps) / Math.Max(1, race.LapCount)));
 
     /// <summary>
     /// How many seconds each kind of tread loses to water on the track during the given number of laps after the stop.
     /// </summary>
-    public TreadTimeCosts GetWaterTimeCostsAfterStop(int laps)
+    public TreadLapTimeLosses GetWetTrackTimeLossAfterStop(int laps)
     {
         var nextStop = this;
-        return TyrePlan.GetWaterTimeCosts(lap => TreadTimeCosts.On(nextStop.GetTrackWaterAfter(lap)), 0, laps);
+        return TyrePlan.SumTimeLossOverLaps(lap => TreadLapTimeLosses.On(nextStop.GetTrackWaterAfter(lap)), 0, laps);
     }
 }

@@ -6,14 +6,14 @@ public sealed class PitAdvisor(IRaceView race)
 {
     private const int AdviceUpdatesPerLap = 60;
 
-    private readonly record struct CarSnapshot(ICarView Car, int RaceProgressStep, Compound Tyres, DrivingStyle Style, RaceFlag Flag, bool HasPassedPitEntry, bool IsBehindTeamMate);
+    private readonly record struct CarSnapshot(ICarView Car, int LapFractionsDriven, Compound Tyres, DrivingStyle Style, RaceFlag Flag, bool HasPassedPitEntry, bool IsBehindTeamMate);
 
     private readonly (CarSnapshot Moment, PitAdvice Advice)[] _cachedAdvice = new (CarSnapshot, PitAdvice)[2];
 
     /// <param name="car">One of the player's cars.</param>
     public PitAdvice GetAdvice(ICarView car)
     {
-        var now = new CarSnapshot(car, (int)((car.CompletedLaps + car.LapProgress) * AdviceUpdatesPerLap), car.Tyres, car.DrivingStyle, race.Flag, car.Orders!.HasPassedPitEntry, PitForecast.GetCrewWaitSeconds(race, car) > 0);
+        var now = new CarSnapshot(car, (int)((car.CompletedLaps + car.LapProgress) * AdviceUpdatesPerLap), car.Tyres, car.DrivingStyle, race.Flag, car.Orders!.HasPassedPitEntry, PitForecast.GetSecondsWaitingForCrew(race, car) > 0);
         ref var cachedAdvice = ref _cachedAdvice[car.TeamCarIndex];
         if (cachedAdvice.Moment == now) return cachedAdvice.Advice;
         var advice = PitAdvice.Create(race, car);
@@ -26,14 +26,14 @@ public sealed class PitAdvisor(IRaceView race)
 /// <param name="GainedSeconds">Seconds gained by stopping at the next chance instead of later or never; negative if the stop can wait.</param>
 /// <param name="NextStopLap">The lap at whose end the car can stop next.</param>
 /// <param name="PlanAfterStop">The tyre plan for the time after that stop.</param>
-/// <param name="LaterPitStop">If the car doesn't stop then: the lap at whose end it stops instead, and for which tyres; null if it doesn't stop again.</param>
-public sealed record PitAdvice(float GainedSeconds, int NextStopLap, TyrePlan PlanAfterStop, (int Lap, Compound Tyres)? LaterPitStop)
+/// <param name="PostponedPitStop">If the car doesn't stop then: the lap at whose end it stops instead, and for which tyres; null if it doesn't stop again.</param>
+public sealed record PitAdvice(float GainedSeconds, int NextStopLap, TyrePlan PlanAfterStop, (int Lap, Compound Tyres)? PostponedPitStop)
 {
     /// <summary>A driver who would lose more than this many seconds by stopping now is told to wait.</summary>
     private const float NoticeableLossSeconds = 2;
 
     /// <summary>Whether the car loses more time by driving on than by making a pit stop at the next chance.</summary>
-    public bool IsStopDue => GainedSeconds > TyrePlan.MinStopGainSeconds;
+    public bool IsStopDue => GainedSeconds > TyrePlan.MinSecondsGainedByStop;
 
     public bool ShouldPostponeStop => GainedSeconds < -NoticeableLossSeconds;
 
@@ -52,31 +52,31 @@ public sealed record PitAdvice(float GainedSeconds, int NextStopLap, TyrePlan Pl
     public bool NeedsOtherTread(ICarView car) => IsStopDue && TyreSet.GetTread(Tyres) != TyreSet.GetTread(car.Tyres);
 
     /// <summary>
-    /// A driver is only warned that his tyres won't last to the finish if fewer than <see cref="MaxRaceLapsLeftForWarning"/>
-    /// laps are left, and if the tyres fail more than <see cref="MinMissingTyreLaps"/> laps before the finish.
+    /// A driver is only warned that his tyres won't last to the finish if fewer than <see cref="MaxRaceLapsLeftForTyreWarning"/>
+    /// laps are left, and if the tyres fail more than <see cref="MinTyreShortfallLaps"/> laps before the finish.
     /// </summary>
-    private const float MaxRaceLapsLeftForWarning = 2, MinMissingTyreLaps = .05f;
+    private const float MaxRaceLapsLeftForTyreWarning = 2, MinTyreShortfallLaps = .05f;
 
     /// <summary>Whether the car won't stop again, although its tyres don't last to the finish in this driving style.</summary>
-    public bool HasTooFewTyreLaps(IRaceView race, ICarView car, DrivingStyle style)
+    public bool AreTyresTooWornToFinish(IRaceView race, ICarView car, DrivingStyle style)
     {
         var raceLapsLeft = race.LapCount - car.LapsBehindLeader - car.CompletedLaps - car.LapProgress;
-        return LaterPitStop == null && !IsStopDue && !car.IsGoingToPit && raceLapsLeft < MaxRaceLapsLeftForWarning && car.TyreCondition / car.Orders!.GetWearPerLap(style) < raceLapsLeft - MinMissingTyreLaps;
+        return PostponedPitStop == null && !IsStopDue && !car.IsGoingToPit && raceLapsLeft < MaxRaceLapsLeftForTyreWarning && car.TyreCondition / car.Orders!.GetWearPerLap(style) < raceLapsLeft - MinTyreShortfallLaps;
     }
 
     /// <summary>The advice not to stop yet, as a sentence for the player.</summary>
     public string GetPostponeStopText()
     {
-        if (LaterPitStop is not { } laterPitStop) return Localisation.Localise(Texts.RadioStayToFlag);
+        if (PostponedPitStop is not { } laterPitStop) return Localisation.Localise(Texts.RadioStayToFlag);
         return Localisation.Format(Texts.RadioStayOut, laterPitStop.Lap, TyreSet.GetNameKey(laterPitStop.Tyres));
     }
 
     /// <summary>A sentence that says from which lap on the track needs these tyres; null if the track already needs them.</summary>
-    public static string? GetTreadChangeText(IRaceView race, Compound tyres)
+    public static string? DescribeWhenTyresSuitTrack(IRaceView race, Compound tyres)
     {
-        var (tread, bestCurrentTread) = (TyreSet.GetTread(tyres), TreadTimeCosts.On(race.TrackWater).Best);
+        var (tread, bestCurrentTread) = (TyreSet.GetTread(tyres), TreadLapTimeLosses.On(race.TrackWater).Best);
         if (tread == bestCurrentTread || race.LeaderLap >= race.LapCount) return null;
-        var firstSuitableLap = Enumerable.Range(race.LeaderLap + 1, race.LapCount - race.LeaderLap).MinBy(lap => TyrePlan.GetWaterTimeCosts(raceLap => TreadTimeCosts.On(race.GetTrackWaterAt(raceLap / race.LapCount)), lap - 1, lap).GetLossToBestTread(tread));
+        var firstSuitableLap = Enumerable.Range(race.LeaderLap + 1, race.LapCount - race.LeaderLap).MinBy(lap => TyrePlan.SumTimeLossOverLaps(raceLap => TreadLapTimeLosses.On(race.GetTrackWaterAt(raceLap / race.LapCount)), lap - 1, lap).GetLossToBestTread(tread));
         return Localisation.Format(tread > bestCurrentTread ? Texts.RadioGetsWetter : Texts.RadioGetsDrier, firstSuitableLap, TyreSet.GetNameKey(tyres));
     }
 
@@ -95,7 +95,7 @@ public sealed record PitAdvice(float GainedSeconds, int NextStopLap, TyrePlan Pl
         // Demand a higher gain for a stop before the last lap. In test races,
         // three in four such stops with a small gain lost time and a place.
         var extraGainSeconds = nextStop.LapsAfterStop == 1 || car.PitStopCount > 0 && tyreLifeInLaps - tyreLapsLeft < 1.5f ? TyrePlan.MinExtraGainSecondsForEarlyStop : 0;
-        var gainedSeconds = stayOutResult.Seconds - extraGainSeconds - pitLane.GetPitLaneLossSeconds(car) - crewWorkSeconds - PitForecast.GetCrewWaitSeconds(race, car) - plan.GetSecondsToFinishFrom(0);
+        var gainedSeconds = stayOutResult.Seconds - extraGainSeconds - pitLane.GetPitLaneLossSeconds(car) - crewWorkSeconds - PitForecast.GetSecondsWaitingForCrew(race, car) - plan.GetSecondsToFinishFrom(0);
         return new(gainedSeconds, nextStop.StopLap, plan, stayOutResult.Laps < nextStop.LapsAfterStop ? (nextStop.StopLap + stayOutResult.Laps, plan.GetBestCompoundFrom(stayOutResult.Laps)) : null);
     }
 }

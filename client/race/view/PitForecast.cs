@@ -1,18 +1,18 @@
 /// <summary>The time that a car loses by driving through the pit lane instead of staying on the track.</summary>
 /// <param name="CurrentLossSeconds">Seconds lost in the pit lane if a car drove through now, without any work.</param>
-/// <param name="EntryLapProgress">Where the pit lane leaves the track, as a share of the lap.</param>
+/// <param name="LapProgressAtEntry">Where the pit lane leaves the track, as a share of the lap.</param>
 /// <param name="UsualLossSeconds">Seconds lost in the pit lane while all cars race at full speed.</param>
 /// <param name="SafetyCarLapsLeft">For how many more laps a safety car slows all cars down.</param>
-public readonly record struct PitLaneView(float CurrentLossSeconds, float EntryLapProgress, float ExitLapProgress, float UsualLossSeconds, float SafetyCarLapsLeft)
+public readonly record struct PitLaneTimeLoss(float CurrentLossSeconds, float LapProgressAtEntry, float LapProgressAtExit, float UsualLossSeconds, float SafetyCarLapsLeft)
 {
     /// <summary>Seconds that the crew of another team is assumed to need for a pit stop.</summary>
     private const float OpponentPitStopSeconds = 4.5f;
 
-    public static PitLaneView Create(IRaceView race, SimCircuitScene circuit)
+    public static PitLaneTimeLoss Create(IRaceView race, SimCircuitScene circuit)
     {
         var (track, speedLimit) = (circuit.GetTrackPath().data, race.Rules.pitlaneSpeed);
         var usualLossSeconds = PitStopTimeCost.GetPitLaneSeconds(circuit, speedLimit);
-        var pitLane = new PitLaneView(usualLossSeconds, GetLapProgressAt(circuit.pitlaneEntryTrackPathID), GetLapProgressAt(circuit.pitlaneExitTrackPathID), usualLossSeconds, 0);
+        var pitLane = new PitLaneTimeLoss(usualLossSeconds, GetLapProgressAt(circuit.pitlaneEntryTrackPathID), GetLapProgressAt(circuit.pitlaneExitTrackPathID), usualLossSeconds, 0);
         if (!race.IsUnderSafetyCar || GetMeanCarSpeed(race) is not (> 0 and var carSpeed)) return pitLane;
 
         // Calculate with the cars' current speed, because a stop costs less time while all cars are slow. When a
@@ -50,7 +50,7 @@ public readonly record struct PitLaneView(float CurrentLossSeconds, float EntryL
 
     /// <summary>The distance in laps to the next chance for a pit stop; negative for a car that is already in the pit lane.</summary>
     public float GetLapsToPitEntry(ICarView car) =>
-        EntryLapProgress - car.LapProgress + (car.Orders?.HasPassedPitEntry ?? car.LapProgress > EntryLapProgress && !car.IsGoingToPit ? 1 : 0);
+        LapProgressAtEntry - car.LapProgress + (car.Orders?.HasPassedPitEntry ?? car.LapProgress > LapProgressAtEntry && !car.IsGoingToPit ? 1 : 0);
 
     /// <summary>Seconds that the car's crew needs for the ordered work, or for new tyres if nothing is ordered.</summary>
     public static float GetCrewWorkSeconds(ICarView car) => car.Orders is not { } orders ? OpponentPitStopSeconds
@@ -59,7 +59,7 @@ public readonly record struct PitLaneView(float CurrentLossSeconds, float EntryL
     /// <summary>Seconds that a car in the pit lane is still going to lose there.</summary>
     public float GetRemainingPitLoss(ICarView car)
     {
-        var (remainingPitLaneShare, crewWorkSeconds) = (Math.Clamp(Wrap(ExitLapProgress - car.LapProgress) / Wrap(ExitLapProgress - EntryLapProgress), 0, 1), GetCrewWorkSeconds(car));
+        var (remainingPitLaneShare, crewWorkSeconds) = (Math.Clamp(Wrap(LapProgressAtExit - car.LapProgress) / Wrap(LapProgressAtExit - LapProgressAtEntry), 0, 1), GetCrewWorkSeconds(car));
         return CurrentLossSeconds * remainingPitLaneShare + (car.IsBeingServiced ? crewWorkSeconds / 2 : remainingPitLaneShare > .5f ? crewWorkSeconds : 0);
 
         static float Wrap(float share) => share < 0 ? share + 1 : share;
@@ -69,8 +69,8 @@ public readonly record struct PitLaneView(float CurrentLossSeconds, float EntryL
 /// <summary>Forecasts how many seconds a stop would cost now, and in which place the car would come out.</summary>
 /// <param name="CarAhead">The car right behind which this car would leave the pits; null if this car would be in the lead.</param>
 /// <param name="LastPlaceSafeFromElimination">In elimination races, the last safe place on the lap after the stop.</param>
-/// <param name="CrewWaitSeconds">Seconds that the car would wait until the crew has finished with its team-mate; included in <see cref="LossSeconds"/>.</param>
-public readonly record struct PitForecast(float LossSeconds, int Position, ICarView? CarAhead, int? LastPlaceSafeFromElimination, float CrewWaitSeconds)
+/// <param name="SecondsWaitingForCrew">Seconds that the car would wait until the crew has finished with its team-mate; included in <see cref="LossSeconds"/>.</param>
+public readonly record struct PitForecast(float LossSeconds, int Position, ICarView? CarAhead, int? LastPlaceSafeFromElimination, float SecondsWaitingForCrew)
 {
     /// <summary>How many laps the other teams are assumed to plan ahead.</summary>
     private const int OpponentPlanAheadLaps = 3;
@@ -82,7 +82,7 @@ public readonly record struct PitForecast(float LossSeconds, int Position, ICarV
     private const float TrafficLossSeconds = 3;
 
     /// <summary>Seconds until a car whose stop is over has left its pit box, and the next car stands there.</summary>
-    private const float PitBoxClearingSeconds = 1.7f;
+    private const float SecondsBetweenCarsInPitBox = 1.7f;
 
     /// <param name="crewWorkSeconds">
     /// Seconds that the crew needs; null to use the time for the ordered work, or for new tyres if nothing is ordered.
@@ -90,8 +90,8 @@ public readonly record struct PitForecast(float LossSeconds, int Position, ICarV
     public static PitForecast Create(IRaceView race, ICarView car, float? crewWorkSeconds = null)
     {
         var pitLane = race.PitLane;
-        var crewWaitSeconds = GetCrewWaitSeconds(race, car);
-        var seconds = pitLane.GetPitLaneLossSeconds(car) + (crewWorkSeconds ?? PitLaneView.GetCrewWorkSeconds(car)) + crewWaitSeconds;
+        var crewWaitSeconds = GetSecondsWaitingForCrew(race, car);
+        var seconds = pitLane.GetPitLaneLossSeconds(car) + (crewWorkSeconds ?? PitLaneTimeLoss.GetCrewWorkSeconds(car)) + crewWaitSeconds;
         // Use 0 as the gap to the leader until it has been measured.
         var gapAtPitExit = (car.GapToLeader ?? 0) + seconds + GetSecondsLostToWearBeforePits(car, pitLane);
         var (position, carAhead, gapOfCarAhead) = (1, (ICarView?)null, float.MinValue);
@@ -107,13 +107,13 @@ public readonly record struct PitForecast(float LossSeconds, int Position, ICarV
     }
 
     /// <summary>Seconds that a car waits for the crew if it comes in right behind its team-mate.</summary>
-    public static float GetCrewWaitSeconds(IRaceView race, ICarView car)
+    public static float GetSecondsWaitingForCrew(IRaceView race, ICarView car)
     {
         // If the car comes in only on the next lap, ignore a team-mate who is in the pits now: the crew will have finished with him.
         var isStoppingNextLap = car.Orders?.HasPassedPitEntry == true;
         foreach (var teamMate in race.Cars)
             if (teamMate.Team == car.Team && teamMate != car && teamMate is { IsOutOfRace: false, IsGoingToPit: true } && !(isStoppingNextLap && teamMate.IsInPitLane) && car.GapToLeader - teamMate.GapToLeader is > 0 and var secondsBehindTeamMate)
-                return Math.Max(0, PitLaneView.GetCrewWorkSeconds(teamMate) + PitBoxClearingSeconds - secondsBehindTeamMate);
+                return Math.Max(0, PitLaneTimeLoss.GetCrewWorkSeconds(teamMate) + SecondsBetweenCarsInPitBox - secondsBehindTeamMate);
         return 0;
     }
 
@@ -121,31 +121,31 @@ public readonly record struct PitForecast(float LossSeconds, int Position, ICarV
     /// Seconds that another car is still going to lose in the pits. Cars that need a
     /// stop are assumed to make it on this lap, unless they have passed the pit entry.
     /// </summary>
-    private static float GetExpectedPitLoss(IRaceView race, PitLaneView pitLane, ICarView other) => other.IsInPitLane ? pitLane.GetRemainingPitLoss(other)
-        : other.IsGoingToPit || other.LapProgress < pitLane.EntryLapProgress && (AreTyresWearingOut(race, pitLane, other) || HasWrongTyres(race, pitLane, other))
+    private static float GetExpectedPitLoss(IRaceView race, PitLaneTimeLoss pitLane, ICarView other) => other.IsInPitLane ? pitLane.GetRemainingPitLoss(other)
+        : other.IsGoingToPit || other.LapProgress < pitLane.LapProgressAtEntry && (AreTyresWearingOut(race, pitLane, other) || HasWrongTyres(race, pitLane, other))
             ? GetPitStopLossSeconds(pitLane, other) : 0;
 
     /// <summary>Seconds that worn-out tyres cost the car before it reaches the pits.</summary>
-    private static float GetSecondsLostToWearBeforePits(ICarView car, PitLaneView pitLane) =>
-        car.IsInPitLane ? 0 : Math.Max(0, pitLane.GetLapsToPitEntry(car) - car.TyreLapsLeft) * GetSecondsLostPerWornOutLap(car);
+    private static float GetSecondsLostToWearBeforePits(ICarView car, PitLaneTimeLoss pitLane) =>
+        car.IsInPitLane ? 0 : Math.Max(0, pitLane.GetLapsToPitEntry(car) - car.TyreLapsLeft) * GetWornTyreLapTimeLoss(car);
 
     /// <summary>Seconds that a car loses per lap on tyres that are completely worn out.</summary>
-    private static float GetSecondsLostPerWornOutLap(ICarView car) => SimDesignDataManager.GetCompoundData(car.Tyres).cliffConditionTimeCost;
+    private static float GetWornTyreLapTimeLoss(ICarView car) => SimDesignDataManager.GetCompoundData(car.Tyres).cliffConditionTimeCost;
 
-    private static float GetPitStopLossSeconds(PitLaneView pitLane, ICarView car) => pitLane.GetPitLaneLossSeconds(car) + PitLaneView.GetCrewWorkSeconds(car);
+    private static float GetPitStopLossSeconds(PitLaneTimeLoss pitLane, ICarView car) => pitLane.GetPitLaneLossSeconds(car) + PitLaneTimeLoss.GetCrewWorkSeconds(car);
 
     /// <summary>
     /// Whether the car needs new tyres, because its own don't last until the end of the next lap.
     /// If the next lap is the last one, the car only stops if this costs less time than worn-out tyres.
     /// If the next lap is the last but one, the tyres have to last until the finish.
     /// </summary>
-    private static bool AreTyresWearingOut(IRaceView race, PitLaneView pitLane, ICarView car)
+    private static bool AreTyresWearingOut(IRaceView race, PitLaneTimeLoss pitLane, ICarView car)
     {
         var missingLaps = 2 - car.LapProgress - car.TyreLapsLeft;
         return (race.LapCount - car.CompletedLaps) switch
         {
             <= 1 => false,
-            2 => missingLaps * GetSecondsLostPerWornOutLap(car) > GetPitStopLossSeconds(pitLane, car),
+            2 => missingLaps * GetWornTyreLapTimeLoss(car) > GetPitStopLossSeconds(pitLane, car),
             3 => missingLaps > -1,
             _ => missingLaps > 0,
         };
@@ -155,11 +155,11 @@ public readonly record struct PitForecast(float LossSeconds, int Position, ICarV
     /// Whether the next lap already needs another tread, and changing to it gains
     /// more time than the stop costs, within the laps that a team plans ahead.
     /// </summary>
-    private static bool HasWrongTyres(IRaceView race, PitLaneView pitLane, ICarView car)
+    private static bool HasWrongTyres(IRaceView race, PitLaneTimeLoss pitLane, ICarView car)
     {
         var (tread, nextStop) = (TyreSet.GetTread(car.Tyres), new NextPitStop(race, car));
         var laps = Math.Min(OpponentPlanAheadLaps, nextStop.LapsAfterStop);
-        return laps > 0 && nextStop.GetWaterTimeCostsAfterStop(1).Best != tread && nextStop.GetWaterTimeCostsAfterStop(laps).GetLossToBestTread(tread) > GetPitStopLossSeconds(pitLane, car) + TrafficLossSeconds;
+        return laps > 0 && nextStop.GetWetTrackTimeLossAfterStop(1).Best != tread && nextStop.GetWetTrackTimeLossAfterStop(laps).GetLossToBestTread(tread) > GetPitStopLossSeconds(pitLane, car) + TrafficLossSeconds;
     }
 
     /// <summary>The forecast as a sentence for the player, as the team says it on the radio.</summary>
@@ -169,6 +169,6 @@ public readonly record struct PitForecast(float LossSeconds, int Position, ICarV
         {
             intValue1 = (int)MathF.Round(LossSeconds), intValue2 = LastPlaceSafeFromElimination ?? 0, stringValue1 = GameUtility.OrdinalString(Position), stringValue2 = CarAhead?.NameInRace ?? "",
         });
-        return CrewWaitSeconds < 1 ? text : $"{text} {Localisation.Format(Texts.RadioCrewBusy, (int)MathF.Round(CrewWaitSeconds))}";
+        return SecondsWaitingForCrew < 1 ? text : $"{text} {Localisation.Format(Texts.RadioCrewBusy, (int)MathF.Round(SecondsWaitingForCrew))}";
     }
 }

@@ -11,19 +11,19 @@ public sealed class TyrePlan
     /// The time that tyres and water really cost a car, as a share of the
     /// seconds in the balancing values. Measured in test races.
     /// </summary>
-    private const float TyreTimeLossFactor = .95f;
+    private const float SecondsLostToTyresMultiplier = .95f;
 
     /// <summary>
     /// The time that worn-out tyres really cost a car, as a multiple of the seconds in the balancing
     /// values: drivers also slow down to be careful. Measured in test races.
     /// </summary>
-    private const float WornOutTimeLossFactor = 1.7f;
+    private const float SecondsLostToWornTyresMultiplier = 1.7f;
 
     /// <summary>
     /// A stop is only recommended if it gains more than this many seconds,
     /// because in rain or traffic a stop takes about one second longer than calculated.
     /// </summary>
-    public const float MinStopGainSeconds = 1;
+    public const float MinSecondsGainedByStop = 1;
 
     /// <summary>
     /// Additional seconds that a stop has to gain if it changes tyres that are only one lap
@@ -38,8 +38,8 @@ public sealed class TyrePlan
     private const float SecondsGainedPerQualifyingPower = .3f;
 
     private readonly IReadOnlyList<Compound> _availableTyres;
-    private readonly Func<Compound, float, float> _getTimeCost;
-    private readonly PitLaneView _pitLane;
+    private readonly Func<Compound, float, float> _getTyreTimeCostPerLap;
+    private readonly PitLaneTimeLoss _pitLane;
     private readonly float _pitStopLossSeconds;
 
     /// <summary>
@@ -47,16 +47,16 @@ public sealed class TyrePlan
     /// pits has the full value, although the car misses the last part of the lap: the time lost
     /// in the pit lane is measured against cars on the track, and the water slows these there.
     /// </summary>
-    private readonly TreadTimeCosts[] _waterTimeCostsByLap;
+    private readonly TreadLapTimeLosses[] _wetTrackTimeLossByLap;
 
     /// <summary>
     /// What happens if the car begins a lap on a new set of tyres, by lap and compound:
     /// how many seconds it needs from there to the finish, and for how many laps it keeps the set.
     /// </summary>
-    private readonly (float Seconds, int Laps)[,] _stints;
+    private readonly (float Seconds, int Laps)[,] _stintsByLapAndCompound;
 
     /// <summary>The best compound to begin each lap on, as an index into the available tyres.</summary>
-    private readonly int[] _bestCompoundIndexes;
+    private readonly int[] _bestCompoundIndexesByLap;
 
     /// <param name="availableTyres">The compounds to choose from. If two are equally good, the first of them is chosen.</param>
     /// <param name="getTyreLifeInLaps">Returns how many laps a new set of a compound lasts.</param>
@@ -66,50 +66,50 @@ public sealed class TyrePlan
     /// <param name="crewWorkSeconds">Seconds that the crew needs for new tyres.</param>
     /// <param name="getQualifyingPower">Returns the qualifying power of a compound; null after the start, when the first set is fitted in the pits.</param>
     public TyrePlan(IReadOnlyList<Compound> availableTyres, Func<Compound, float> getTyreLifeInLaps, Func<Compound, float, float> getTimeCost, int laps, Func<float, float> getTrackWater,
-        PitLaneView pitLane, float crewWorkSeconds, Func<Compound, int>? getQualifyingPower = null)
+        PitLaneTimeLoss pitLane, float crewWorkSeconds, Func<Compound, int>? getQualifyingPower = null)
     {
-        (_availableTyres, _getTimeCost, _pitLane, _pitStopLossSeconds) = (availableTyres, getTimeCost, pitLane, pitLane.UsualLossSeconds + crewWorkSeconds + MinStopGainSeconds);
-        (_waterTimeCostsByLap, _stints, _bestCompoundIndexes) = (new TreadTimeCosts[laps], new (float, int)[laps, availableTyres.Count], new int[laps]);
-        for (var lap = 0; lap < laps; lap++) _waterTimeCostsByLap[lap] = GetWaterTimeCosts(GetTreadTimeCosts, lap, lap + 1);
+        (_availableTyres, _getTyreTimeCostPerLap, _pitLane, _pitStopLossSeconds) = (availableTyres, getTimeCost, pitLane, pitLane.UsualLossSeconds + crewWorkSeconds + MinSecondsGainedByStop);
+        (_wetTrackTimeLossByLap, _stintsByLapAndCompound, _bestCompoundIndexesByLap) = (new TreadLapTimeLosses[laps], new (float, int)[laps, availableTyres.Count], new int[laps]);
+        for (var lap = 0; lap < laps; lap++) _wetTrackTimeLossByLap[lap] = SumTimeLossOverLaps(GetTreadTimeCosts, lap, lap + 1);
 
-        var wear = availableTyres.Select(set => ComputeWearLossSeconds(set, getTyreLifeInLaps(set), 0, pitLane.ExitLapProgress)).ToArray();
+        var wear = availableTyres.Select(set => ComputeSecondsLostToWearPerLap(set, getTyreLifeInLaps(set), 0, pitLane.LapProgressAtExit)).ToArray();
         for (var first = laps - 1; first >= 0; first--)
         {
             for (var set = 0; set < availableTyres.Count; set++)
             {
-                _stints[first, set] = FindBestStint(availableTyres[set], wear[set], first, MinExtraGainSecondsForEarlyStop);
+                _stintsByLapAndCompound[first, set] = FindBestStint(availableTyres[set], wear[set], first, MinExtraGainSecondsForEarlyStop);
                 if (first == 0 && getQualifyingPower != null)
                 {
-                    _stints[0, set] = FindBestStint(availableTyres[set], ComputeWearLossSeconds(availableTyres[set], getTyreLifeInLaps(availableTyres[set]), 0, 0), 0, 0);
-                    _stints[0, set].Seconds -= getQualifyingPower(availableTyres[set]) * SecondsGainedPerQualifyingPower;
+                    _stintsByLapAndCompound[0, set] = FindBestStint(availableTyres[set], ComputeSecondsLostToWearPerLap(availableTyres[set], getTyreLifeInLaps(availableTyres[set]), 0, 0), 0, 0);
+                    _stintsByLapAndCompound[0, set].Seconds -= getQualifyingPower(availableTyres[set]) * SecondsGainedPerQualifyingPower;
                 }
-                if (_stints[first, set].Seconds < GetSecondsToFinishFrom(first)) _bestCompoundIndexes[first] = set;
+                if (_stintsByLapAndCompound[first, set].Seconds < GetSecondsToFinishFrom(first)) _bestCompoundIndexesByLap[first] = set;
             }
         }
 
         // On the first lap, also count the water at the start, because a car that starts slowly is held up for most of that lap.
-        TreadTimeCosts GetTreadTimeCosts(float lap) => getQualifyingPower != null && lap < 1
-            ? TreadTimeCosts.On(getTrackWater(lap)) * lap + TreadTimeCosts.On(getTrackWater(0)) * (1 - lap) : TreadTimeCosts.On(getTrackWater(lap));
+        TreadLapTimeLosses GetTreadTimeCosts(float lap) => getQualifyingPower != null && lap < 1
+            ? TreadLapTimeLosses.On(getTrackWater(lap)) * lap + TreadLapTimeLosses.On(getTrackWater(0)) * (1 - lap) : TreadLapTimeLosses.On(getTrackWater(lap));
     }
 
     /// <summary>The compound to begin with.</summary>
     public Compound First => GetBestCompoundFrom(0);
 
     /// <summary>For how many laps the first set stays on.</summary>
-    public int FirstTyreSetLaps => _stints[0, _bestCompoundIndexes[0]].Laps;
+    public int FirstTyreSetLaps => _stintsByLapAndCompound[0, _bestCompoundIndexesByLap[0]].Laps;
 
     /// <summary>How many seconds each kind of tread loses to water on the track on the first lap.</summary>
-    public TreadTimeCosts FirstLapWaterTimeCosts => _waterTimeCostsByLap[0];
+    public TreadLapTimeLosses TimeLossOnPlansFirstLap => _wetTrackTimeLossByLap[0];
 
-    public Compound GetBestCompoundFrom(int lap) => _availableTyres[_bestCompoundIndexes[lap]];
+    public Compound GetBestCompoundFrom(int lap) => _availableTyres[_bestCompoundIndexesByLap[lap]];
 
-    public float GetSecondsToFinishFrom(int lap) => _stints[lap, _bestCompoundIndexes[lap]].Seconds;
+    public float GetSecondsToFinishFrom(int lap) => _stintsByLapAndCompound[lap, _bestCompoundIndexesByLap[lap]].Seconds;
 
     /// <summary>Seconds lost by beginning with this set instead of the best one.</summary>
     public float GetSecondsLostIfStartingOn(Compound first)
     {
         for (var set = 0; set < _availableTyres.Count; set++)
-            if (_availableTyres[set] == first) return _stints[0, set].Seconds - GetSecondsToFinishFrom(0);
+            if (_availableTyres[set] == first) return _stintsByLapAndCompound[0, set].Seconds - GetSecondsToFinishFrom(0);
         throw new ArgumentException($"{first} is not offered.", nameof(first));
     }
 
@@ -121,7 +121,7 @@ public sealed class TyrePlan
     /// <param name="tyreLapsLeft">How many more laps the fitted tyres last, counted from the end of the current lap.</param>
     public (float Seconds, int Laps) ComputeStintWithFittedTyres(Compound fittedCompound, float tyreLifeInLaps, float tyreLapsLeft)
     {
-        var (stint, laps) = (FindBestStint(fittedCompound, ComputeWearLossSeconds(fittedCompound, tyreLifeInLaps, tyreLifeInLaps - tyreLapsLeft, 0), 0, 0), 1 - _pitLane.EntryLapProgress);
+        var (stint, laps) = (FindBestStint(fittedCompound, ComputeSecondsLostToWearPerLap(fittedCompound, tyreLifeInLaps, tyreLifeInLaps - tyreLapsLeft, 0), 0, 0), 1 - _pitLane.LapProgressAtEntry);
         return (stint.Seconds + GetWornOutLossSeconds(fittedCompound, tyreLifeInLaps, tyreLifeInLaps - tyreLapsLeft - laps, laps), stint.Laps);
     }
 
@@ -129,14 +129,14 @@ public sealed class TyrePlan
     /// <param name="earlyStopExtraSeconds">The extra cost of a stop after only one lap.</param>
     private (float Seconds, int Laps) FindBestStint(Compound compound, float[,] wearLossSeconds, int first, float earlyStopExtraSeconds)
     {
-        var (best, stint, tread, laps) = ((Seconds: float.MaxValue, Laps: 0), 0f, TyreSet.GetTread(compound), _bestCompoundIndexes.Length);
+        var (best, stint, tread, laps) = ((Seconds: float.MaxValue, Laps: 0), 0f, TyreSet.GetTread(compound), _bestCompoundIndexesByLap.Length);
         for (var lap = first; lap < laps; lap++)
         {
             var seconds = stint + (lap + 1 < laps ? GetLapSeconds(endsInPitsIndex: 1) + _pitStopLossSeconds + (lap == first ? earlyStopExtraSeconds : 0) + GetSecondsToFinishFrom(lap + 1) : GetLapSeconds(endsInPitsIndex: 0));
             if (seconds < best.Seconds) best = (seconds, lap + 1 - first);
             stint += GetLapSeconds(endsInPitsIndex: 0);
 
-            float GetLapSeconds(int endsInPitsIndex) => wearLossSeconds[lap - first, endsInPitsIndex] + TyreTimeLossFactor * _waterTimeCostsByLap[lap][tread];
+            float GetLapSeconds(int endsInPitsIndex) => wearLossSeconds[lap - first, endsInPitsIndex] + SecondsLostToTyresMultiplier * _wetTrackTimeLossByLap[lap][tread];
         }
         return best;
     }
@@ -146,12 +146,12 @@ public sealed class TyrePlan
     /// result is the age of the set in laps; the second is 1 if the lap ends in the pits, otherwise 0.
     /// </summary>
     /// <param name="from">How much of the first lap is already over when the set is fitted, from 0 to 1.</param>
-    private float[,] ComputeWearLossSeconds(Compound compound, float tyreLifeInLaps, float tyreAgeInLaps, float from)
+    private float[,] ComputeSecondsLostToWearPerLap(Compound compound, float tyreLifeInLaps, float tyreAgeInLaps, float from)
     {
-        var lossSeconds = new float[_bestCompoundIndexes.Length, 2];
-        for (var ageInLaps = 0; ageInLaps < _bestCompoundIndexes.Length; ageInLaps++)
+        var lossSeconds = new float[_bestCompoundIndexesByLap.Length, 2];
+        for (var ageInLaps = 0; ageInLaps < _bestCompoundIndexesByLap.Length; ageInLaps++)
         {
-            (lossSeconds[ageInLaps, 0], lossSeconds[ageInLaps, 1]) = (GetWearLossSeconds(compound, tyreLifeInLaps, tyreAgeInLaps, 1 - from), GetWearLossSeconds(compound, tyreLifeInLaps, tyreAgeInLaps, _pitLane.EntryLapProgress - from));
+            (lossSeconds[ageInLaps, 0], lossSeconds[ageInLaps, 1]) = (GetWearLossSeconds(compound, tyreLifeInLaps, tyreAgeInLaps, 1 - from), GetWearLossSeconds(compound, tyreLifeInLaps, tyreAgeInLaps, _pitLane.LapProgressAtEntry - from));
             (tyreAgeInLaps, from) = (tyreAgeInLaps + 1 - from, 0);
         }
         return lossSeconds;
@@ -161,21 +161,21 @@ public sealed class TyrePlan
     private float GetWearLossSeconds(Compound compound, float tyreLifeInLaps, float tyreAgeInLaps, float laps)
     {
         var sum = 0f;
-        for (var i = 0; i < SamplesPerLap; i++) sum += _getTimeCost(compound, Math.Clamp(1 - (tyreAgeInLaps + (i + .5f) / SamplesPerLap * laps) / tyreLifeInLaps, 0, 1));
-        return TyreTimeLossFactor * sum / SamplesPerLap + GetWornOutLossSeconds(compound, tyreLifeInLaps, tyreAgeInLaps, laps);
+        for (var i = 0; i < SamplesPerLap; i++) sum += _getTyreTimeCostPerLap(compound, Math.Clamp(1 - (tyreAgeInLaps + (i + .5f) / SamplesPerLap * laps) / tyreLifeInLaps, 0, 1));
+        return SecondsLostToTyresMultiplier * sum / SamplesPerLap + GetWornOutLossSeconds(compound, tyreLifeInLaps, tyreAgeInLaps, laps);
     }
 
     /// <summary>The additional seconds that a car loses on a part of a lap once its tyres are completely worn out; 0 if they last.</summary>
     private static float GetWornOutLossSeconds(Compound compound, float tyreLifeInLaps, float tyreAgeInLaps, float laps) =>
-        WornOutTimeLossFactor * Math.Clamp(tyreAgeInLaps + laps - tyreLifeInLaps, 0, laps) * SimDesignDataManager.GetCompoundData(compound).cliffConditionTimeCost;
+        SecondsLostToWornTyresMultiplier * Math.Clamp(tyreAgeInLaps + laps - tyreLifeInLaps, 0, laps) * SimDesignDataManager.GetCompoundData(compound).cliffConditionTimeCost;
 
     /// <summary>
     /// How many seconds each kind of tread loses to water on the track
     /// between two points of the race, which are given in laps.
     /// </summary>
-    public static TreadTimeCosts GetWaterTimeCosts(Func<float, TreadTimeCosts> getTreadTimeCosts, float from, float to)
+    public static TreadLapTimeLosses SumTimeLossOverLaps(Func<float, TreadLapTimeLosses> getTreadTimeCosts, float from, float to)
     {
-        var timeCosts = default(TreadTimeCosts);
+        var timeCosts = default(TreadLapTimeLosses);
         for (var i = 0; i < SamplesPerLap; i++) timeCosts += getTreadTimeCosts(from + (i + .5f) / SamplesPerLap * (to - from));
         return timeCosts * ((to - from) / SamplesPerLap);
     }

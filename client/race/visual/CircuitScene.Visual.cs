@@ -16,7 +16,7 @@ public sealed partial class CircuitScene
     private string mShownTeamNames = "";
 
     /// <summary>The shape of the road and the racing line, for cameras and cars. Also exists without a window.</summary>
-    public TrackProfile? road { get; private set; }
+    public TrackGeometry? road { get; private set; }
 
     /// <summary>The 3D model of the circuit; null if the game runs without a window, because nothing is drawn then.</summary>
     public CircuitModel? visual { get; private set; }
@@ -24,7 +24,7 @@ public sealed partial class CircuitScene
     public StartLights? startLights { get; private set; }
     private FinishCelebration? finishCelebration;
     private PitCrews? pitCrews;
-    private bool mHasFinishStarted, mAreShadersPrepared;
+    private bool mHasFinishCelebrationStarted, mAreShadersPrepared;
     public Vector3 attackModePosition { get; private set; }
     public bool attackModeVisible { get; private set; }
 
@@ -61,7 +61,7 @@ public sealed partial class CircuitScene
         var venue = CircuitBuilder.GetVenue((ECircuit)circuitNumber);
         visual?.Root.Destroy();
         (visual, pitCrews, mShownTeamNames) = (null, null, "");
-        road = new TrackProfile(venue, trackLayout);
+        road = new TrackGeometry(venue, trackLayout);
         var cameraSettings = Node.GetOrAdd<CircuitCameraSettings>();
         if (cameraSettings.trackOriginsPerLayout.ElementAtOrDefault(trackLayout) == null) cameraSettings.CreateViews(road, trackLayout);
         if (!World.Current.HasWindow) yield break;
@@ -104,7 +104,7 @@ public sealed partial class CircuitScene
         visual.SetTeams([.. teams.Select((team, i) => (team.name, colours[i]))]);
         if (pitCrews != null)
         {
-            CircuitResources.Free(pitCrews.Node);
+            MeshAndTextureDisposer.Free(pitCrews.Node);
             pitCrews.Node.Destroy();
         }
         pitCrews = PitCrews.Create(visual.Root, visual, colours);
@@ -112,8 +112,8 @@ public sealed partial class CircuitScene
 
     partial void UpdateFinishCelebration()
     {
-        if (mHasFinishStarted || !Game.instance.sessionManager.IsSessionEnding()) return;
-        mHasFinishStarted = true;
+        if (mHasFinishCelebrationStarted || !Game.instance.sessionManager.IsSessionEnding()) return;
+        mHasFinishCelebrationStarted = true;
         finishCelebration?.Play();
     }
 
@@ -132,14 +132,14 @@ public sealed partial class CircuitScene
         if (visual == null) return;
         ShowTeamsOnGarages();
         startLights?.Play();
-        mHasFinishStarted = false;
+        mHasFinishCelebrationStarted = false;
         PrecompileWeatherShaders();
         var markMaterial = new Material("Mark") { Blending = Blending.Alpha, IsDecal = true, Order = 1 };
         foreach (var vehicle in Game.instance.sessionManager.standings.Take(gridBoxCount))
         {
             if (vehicle.visualVehicle == null) continue;
             var gridBox = new Node("GridBox", Node).Add<MeshRenderer>();
-            (gridBox.Mesh, gridBox.Material, gridBox.CastsShadows, gridBox.HasReflection) = (GridBox.Value, markMaterial, false, false);
+            (gridBox.Mesh, gridBox.Material, gridBox.CastsShadows, gridBox.IsVisibleInReflections) = (GridBox.Value, markMaterial, false, false);
             gridBox.Node.Transform.Position = vehicle.visualTransform.Position with { Y = 0.013f };
             gridBox.Node.Transform.Rotation = vehicle.visualTransform.Rotation;
             mGridBoxes.Add(gridBox.Node);
@@ -160,10 +160,10 @@ public sealed partial class CircuitScene
     }
 
     /// <summary>Draws the grid in each kind of weather, with only one image per frame, so that the game doesn't freeze.</summary>
-    private IEnumerator<Wait> CompileShadersForEachWeather(Venue venue, TrackProfile track)
+    private IEnumerator<Wait> CompileShadersForEachWeather(Venue venue, TrackGeometry track)
     {
         var carRenderer = CarRenderManager.instance;
-        var car = new CarModel(Node, carRenderer.GetBodyClass(carRenderer.GetPlayerLiveryData()));
+        var car = new CarModel(Node, carRenderer.GetCarBodyType(carRenderer.GetPlayerLiveryData()));
         var camera = new Node("Rehearsal", Node).Add<Camera>();
         using var picture = new RenderTexture(96, 54);
         (camera.Enabled, camera.IsPreparingShaders, camera.FieldOfView, camera.Target) = (false, true, 95, picture);
@@ -235,7 +235,7 @@ public sealed partial class CircuitScene
             {
                 var chevron = new Node("Chevron", mChevronGroup).Add<AttackModeChevron>();
                 var part = chevron.spriteRenderer = chevron.Node.Add<MeshRenderer>();
-                (part.Mesh, part.Material, part.CastsShadows, part.HasReflection) = (mesh, markMaterial, false, false);
+                (part.Mesh, part.Material, part.CastsShadows, part.IsVisibleInReflections) = (mesh, markMaterial, false, false);
                 chevron.zoneID = zone;
                 chevron.Node.Transform.Position = gates[i].position;
                 chevron.Node.Transform.Rotation = Angles.GetLookRotation(gates[i].normal);

@@ -17,11 +17,11 @@ public sealed class PitCrews : Component
     private const float stepBackDistance = 1.5f;
 
     // Seconds after a car has stopped at which the old wheels come off and the new ones are on.
-    private const double wheelsOffSeconds = 0.15, on = 0.65;
+    private const double secondsUntilWheelsOff = 0.15, secondsUntilWheelsOn = 0.65;
 
     private readonly float[] mWorkProgress = new float[PitLane.GarageCount], mVisibility = new float[PitLane.GarageCount];
     private readonly double[] mPitStopStartTimes = new double[PitLane.GarageCount];
-    private InstancedRenderer mStandingPeople = null!, mStandingEquipment = null!, mKneelingPeople = null!, mKneelingEquipment = null!, mWheels = null!;
+    private InstancedRenderer mStandingPeople = null!, mStandingCrewEquipment = null!, mKneelingPeople = null!, mKneelingCrewEquipment = null!, mWheels = null!;
     private (Vector3 At, Vector3 Ahead)[] mPitBoxes = [];
 
     public static PitCrews Create(Node parent, CircuitModel circuit, IReadOnlyList<SKColor> teams)
@@ -35,8 +35,8 @@ public sealed class PitCrews : Component
             return (circuit.Track.GetPositionAlongLap(trackDistance, pits.Sign * PitLane.BoxOffset), new Vector3(ahead.X, 0, ahead.Y));
         })];
         (Vector3, SKColor)[] crewMembers = [.. crews.mPitBoxes.SelectMany((pitBox, i) => CrewPositions.Select(_ => (pitBox.At, teams[i])))];
-        (crews.mStandingPeople, crews.mStandingEquipment) = CircuitModel.BuildCrew(crews.Node, crewMembers);
-        (crews.mKneelingPeople, crews.mKneelingEquipment) = CircuitModel.BuildCrew(crews.Node, crewMembers, areKneeling: true);
+        (crews.mStandingPeople, crews.mStandingCrewEquipment) = CircuitModel.BuildCrew(crews.Node, crewMembers);
+        (crews.mKneelingPeople, crews.mKneelingCrewEquipment) = CircuitModel.BuildCrew(crews.Node, crewMembers, areKneeling: true);
         crews.mWheels = new Node("Wheels", crews.Node).Add<InstancedRenderer>();
         crews.mWheels.Instances = [.. crews.mPitBoxes.SelectMany(pitBox => Enumerable.Repeat(new Instance(Matrix4x4.CreateTranslation(pitBox.At)), wheelCarrierCount))];
         crews.mWheels.DetailLevels = [new(CarMeshes.GetWheel("GrandPrix", true, null, 0), CircuitModel.CreatePlainMaterial(5), 36), new(CarMeshes.GetWheel("GrandPrix", true, null, 1), CircuitModel.CreatePlainMaterial(5), 4)];
@@ -68,7 +68,7 @@ public sealed class PitCrews : Component
                 if (mPitStopStartTimes[team] == 0) mPitStopStartTimes[team] = Clock.Time;
                 isCarStanding[team] = true;
             }
-            car.visualVehicle.ShowPitWork(isStandingInPitBox, isStandingInPitBox && Clock.Time - mPitStopStartTimes[team] is > wheelsOffSeconds and < on);
+            car.visualVehicle.ShowPitWork(isStandingInPitBox, isStandingInPitBox && Clock.Time - mPitStopStartTimes[team] is > secondsUntilWheelsOff and < secondsUntilWheelsOn);
         }
         for (var i = 0; i < mPitBoxes.Length; i++)
             if (!isCarStanding[i]) mPitStopStartTimes[i] = 0;
@@ -97,9 +97,9 @@ public sealed class PitCrews : Component
             var (index, down) = (team * CrewPositions.Length + i, isKneeling && mWorkProgress[team] > 0.35f);
             var (standingTransform, kneelingTransform) = down ? (default, place) : (place, default(Matrix4x4));
             mStandingPeople.Instances[index] = new(standingTransform, mStandingPeople.Instances[index].Tint);
-            mStandingEquipment.Instances[index] = new(standingTransform);
+            mStandingCrewEquipment.Instances[index] = new(standingTransform);
             mKneelingPeople.Instances[index] = new(kneelingTransform, mKneelingPeople.Instances[index].Tint);
-            mKneelingEquipment.Instances[index] = new(kneelingTransform);
+            mKneelingCrewEquipment.Instances[index] = new(kneelingTransform);
             if (i is >= firstWheelCarrierIndex and < firstWheelCarrierIndex + wheelCarrierCount)
                 mWheels.Instances[team * wheelCarrierCount + i - firstWheelCarrierIndex] = new(Matrix4x4.CreateRotationY(MathF.PI / 2) * Matrix4x4.CreateTranslation(0, 0.86f, 0.44f) * place);
         }

@@ -12,7 +12,7 @@ public sealed class StartLights : Component
     private int mLitLampCount;
 
     /// <summary>Seconds since the first frame on the grid. Null before that, and again some six seconds after the start.</summary>
-    public float? elapsedSeconds { get; private set; }
+    public float? secondsSinceSequenceStart { get; private set; }
 
     /// <param name="inStartDirection">The direction in which the cars start.</param>
     public static StartLights Create(Node parent, Vector3 inBridgePosition, Vector3 inStartDirection)
@@ -45,7 +45,7 @@ public sealed class StartLights : Component
             (lamp.Mesh, lamp.Material, lamp.CastsShadows) = (lampBuilder.Build("start lamp"), litMaterial, false);
         }
         mGlow = new Node("Glow", Node).Add<SoftParticleRenderer>();
-        (mGlow.IsGlowing, mGlow.FadeDistance) = (true, 0);
+        (mGlow.IsGlowing, mGlow.CameraFadeDistance) = (true, 0);
 
         static void AddDiscs(MeshBuilder builder, int column, float z)
         {
@@ -66,16 +66,16 @@ public sealed class StartLights : Component
 
     public void Play()
     {
-        elapsedSeconds = 0;
+        secondsSinceSequenceStart = 0;
         Show(0);
     }
 
     protected override void OnFrame()
     {
-        if (elapsedSeconds is not { } previousSeconds) return;
-        elapsedSeconds = previousSeconds + Clock.Delta;
-        Show(elapsedSeconds >= lightsOutSeconds ? 0 : Math.Min(lampCount, (int)(elapsedSeconds.Value / lampIntervalSeconds)));
-        if (elapsedSeconds > sequenceEndSeconds) elapsedSeconds = null;
+        if (secondsSinceSequenceStart is not { } previousSeconds) return;
+        secondsSinceSequenceStart = previousSeconds + Clock.Delta;
+        Show(secondsSinceSequenceStart >= lightsOutSeconds ? 0 : Math.Min(lampCount, (int)(secondsSinceSequenceStart.Value / lampIntervalSeconds)));
+        if (secondsSinceSequenceStart > sequenceEndSeconds) secondsSinceSequenceStart = null;
     }
 
     private void Show(int litLampCount)

@@ -9,24 +9,24 @@ using PathType = PathController.PathType;
 public sealed class Steering
 {
     /// <summary>Metres from the middle of a car to its rear axle, which trails behind, and the radius of its tightest turn.</summary>
-    private const float rearAxleDistance = 0.7f, minTurnRadius = 4;
+    private const float centreToRearAxleDistance = 0.7f, minTurnRadius = 4;
 
     /// <summary>Seconds that a car needs to move sideways to another line.</summary>
     private const float laneChangeSeconds = 0.1f;
 
     /// <summary>
     /// The smallest distances between the middles of two cars, in metres: first side by side, then one behind the other.
-    /// Two cars begin to make room for each other <c>approachDistance</c> metres before they would come too close.
+    /// Two cars begin to make room for each other <c>swerveStartDistance</c> metres before they would come too close.
     /// </summary>
-    private const float sideBySideDistance = 4, behind = 5.9f, approachDistance = 30;
+    private const float sideBySideDistance = 4, behind = 5.9f, swerveStartDistance = 30;
 
     /// <summary>How far from the middle of the road, and of the pit lane, a car is shown at most, in metres.</summary>
     private const float maxRoadOffset = 6.4f, maxLaneOffset = 1.2f;
 
     // Positions across the road are metres to the right of its middle.
-    private (float Line, float Lane, float Off) mLineOffsets;
-    private float mDistanceAlongRoad, mSideOffset, mSideOffsetChangePerMetre, mTargetSideOffset, mFallBackDistance, mFallBackChangePerMetre, mTargetFallBackDistance, mHeading;
-    private Vector3 mReportedPosition, mShownPosition, mRight;
+    private (float Line, float Lane, float Off) mOffsetsFromRoadMiddle;
+    private float mDistanceAlongRoad, mSideOffset, mSideOffsetChangePerMetre, mTargetSideOffset, mDropBackDistance, mDropBackPerMetreDriven, mTargetDropBackDistance, mHeading;
+    private Vector3 mReportedPosition, mShownPosition, mRoadRightDirection;
     private PathType mPath;
 
     /// <summary>How far the car has rolled since the last frame, in metres.</summary>
@@ -36,7 +36,7 @@ public sealed class Steering
     public float speed { get; private set; }
 
     /// <summary>How far the car has turned to the right since the last frame, in radians.</summary>
-    public float turnedAngle { get; private set; }
+    public float headingChangeSinceLastFrame { get; private set; }
 
     /// <summary>
     /// How far the car has recently moved aside to make room for other
@@ -45,18 +45,18 @@ public sealed class Steering
     public Vector3 swerveOffset { get; private set; }
 
     /// <summary>Metres from the start line on the track; null in the pits.</summary>
-    public float? trackDistance => IsOnRoad && mPath == PathType.Track ? mDistanceAlongRoad : null;
+    public float? distanceAlongTrack => IsRoadDirectionKnown && mPath == PathType.Track ? mDistanceAlongRoad : null;
 
     /// <summary>Metres from the middle of the road, as the race reports it; 0 in the pits.</summary>
-    public float offsetFromRoadMiddle => trackDistance == null ? 0 : mLineOffsets.Off;
+    public float offsetFromRoadMiddle => distanceAlongTrack == null ? 0 : mOffsetsFromRoadMiddle.Off;
 
-    private bool IsOnRoad => mRight != default;
-    private bool CanFallBack => IsOnRoad && (mPath == PathType.Track || IsPitLane(mPath));
+    private bool IsRoadDirectionKnown => mRoadRightDirection != default;
+    private bool CanFallBack => IsRoadDirectionKnown && (mPath == PathType.Track || IsPitLane(mPath));
 
     /// <summary>Call when the car is moved to another position at once instead of driving there.</summary>
-    public void ResetPosition() => mRight = default;
+    public void ForgetRoadDirection() => mRoadRightDirection = default;
 
-    public static void UpdateCars(IReadOnlyList<VisualVehicle> cars, TrackProfile track)
+    public static void UpdateCars(IReadOnlyList<VisualVehicle> cars, TrackGeometry track)
     {
         foreach (var car in cars) car.steering.FollowReportedPosition(car, track);
         KeepCarsApart(cars, track.Shape.Length);
@@ -67,25 +67,25 @@ public sealed class Steering
     /// The car to move. In each frame, the race first puts the car's node at the car's position in the simulation, and this
     /// method reads it there. During a pause, the node is still where the car was last drawn, so the car stands still.
     /// </param>
-    private void FollowReportedPosition(VisualVehicle car, TrackProfile track)
+    private void FollowReportedPosition(VisualVehicle car, TrackGeometry track)
     {
         const float jumpDistance = 30;
-        var (reportedPosition, ahead, path, last) = (car.Node.Transform.Position, car.Node.Transform.Forward, car.vehicle.pathController.currentPathType, mLineOffsets);
+        var (reportedPosition, ahead, path, last) = (car.Node.Transform.Position, car.Node.Transform.Forward, car.vehicle.pathController.currentPathType, mOffsetsFromRoadMiddle);
         var distance = reportedPosition == mShownPosition ? 0 : Vector3.Distance(reportedPosition, mReportedPosition);
-        var hasJumped = distance > jumpDistance || !IsOnRoad;
+        var hasJumped = distance > jumpDistance || !IsRoadDirectionKnown;
         rolledDistance = hasJumped ? 0 : distance;
         speed = rolledDistance / Math.Max(Clock.Delta, 1e-3f);
         if (distance == 0 && car.Node.Active) return;
         var position = new Vector2(reportedPosition.X, reportedPosition.Z);
         if (hasJumped) (mShownPosition, mHeading) = (reportedPosition, MathF.Atan2(ahead.X, ahead.Z));
-        (mReportedPosition, mRight) = (reportedPosition, default);
+        (mReportedPosition, mRoadRightDirection) = (reportedPosition, default);
         if (!car.Node.Active || track.Distance(position, out var nearestIndex) > jumpDistance) return;
-        (var right, mLineOffsets.Off, mLineOffsets.Line, mLineOffsets.Lane) = track.GetOffsetsAcrossRoad(position, nearestIndex);
-        (mRight, mDistanceAlongRoad) = (new(right.X, 0, right.Y), nearestIndex * track.Spacing + Vector2.Dot(position - track.RoadMiddle[nearestIndex], track.Forward[nearestIndex]));
-        if (hasJumped) (mPath, mSideOffset, mSideOffsetChangePerMetre, mFallBackDistance, last) = (path, mLineOffsets.Off, 0, 0, mLineOffsets);
+        (var right, mOffsetsFromRoadMiddle.Off, mOffsetsFromRoadMiddle.Line, mOffsetsFromRoadMiddle.Lane) = track.GetOffsetsAcrossRoad(position, nearestIndex);
+        (mRoadRightDirection, mDistanceAlongRoad) = (new(right.X, 0, right.Y), nearestIndex * track.Spacing + Vector2.Dot(position - track.RoadMiddle[nearestIndex], track.Forward[nearestIndex]));
+        if (hasJumped) (mPath, mSideOffset, mSideOffsetChangePerMetre, mDropBackDistance, last) = (path, mOffsetsFromRoadMiddle.Off, 0, 0, mOffsetsFromRoadMiddle);
         // Move the car sideways together with the line that it follows, because this line isn't always parallel to the road.
-        var lineShift = GetFollowedLineOffset(mLineOffsets, path) - GetFollowedLineOffset(last, path);
-        if (path != mPath) mSideOffsetChangePerMetre += (GetFollowedLineOffset(mLineOffsets, mPath) - GetFollowedLineOffset(last, mPath) - lineShift) / distance;
+        var lineShift = SelectSideOffsetForPath(mOffsetsFromRoadMiddle, path) - SelectSideOffsetForPath(last, path);
+        if (path != mPath) mSideOffsetChangePerMetre += (SelectSideOffsetForPath(mOffsetsFromRoadMiddle, mPath) - SelectSideOffsetForPath(last, mPath) - lineShift) / distance;
         mPath = path;
         var (from, to) = GetSideOffsetRange();
         // If the car is already too far from the middle, don't move it back at once. It steers back gradually.
@@ -98,13 +98,13 @@ public sealed class Steering
     /// How many metres the line that a car follows is to the right of the middle of the road. A car follows the racing line on the
     /// track, and the pit lane in the pits. On the way into a pit box or a garage, it follows its exact position in the simulation.
     /// </summary>
-    private static float GetFollowedLineOffset((float Line, float Lane, float Off) lineOffsets, PathType path) => path == PathType.Track ? lineOffsets.Line : IsPitLane(path) ? lineOffsets.Lane : lineOffsets.Off;
+    private static float SelectSideOffsetForPath((float Line, float Lane, float Off) lineOffsets, PathType path) => path == PathType.Track ? lineOffsets.Line : IsPitLane(path) ? lineOffsets.Lane : lineOffsets.Off;
 
     private (float From, float To) GetSideOffsetRange()
     {
         if (mPath == PathType.Track) return (-maxRoadOffset, maxRoadOffset);
-        var lineOffset = GetFollowedLineOffset(mLineOffsets, mPath);
-        var maxDeviation = maxLaneOffset * Math.Max(0, 1 - MathF.Abs(lineOffset - mLineOffsets.Lane) / (PitLane.BoxOffset - PitLane.LaneOffset));
+        var lineOffset = SelectSideOffsetForPath(mOffsetsFromRoadMiddle, mPath);
+        var maxDeviation = maxLaneOffset * Math.Max(0, 1 - MathF.Abs(lineOffset - mOffsetsFromRoadMiddle.Lane) / (PitLane.BoxOffset - PitLane.LaneOffset));
         return (lineOffset - maxDeviation, lineOffset + maxDeviation);
     }
 
@@ -120,28 +120,28 @@ public sealed class Steering
         const int iterationCount = 40;
         foreach (var car in cars)
         {
-            car.steering.SetTargetSideOffset(GetFollowedLineOffset(car.steering.mLineOffsets, car.steering.mPath));
-            car.steering.mTargetFallBackDistance = 0;
+            car.steering.SetTargetSideOffset(SelectSideOffsetForPath(car.steering.mOffsetsFromRoadMiddle, car.steering.mPath));
+            car.steering.mTargetDropBackDistance = 0;
         }
         for (var iteration = 0; iteration < iterationCount; iteration++)
             for (var i = 0; i < cars.Count; i++)
                 for (var k = i + 1; k < cars.Count; k++) Part(cars[i].steering, cars[k].steering, lap);
         for (var iteration = 0; iteration < iterationCount; iteration++)
             foreach (var one in cars)
-                foreach (var other in cars) FallBackBehind(one.steering, other.steering, lap);
+                foreach (var other in cars) DropBackBehind(one.steering, other.steering, lap);
     }
 
     /// <summary>How many metres the other car is ahead along the road, where the cars are drawn; negative if it is behind.</summary>
-    private static float Ahead(Steering one, Steering other, float lap) => MathF.IEEERemainder(other.mDistanceAlongRoad - one.mDistanceAlongRoad, lap) + one.mFallBackDistance - other.mFallBackDistance;
+    private static float Ahead(Steering one, Steering other, float lap) => MathF.IEEERemainder(other.mDistanceAlongRoad - one.mDistanceAlongRoad, lap) + one.mDropBackDistance - other.mDropBackDistance;
 
     private static void Part(Steering one, Steering other, float lap)
     {
         const float correctionSharePerIteration = 0.25f;
-        if (!one.IsOnRoad || !other.IsOnRoad) return;
+        if (!one.IsRoadDirectionKnown || !other.IsRoadDirectionKnown) return;
         var ahead = Ahead(one, other, lap) + (other.speed - one.speed) * laneChangeSeconds;
         // The further one car is ahead of the other, the less they move aside for each other.
         // So they return to their own lines gradually after overtaking, instead of jumping back.
-        var neededSpace = sideBySideDistance * Math.Min(1, (behind + approachDistance - MathF.Abs(ahead)) / approachDistance);
+        var neededSpace = sideBySideDistance * Math.Min(1, (behind + swerveStartDistance - MathF.Abs(ahead)) / swerveStartDistance);
         var side = other.mSideOffset < one.mSideOffset ? -1 : 1;
         var missingSpace = neededSpace - (other.mTargetSideOffset - one.mTargetSideOffset) * side;
         if (missingSpace <= 0) return;
@@ -154,13 +154,13 @@ public sealed class Steering
     /// <summary>
     /// Only two cars fit side by side in the pit lane, and four on the track. A car that has no room beside the one ahead falls back behind it.
     /// </summary>
-    private static void FallBackBehind(Steering one, Steering other, float lap)
+    private static void DropBackBehind(Steering one, Steering other, float lap)
     {
         const float widthInPits = 2, widthOnTrack = 3;
         if (!one.CanFallBack || !other.CanFallBack || IsPitLane(one.mPath) != IsPitLane(other.mPath)
             || MathF.Abs(other.mTargetSideOffset - one.mTargetSideOffset) >= (IsPitLane(one.mPath) ? widthInPits : widthOnTrack)) return;
         var ahead = Ahead(one, other, lap);
-        if (ahead < 0) other.mTargetFallBackDistance = Math.Max(other.mTargetFallBackDistance, one.mTargetFallBackDistance + behind + ahead - one.mFallBackDistance + other.mFallBackDistance);
+        if (ahead < 0) other.mTargetDropBackDistance = Math.Max(other.mTargetDropBackDistance, one.mTargetDropBackDistance + behind + ahead - one.mDropBackDistance + other.mDropBackDistance);
     }
 
     private void UpdateDrawnPosition(Transform carTransform)
@@ -169,15 +169,15 @@ public sealed class Steering
         // Otherwise it would dart across the road, or would seem to stand still while it falls back.
         const float maxSideOffsetChangePerMetre = 0.15f, maxFallBackChangePerMetre = 0.5f, swerveDecay = 0.3f, minLookAheadDistance = 4;
         var lookAheadDistance = minLookAheadDistance + speed * laneChangeSeconds;
-        var (side, back, rearAxlePosition) = (mSideOffset, mFallBackDistance, mShownPosition - new Vector3(MathF.Sin(mHeading), 0, MathF.Cos(mHeading)) * rearAxleDistance);
+        var (side, back, rearAxlePosition) = (mSideOffset, mDropBackDistance, mShownPosition - new Vector3(MathF.Sin(mHeading), 0, MathF.Cos(mHeading)) * centreToRearAxleDistance);
         mSideOffset = SimMathf.SmoothDamp(mSideOffset, mTargetSideOffset, ref mSideOffsetChangePerMetre, lookAheadDistance, maxSideOffsetChangePerMetre, rolledDistance);
-        mFallBackDistance = SimMathf.SmoothDamp(mFallBackDistance, mTargetFallBackDistance, ref mFallBackChangePerMetre, lookAheadDistance, maxFallBackChangePerMetre, rolledDistance);
-        var ahead = new Vector3(-mRight.Z, 0, mRight.X);
-        swerveOffset = (swerveOffset + mRight * (mSideOffset - side) - ahead * (mFallBackDistance - back)) * (1 - CameraBehaviour.GetSmoothingFactor(swerveDecay));
-        mShownPosition = mReportedPosition + mRight * (mSideOffset - mLineOffsets.Off) - ahead * mFallBackDistance;
+        mDropBackDistance = SimMathf.SmoothDamp(mDropBackDistance, mTargetDropBackDistance, ref mDropBackPerMetreDriven, lookAheadDistance, maxFallBackChangePerMetre, rolledDistance);
+        var ahead = new Vector3(-mRoadRightDirection.Z, 0, mRoadRightDirection.X);
+        swerveOffset = (swerveOffset + mRoadRightDirection * (mSideOffset - side) - ahead * (mDropBackDistance - back)) * (1 - CameraBehaviour.GetSmoothingFactor(swerveDecay));
+        mShownPosition = mReportedPosition + mRoadRightDirection * (mSideOffset - mOffsetsFromRoadMiddle.Off) - ahead * mDropBackDistance;
         var angle = MathF.IEEERemainder(MathF.Atan2(mShownPosition.X - rearAxlePosition.X, mShownPosition.Z - rearAxlePosition.Z) - mHeading, MathF.Tau);
-        turnedAngle = Math.Clamp(angle, -rolledDistance / minTurnRadius, rolledDistance / minTurnRadius);
-        mHeading += turnedAngle;
+        headingChangeSinceLastFrame = Math.Clamp(angle, -rolledDistance / minTurnRadius, rolledDistance / minTurnRadius);
+        mHeading += headingChangeSinceLastFrame;
         (carTransform.Position, carTransform.Rotation) = (mShownPosition, Quaternion.CreateFromAxisAngle(Vector3.UnitY, mHeading));
     }
 }

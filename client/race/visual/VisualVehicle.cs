@@ -19,14 +19,14 @@ public sealed class VisualVehicle : Component
     private CarModel? mCarModel;
     private LiveryTextureCache mLiveries = null!;
     private SessionCameraController.CarScalingParameters mCarScaling = new() { minScale = 1, maxScale = 1.5f };
-    private float mCurrentScale = float.MinValue, mFadeSeconds;
+    private float mCurrentScale = float.MinValue, mSecondsSinceFadeStart;
     private bool mShowCarModel;
     private int mVehicleID;
     private Compound? mCompound;
 
     public Vehicle vehicle { get; private set; } = null!;
-    public IconMode iconMode => !mShowCarModel ? IconMode.Visible : mFadeSeconds < iconFadeInterval ? IconMode.FadingOut : IconMode.Hidden;
-    public float iconAlpha => iconMode switch { IconMode.Visible => 1, IconMode.FadingOut => 1 - mFadeSeconds / iconFadeInterval, _ => 0 };
+    public IconMode iconMode => !mShowCarModel ? IconMode.Visible : mSecondsSinceFadeStart < iconFadeInterval ? IconMode.FadingOut : IconMode.Hidden;
+    public float iconAlpha => iconMode switch { IconMode.Visible => 1, IconMode.FadingOut => 1 - mSecondsSinceFadeStart / iconFadeInterval, _ => 0 };
     public float shownSpeed => steering.speed;
 
     /// <summary>Icons of a higher layer are drawn over those of lower ones.</summary>
@@ -43,7 +43,7 @@ public sealed class VisualVehicle : Component
     public readonly Steering steering = new();
 
     /// <summary>Metres from the start line on the track; null in the pits.</summary>
-    public float? trackDistance => steering.trackDistance;
+    public float? distanceAlongTrack => steering.distanceAlongTrack;
 
     private static SessionCameraController? Controller => App.IsActive() ? App.instance.sessionCameraManager?.cameraController : null;
     private RacingVehicle? Racing => vehicle as RacingVehicle;
@@ -62,7 +62,7 @@ public sealed class VisualVehicle : Component
         var livery = Racing == null ? null : GetLivery(Racing.driver);
         mVehicleID = livery?.VehicleID is >= 0 and var id && id < sparksLocalPositions.Length ? id : 0;
         // A team without a livery drives in grey.
-        mCarModel = new CarModel(Node, Racing == null ? SafetyCarBody : CarRenderManager.instance.GetBodyClass(livery));
+        mCarModel = new CarModel(Node, Racing == null ? SafetyCarBody : CarRenderManager.instance.GetCarBodyType(livery));
         mCarModel.Node.Transform.LocalPosition = new(0, -height, 0);
         if (World.Current.HasWindow) CarMeshes.PrepareWheels(mCarModel.Body);
         ReloadCarLivery();
@@ -87,14 +87,14 @@ public sealed class VisualVehicle : Component
     /// <summary>
     /// Starts to build a car's meshes and livery in parallel on other processor cores, so that the cars are ready sooner.
     /// </summary>
-    public static void Prepare(int inID, Driver inDriver, LiveryTextureCache inLiveries)
+    public static void PreloadCarModel(int inID, Driver inDriver, LiveryTextureCache inLiveries)
     {
         var (manager, livery) = (CarRenderManager.instance, GetLivery(inDriver));
         manager.AreCarMeshesReady(livery);
-        inLiveries.IsTextureReady(GetPaint(inID, inDriver), manager.GetBodyClass(livery), liveryTextureSize);
+        inLiveries.IsTextureReady(GetPaint(inID, inDriver), manager.GetCarBodyType(livery), liveryTextureSize);
     }
 
-    public static void PrepareSafetyCar(LiveryTextureCache inLiveries)
+    public static void PreloadSafetyCarModel(LiveryTextureCache inLiveries)
     {
         CarRenderManager.instance.AreCarMeshesReady(SafetyCarBody);
         inLiveries.IsTextureReady(SafetyCarPaint, SafetyCarBody, liveryTextureSize);
@@ -116,10 +116,10 @@ public sealed class VisualVehicle : Component
 
         if (mCarModel != null)
         {
-            mCarModel.RollWheels(steering.rolledDistance, steering.turnedAngle * 180 / MathF.PI);
-            mCarModel.Light(trackDistance is { } distanceOnTrack && Game.instance.sessionManager.circuit?.road is { } road ? road.GetLightLevel((int)(distanceOnTrack / road.Spacing)) : 1);
-            mLiftHeight += ((mIsOnJacks ? jackHeight : 0) - mLiftHeight) * 0.5f;
-            mCarModel.Node.Transform.LocalPosition = new(0, mLiftHeight - height, 0);
+            mCarModel.RollWheels(steering.rolledDistance, steering.headingChangeSinceLastFrame * 180 / MathF.PI);
+            mCarModel.Light(distanceAlongTrack is { } distanceOnTrack && Game.instance.sessionManager.circuit?.road is { } road ? road.GetLightLevel((int)(distanceOnTrack / road.Spacing)) : 1);
+            mHeightOnJacks += ((mIsOnJacks ? jackHeight : 0) - mHeightOnJacks) * 0.5f;
+            mCarModel.Node.Transform.LocalPosition = new(0, mHeightOnJacks - height, 0);
         }
         if (Racing != null && Racing.vehicleData.tyreSet?.mCompound is { } compound && compound != mCompound)
         {
@@ -127,8 +127,8 @@ public sealed class VisualVehicle : Component
             mCarModel?.SetTyres(compound);
         }
 
-        UpdateDisplayMode();
-        mFadeSeconds += Clock.Delta;
+        ShowModelOrIcon();
+        mSecondsSinceFadeStart += Clock.Delta;
         GameUtility.SetActive(mCarModel?.Node, mShowCarModel && (Racing != null || isPositionKnown));
     }
 
@@ -137,7 +137,7 @@ public sealed class VisualVehicle : Component
 
     /// <summary>Metres that the jacks lift a car.</summary>
     private const float jackHeight = 0.17f;
-    private float mLiftHeight;
+    private float mHeightOnJacks;
     private bool mIsOnJacks;
 
     /// <summary>Shows the car on its jacks, and without wheels while they are changed.</summary>
@@ -151,7 +151,7 @@ public sealed class VisualVehicle : Component
     /// Shows the car as a model near the camera and as an icon far away,
     /// unless the player has chosen to see only models or only icons.
     /// </summary>
-    private void UpdateDisplayMode()
+    private void ShowModelOrIcon()
     {
         switch (ShowCarSettings.GetMode())
         {
@@ -176,7 +176,7 @@ public sealed class VisualVehicle : Component
     public void ShowCarModel(bool inCarEnabled, bool noIconFade)
     {
         if (inCarEnabled == mShowCarModel) return;
-        (mShowCarModel, mFadeSeconds) = (inCarEnabled, noIconFade ? iconFadeInterval : 0);
+        (mShowCarModel, mSecondsSinceFadeStart) = (inCarEnabled, noIconFade ? iconFadeInterval : 0);
         GameUtility.SetActive(mCarModel?.Node, inCarEnabled);
     }
 }

@@ -4,18 +4,18 @@ public sealed class VisualVehicleManager
     private readonly List<VisualVehicle> mVisualVehicles = [];
     private readonly Node mCarContainer = new("Cars");
     private readonly LiveryTextureCache mLiveries = new();
-    private readonly CarIcons mCarIcons;
+    private readonly CarMarkers mCarMarkers;
     private readonly RaceEffects mEffects;
 
     public VisualVehicleManager()
     {
-        mCarIcons = CarIcons.Create(mCarContainer, mVisualVehicles);
+        mCarMarkers = CarMarkers.Create(mCarContainer, mVisualVehicles);
         mEffects = new Node("CarEffects", mCarContainer).Add<RaceEffects>();
         UpdateWorldCamera();
     }
 
     public RaceEffects effects => mEffects;
-    public bool isShowingIcons => mCarIcons.IsShowing;
+    public bool isShowingIcons => mCarMarkers.IsShowing;
     public Node GetCarContainer() => mCarContainer;
 
     /// <summary>Starts to build the models and liveries of all cars in a race. Call this as soon as the race's teams are known.</summary>
@@ -24,15 +24,15 @@ public sealed class VisualVehicleManager
         if (!World.Current.HasWindow) return;
         for (var team = 0; team < inChampionship.teams.Count; team++)
             for (var car = 0; car < SimulationTeamData.mainDriverCount; car++)
-                if (inChampionship.teams[team].GetSimulationDriver(car) is { } driver) VisualVehicle.Prepare(2 * team + car, driver, mLiveries);
-        VisualVehicle.PrepareSafetyCar(mLiveries);
+                if (inChampionship.teams[team].GetSimulationDriver(car) is { } driver) VisualVehicle.PreloadCarModel(2 * team + car, driver, mLiveries);
+        VisualVehicle.PreloadSafetyCarModel(mLiveries);
     }
 
     public VisualVehicle CreateCar(string inName, Vehicle inVehicle)
     {
         var car = new Node(inName, mCarContainer).Add<VisualVehicle>();
         car.OnStart(inVehicle, mLiveries);
-        if (TeamAppearance.IsHidden(inVehicle))
+        if (TeamBadgesAndColours.IsUnusedBot(inVehicle))
         {
             car.Node.SetActive(false);
             return car;
@@ -57,13 +57,13 @@ public sealed class VisualVehicleManager
     {
         mVisualVehicles.Remove(inCar);
         inCar.Node.Destroy();
-        if (mVisualVehicles.Count == 0) ClearCarData();
+        if (mVisualVehicles.Count == 0) ClearLiveriesAndEffects();
     }
 
-    private void ClearCarData()
+    private void ClearLiveriesAndEffects()
     {
         mLiveries.Clear();
-        mCarIcons.ClearMarkers();
+        mCarMarkers.ClearMarkers();
         mEffects.RemoveCars();
     }
 
@@ -71,9 +71,9 @@ public sealed class VisualVehicleManager
     public void DestroyCars()
     {
         foreach (var child in mCarContainer.Children.ToArray())
-            if (child != mCarIcons.Node && child != mEffects.Node) child.Destroy();
+            if (child != mCarMarkers.Node && child != mEffects.Node) child.Destroy();
         mVisualVehicles.Clear();
-        ClearCarData();
+        ClearLiveriesAndEffects();
     }
 
     public void Destroy()

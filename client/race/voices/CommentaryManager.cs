@@ -83,7 +83,7 @@ public sealed class CommentaryManager
         mHasExecutedCommentary = false;
         mDisplaySecondsLeft -= Clock.Delta;
         // Say nothing before the start lights go out, although the flag is already green while the cars are on the grid.
-        if (mCurrentFlag == SessionManager.Flag.None && Game.instance.stateManager.currentState is not (IRaceGameState or TutorialSessionState)) return;
+        if (mCurrentFlag == SessionManager.Flag.None && Game.instance.stateManager.currentState is not (IRaceGamePhase or TutorialSessionState)) return;
         var session = Game.instance.sessionManager;
         AnnounceStartAndWinner(session);
         foreach (var vehicle in Game.instance.vehicleManager.vehicles)
@@ -243,11 +243,11 @@ public sealed class CommentaryManager
         mHasExecutedCommentary = true;
         mDisplaySecondsLeft = MinDisplaySeconds;
         var isBatteryEmpty = source == Source.DriverOutOfFuel && Game.instance.sessionManager.view.HasElectricCars;
-        OnNewCommentaryEntry?.Invoke(Localisation.Localise(isBatteryEmpty ? Texts.CommentaryOutOfCharge : RaceTextPicker.PickRandomKey(commentaryEntries[source]), values), source);
+        OnNewCommentaryEntry?.Invoke(Localisation.Localise(isBatteryEmpty ? Texts.CommentaryOutOfCharge : RandomTextKeyPicker.PickRandomKey(commentaryEntries[source]), values), source);
     }
 }
 
-internal static class RaceTextPicker
+internal static class RandomTextKeyPicker
 {
     /// <summary>Picks one of the text keys at random. The last key in the list is never picked, unless it is the only one.</summary>
     public static string PickRandomKey(string[] keys) => keys.Length == 1 ? keys[0] : keys[RandomUtility.GetRandom(0, keys.Length - 1)];

@@ -19,9 +19,9 @@ public sealed partial class RadioMessagesManager
     /// If both cars need new tyres, the one with the less worn tyres isn't called to the pits before this point
     /// of its lap, from 0 to 1. So its team-mate can be called first, even if he is a little behind on the track.
     /// </summary>
-    private const float MinLapProgressForSecondCarCall = .45f;
+    private const float MinLapProgressForSecondCarPitCall = .45f;
 
-    private static readonly Source[] TyreWearSources = [Source.TyreWearProblemsLow, Source.TyreWearProblemsVeryLow, Source.TyreWearProblemsZero];
+    private static readonly Source[] TyreWearMessages = [Source.TyreWearProblemsLow, Source.TyreWearProblemsVeryLow, Source.TyreWearProblemsZero];
 
     /// <summary>The calls to the pits that one car has received.</summary>
     private sealed class PitCalls
@@ -39,8 +39,8 @@ public sealed partial class RadioMessagesManager
         public bool IsCalledIn, IsCallReasonGone;
 
         /// <summary>The laps on which the car was last called in, and on which another tread was last recommended.</summary>
-        public int LastCallLap, TreadAdviceLap;
-        public double LastCallTimeSeconds;
+        public int LapOfLatestPitCall, LatestWrongTyresMessageLap;
+        public double LatestPitCallTimeSeconds;
     }
 
     private (int Car, double Until) mPendingPitCall;
@@ -50,8 +50,8 @@ public sealed partial class RadioMessagesManager
         var (car, pitCalls, advice) = (own.TeamCarIndex, mCars[own.TeamCarIndex].ReceivedPitCalls, session.view.PitAdvisor.GetAdvice(own));
         if (pitCalls.PitStopCount != own.PitStopCount)
         {
-            (pitCalls.PitStopCount, pitCalls.IsCalledIn, pitCalls.TreadAdviceLap) = (own.PitStopCount, false, 0);
-            foreach (var source in TyreWearSources) mCars[car].Sent[(int)source] = false;
+            (pitCalls.PitStopCount, pitCalls.IsCalledIn, pitCalls.LatestWrongTyresMessageLap) = (own.PitStopCount, false, 0);
+            foreach (var source in TyreWearMessages) mCars[car].Sent[(int)source] = false;
         }
 
         // Unless it is the last lap, tell a driver if his tyres will only last to the finish if he drives more calmly.
@@ -61,21 +61,21 @@ public sealed partial class RadioMessagesManager
         // Don't call a car that has just passed the pit entry. If it was called shortly before, allow another call on the next lap.
         if (own.Orders?.HasPassedPitEntry != false)
         {
-            if (mTime < pitCalls.LastCallTimeSeconds + 2 * PlayerReactionSeconds) pitCalls.IsCalledIn = false;
+            if (mTime < pitCalls.LatestPitCallTimeSeconds + 2 * PlayerReactionSeconds) pitCalls.IsCalledIn = false;
             return;
         }
         // If the reason for a call disappears and comes back later, call the car again, but not on the same lap.
         pitCalls.IsCallReasonGone |= !advice.IsStopDue;
-        if (pitCalls.IsCallReasonGone && pitCalls.LastCallLap != own.CompletedLaps) (pitCalls.IsCalledIn, pitCalls.IsCallReasonGone) = (false, false);
+        if (pitCalls.IsCallReasonGone && pitCalls.LapOfLatestPitCall != own.CompletedLaps) (pitCalls.IsCalledIn, pitCalls.IsCallReasonGone) = (false, false);
         if (!advice.IsStopDue) return;
         if (mPendingPitCall.Car != car && mTime < mPendingPitCall.Until && FindPlayerCar(session, mPendingPitCall.Car) is { IsGoingToPit: false }) return;
 
         // First check whether the car has the wrong kind of tyres, because that matters more than wear. Say so only once per lap.
-        if (pitCalls.TreadAdviceLap == own.CompletedLaps) return;
+        if (pitCalls.LatestWrongTyresMessageLap == own.CompletedLaps) return;
         var tyreMessage = FindTyreAdvice(TyreSet.GetTread(own.Tyres), TyreSet.GetTread(advice.Tyres));
         if (tyreMessage is { } newMessage && !mCars[car].Sent[(int)newMessage])
         {
-            pitCalls.TreadAdviceLap = own.CompletedLaps;
+            pitCalls.LatestWrongTyresMessageLap = own.CompletedLaps;
             DelayPitCallOfOtherCar(car);
             ExecuteMessage(newMessage, car, GetTyreChangeCallText(session.view, advice.Tyres, car));
             return;
@@ -83,7 +83,7 @@ public sealed partial class RadioMessagesManager
         CallToPits(session, own, tyreMessage, advice.Tyres);
         CheckTyreWear(own);
 
-        bool HasTooFewTyreLaps(DrivingStyle style) => advice.HasTooFewTyreLaps(session.view, own, style);
+        bool HasTooFewTyreLaps(DrivingStyle style) => advice.AreTyresTooWornToFinish(session.view, own, style);
     }
 
     /// <summary>Holds back calls to the other car until the player has sent this one to the pits, or has had time to decide.</summary>
@@ -97,15 +97,15 @@ public sealed partial class RadioMessagesManager
     private void CallToPits(SessionManager session, ICarView own, Source? wrongTyresMessage, Compound neededCompound)
     {
         var (car, pitCalls) = (own.TeamCarIndex, mCars[own.TeamCarIndex].ReceivedPitCalls);
-        if (session.lap == session.lapCount || own.LapProgress is < MinLapProgressForPitCall or > MaxLapProgressForPitCall || mBlockMessages || mTime < pitCalls.LastCallTimeSeconds + SecondsBetweenWearMessages) return;
-        if (own.LapProgress < MinLapProgressForSecondCarCall && AreTeamMateTyresWorse(session, own)) return;
+        if (session.lap == session.lapCount || own.LapProgress is < MinLapProgressForPitCall or > MaxLapProgressForPitCall || mBlockMessages || mTime < pitCalls.LatestPitCallTimeSeconds + SecondsBetweenWearMessages) return;
+        if (own.LapProgress < MinLapProgressForSecondCarPitCall && AreTeamMateTyresWorse(session, own)) return;
 
         string text;
         // If the tyres last another lap, only mention that a pit stop costs less time during the safety-car
         // phase. Don't mark the car as called in, so that it can be called again when its tyres are worn.
         if (own.LapProgress + own.TyreLapsLeft > 2 && session.view.PitLane is var pitLane && pitLane.GetPitLaneLossSeconds(own) < pitLane.UsualLossSeconds)
         {
-            if (pitCalls.LastCallLap == own.CompletedLaps) return;
+            if (pitCalls.LapOfLatestPitCall == own.CompletedLaps) return;
             text = Localisation.Localise(ChooseText(session.flag == SessionManager.Flag.SafetyCar ? Source.SafetyCarDilemma : Source.VSCDilemma));
         }
         else
@@ -114,7 +114,7 @@ public sealed partial class RadioMessagesManager
             pitCalls.IsCalledIn = true;
             text = wrongTyresMessage is { } tyreChangeMessage ? GetTyreChangeCallText(session.view, neededCompound, car) ?? Localisation.Localise(ChooseText(tyreChangeMessage)) : GetPitCallText(car);
         }
-        (pitCalls.LastCallLap, pitCalls.LastCallTimeSeconds) = (own.CompletedLaps, mTime);
+        (pitCalls.LapOfLatestPitCall, pitCalls.LatestPitCallTimeSeconds) = (own.CompletedLaps, mTime);
         DelayPitCallOfOtherCar(car);
         ShowMessage(Source.TyreWearProblemsLow, car, text);
     }
@@ -125,7 +125,7 @@ public sealed partial class RadioMessagesManager
     /// Returns the text that calls a car to the pits for tyres that don't suit the track yet. To explain the stop, it
     /// names the lap from which they will. Null if the tyres already suit the track: the usual text is enough then.
     /// </summary>
-    private static string? GetTyreChangeCallText(IRaceView race, Compound neededCompound, int car) => PitAdvice.GetTreadChangeText(race, neededCompound) is { } change ? $"{GetPitCallText(car)} {change}" : null;
+    private static string? GetTyreChangeCallText(IRaceView race, Compound neededCompound, int car) => PitAdvice.DescribeWhenTyresSuitTrack(race, neededCompound) is { } change ? $"{GetPitCallText(car)} {change}" : null;
 
     private bool AreTeamMateTyresWorse(SessionManager session, ICarView own) => FindPlayerCar(session, 1 - own.TeamCarIndex) is { IsOutOfRace: false, IsGoingToPit: false, IsInPitLane: false } teamMate
         && teamMate.TyreLapsLeft < own.TyreLapsLeft && !mCars[teamMate.TeamCarIndex].ReceivedPitCalls.IsCalledIn && session.view.PitAdvisor.GetAdvice(teamMate).IsStopDue;
@@ -142,8 +142,8 @@ public sealed partial class RadioMessagesManager
     private void CheckTyreWear(ICarView own)
     {
         var (left, pitCalls) = (own.TyreCondition, mCars[own.TeamCarIndex].ReceivedPitCalls);
-        if (left > 0.1f || mTime < pitCalls.LastCallTimeSeconds + SecondsBetweenWearMessages || left > 0 && pitCalls.IsCalledIn) return;
-        (pitCalls.IsCalledIn, pitCalls.LastCallTimeSeconds) = (true, mTime);
+        if (left > 0.1f || mTime < pitCalls.LatestPitCallTimeSeconds + SecondsBetweenWearMessages || left > 0 && pitCalls.IsCalledIn) return;
+        (pitCalls.IsCalledIn, pitCalls.LatestPitCallTimeSeconds) = (true, mTime);
         ExecuteMessage(left <= 0 ? Source.TyreWearProblemsZero : left <= 0.05f ? Source.TyreWearProblemsVeryLow : Source.TyreWearProblemsLow, own.TeamCarIndex);
     }
 
@@ -171,9 +171,9 @@ public sealed partial class RadioMessagesManager
         var (race, pitLane) = (session.view, session.view.PitLane);
         if (Game.instance.vehicleManager.GetPlayerVehicles().Where(CanBeCalledToPits).Select(vehicle => FindPlayerCar(session, vehicle.carID)).OfType<ICarView>()
             .Where(own => pitLane.GetPitLaneLossSeconds(own) < pitLane.UsualLossSeconds && race.PitAdvisor.GetAdvice(own).IsStopDue
-                && mTime > mCars[own.TeamCarIndex].ReceivedPitCalls.LastCallTimeSeconds)
+                && mTime > mCars[own.TeamCarIndex].ReceivedPitCalls.LatestPitCallTimeSeconds)
             .MinBy(own => own.TyreCondition) is not { TeamCarIndex: var car, CompletedLaps: var lap }) return;
-        mCars[car].ReceivedPitCalls.LastCallLap = lap;
+        mCars[car].ReceivedPitCalls.LapOfLatestPitCall = lap;
         DelayPitCallOfOtherCar(car);
         ExecuteMessage(flag == SessionManager.Flag.SafetyCar ? Source.SafetyCarDilemma : Source.VSCDilemma, car);
     }

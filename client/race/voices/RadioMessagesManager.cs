@@ -16,7 +16,7 @@ public sealed partial class RadioMessagesManager
 
     /// <summary>The ID of a tutorial step. No radio messages are sent during the ten steps before it.</summary>
     public const uint tutorialStepId = 0xE8F3A502;
-    private const int SilentStepsBeforeTutorialStep = 10;
+    private const int TutorialStepsWithoutRadio = 10;
 
     /// <summary>A car that is slower than this, in metres per second, counts as standing.</summary>
     private const float MaxStandingSpeed = .5f;
@@ -91,7 +91,7 @@ public sealed partial class RadioMessagesManager
         var session = Game.instance.sessionManager;
         if (session.eventDetails == null) return;
         var change = FindRainMessage(session.view);
-        if (Game.instance.tutorialManager is { isRunningSessionTutorial: false } tutorialManager && !tutorialManager.IsInTutorialQueue(unchecked((int)tutorialStepId), SilentStepsBeforeTutorialStep))
+        if (Game.instance.tutorialManager is { isRunningSessionTutorial: false } tutorialManager && !tutorialManager.IsInTutorialQueue(unchecked((int)tutorialStepId), TutorialStepsWithoutRadio))
         {
             var haveTeamMatesSwappedPlaces = false;
             foreach (var vehicle in Game.instance.vehicleManager.GetPlayerVehicles()) SendDueMessages(session, vehicle, change, ref haveTeamMatesSwappedPlaces);
@@ -223,7 +223,7 @@ public sealed partial class RadioMessagesManager
     private string ChooseText(Source source)
     {
         var textKeys = Game.instance.sessionManager.view.HasElectricCars && electricCarMessages.TryGetValue(source, out var electricKeys) ? electricKeys : entries[source];
-        var text = RaceTextPicker.PickRandomKey(textKeys);
+        var text = RandomTextKeyPicker.PickRandomKey(textKeys);
         if (mLastTexts.TryGetValue(source, out var last) && text == last) text = Array.Find(textKeys[..^1], other => other != last) ?? text;
         return mLastTexts[source] = text;
     }

@@ -34,7 +34,7 @@ public sealed class ClientVersionManager
         if (userVersionData == null)
         {
             userVersionData = new() { userClientVersion = PlayFabUtils.GetClientVersion() };
-            if (canPlay) BackendCalls.Send(server => server.Version_UpdateUserVersionData(new() { userVersionData = userVersionData }));
+            if (canPlay) BackendClient.Send(server => server.Version_UpdateUserVersionData(new() { userVersionData = userVersionData }));
         }
         else if (PlayFabUtils.IsVersionYounger(userVersionData.userClientVersion)) mode = UpdateClientDialogBox.Mode.HardUpdate;
         else if (canPlay && PlayFabUtils.IsVersionOlder(userVersionData.userClientVersion))
@@ -60,7 +60,7 @@ public sealed class ClientVersionManager
     {
         var rewardEndTime = Game.instance.userDataManager.GetDataOrDefault<long>("SoftUpdateRewardDate", 0);
         // Load the inventory again, because the reply to the login was sent before the reward was paid.
-        BackendCalls.Send(server => server.Version_UpdateUserVersionDataAndCheckForReward(new() { userVersionData = userVersionData! }), _ =>
+        BackendClient.Send(server => server.Version_UpdateUserVersionDataAndCheckForReward(new() { userVersionData = userVersionData! }), _ =>
             PlayFabUtils.SendRequest(new GetInventoryRequest(), reply => Game.instance.inventoryManager.LoadInventoryData(reply.Inventory, reply.VirtualCurrency)));
         return rewardEndTime > 0 && Services.Current.Clock.UtcNow < DateTimeUtility.ConvertUTCMilliseconds(rewardEndTime);
     }

@@ -8,10 +8,10 @@ public static class DisplayFacebookProfilePicture
     public static void SetDisplayFacebookProfilePicture(bool shouldDisplay)
     {
         Game.instance.userDataManager.displayFacebookProfilePicture = shouldDisplay;
-        BackendCalls.Send(server => server.FB_UpdateDisplayFacebookPic(new() { Display = shouldDisplay }));
+        BackendClient.Send(server => server.FB_UpdateDisplayFacebookPic(new() { Display = shouldDisplay }));
         if (!UserDataManager.UsesFacebookPicture()) return;
         // Other players get the profile picture from the backend, so it has to be uploaded or removed there.
-        PlayFabUtils.SendRequest(new LinkProfileRequest(true, shouldDisplay ? DesktopProfilePicture.Read() : null), _ => { });
+        PlayFabUtils.SendRequest(new LinkProfileRequest(true, shouldDisplay ? OsUserPictureReader.Read() : null), _ => { });
         if (shouldDisplay) Game.instance.player.FetchProfileImage();
         else Game.instance.player.OnFacebookDisconnected();
     }

@@ -4,9 +4,9 @@ using Career;
 /// A way to open a career from another machine, for example with a recovery key. This base class offers none.
 /// It is used for careers that are stored in the game's own folder: whoever has the folder can open the career.
 /// </summary>
-public class SignInService
+public class SignInMethod
 {
-    public static SignInService Current
+    public static SignInMethod Current
     {
         get => Services.Current.SignIn;
         set => Services.Current.SignIn = value;
@@ -15,10 +15,10 @@ public class SignInService
     public virtual bool IsAvailable => false;
 
     /// <summary>Whether the first start asks the player how he wants to log in.</summary>
-    public virtual bool ShouldOfferLoginChoice => IsAvailable;
+    public virtual bool IsOfferedAtFirstStart => IsAvailable;
 
     /// <summary>Whether the backend has no career for this machine's key.</summary>
-    public bool HasNoCareerForMachineKey { get; set; }
+    public bool IsDeviceUnknownToBackend { get; set; }
 
     /// <summary>Whether a token is needed only for the first login. From then on, the machine's own key opens the career.</summary>
     public virtual bool IsTokenNeededOnlyOnce => false;
@@ -53,10 +53,10 @@ public sealed partial class PlayFabAccountManager
     public Action? onFacebookConnected, onFacebookDisconnected;
 
     /// <summary>Whether the player can choose between several ways to log in.</summary>
-    public static bool HasLoginChoice => SignInService.Current.ShouldOfferLoginChoice;
+    public static bool ShouldAskHowToLogIn => SignInMethod.Current.IsOfferedAtFirstStart;
 
     public SecureAccountType GetSecureAccountType() =>
-        SignInService.Current.IsLoggedIn || mPlayfabLoginData is { Payload.Profile.Secured: true } ? SecureAccountType.FACEBOOK : SecureAccountType.NONE;
+        SignInMethod.Current.IsLoggedIn || mPlayfabLoginData is { Payload.Profile.Secured: true } ? SecureAccountType.FACEBOOK : SecureAccountType.NONE;
     public bool IsAccountSecured() => GetSecureAccountType() != SecureAccountType.NONE;
 
     public void LoginOrCreateFacebookAccount(PlayFabLoginHandler inOnSuccessHandler, Action? inOnFail, Action? inOnCancel = null) =>
@@ -75,7 +75,7 @@ public sealed partial class PlayFabAccountManager
     {
         mOnLinkedFailed = onFail;
         mOnLoginCancelled = onCancel ?? onFail;
-        SignInService.Current.LogIn(token =>
+        SignInMethod.Current.LogIn(token =>
         {
             if (string.IsNullOrEmpty(token))
             {
@@ -83,11 +83,11 @@ public sealed partial class PlayFabAccountManager
                 return;
             }
             PlayFabUtils.FlushQueuedRequests();
-            mLoginHandler = SignInService.Current.IsTokenNeededOnlyOnce ? response => LinkMachineToCareer(response, handler) : handler;
+            mLoginHandler = SignInMethod.Current.IsTokenNeededOnlyOnce ? response => LinkMachineToCareer(response, handler) : handler;
             SendLogin(token, canCreateAccount, error =>
             {
                 Debug.LogWarning($"Sign-in failed: {error.Message}");
-                SignInService.Current.LogOut();
+                SignInMethod.Current.LogOut();
                 if (error.Code == BackendErrorCode.AccountNotFound)
                 {
                     End(ref mOnLinkedFailed);
@@ -95,7 +95,7 @@ public sealed partial class PlayFabAccountManager
                 }
                 // The login failed, but the account may have a career, so don't report that none was found.
                 OnLoginCancelled();
-                GenericConfirmationDialogBox.ShowMessage(Texts.SignInFailedTitle, StorageMessages.GetProblemText(error.Code) ?? Texts.LoginFailed, Texts.Ok);
+                GenericConfirmationDialogBox.ShowMessage(Texts.SignInFailedTitle, StorageProblemTexts.GetProblemText(error.Code) ?? Texts.LoginFailed, Texts.Ok);
             });
             TalkingToPlayfabDialogBox.ShowWhile(() => mLoginHandler != null);
         }, reason =>
@@ -129,7 +129,7 @@ public sealed partial class PlayFabAccountManager
     // ---- Linking the career to another account ----
 
     public void LinkAccountWithFacebook(Action<bool>? inOnSuccess, Action? inOnFail, Action? inOnCancel = null) =>
-        LinkCareer(inOnSuccess, inOnFail, inOnCancel, OnLinkRefused);
+        LinkCareer(inOnSuccess, inOnFail, inOnCancel, OnLinkRefusedByBackend);
 
     public void LinkAccountWithSignInWithApple(Action<bool>? inOnSuccess, Action? inOnFail, Action? inOnCancel = null) =>
         LinkAccountWithFacebook(inOnSuccess, inOnFail, inOnCancel);
@@ -139,7 +139,7 @@ public sealed partial class PlayFabAccountManager
         LinkCareer(inOnSuccess, inOnFail, inOnCancel, () => RecoverFacebookAccount(_ => inOnSuccess?.Invoke(true), inOnFail, inOnCancel));
 
     /// <summary>
-    /// Lets the player open his career on other machines. If the <see cref="SignInService"/> has recovery
+    /// Lets the player open his career on other machines. If the <see cref="SignInMethod"/> has recovery
     /// keys, the player gets one. Otherwise he logs in to an account, which is linked to the career. From
     /// then on, only this account opens the career, and no longer the key that is stored on this machine.
     /// </summary>
@@ -147,13 +147,13 @@ public sealed partial class PlayFabAccountManager
     {
         mOnLinkedFailed = onFail;
         mOnLoginCancelled = onCancel ?? onFail;
-        if (SignInService.Current.CreateRecoveryKey(OnLinked)) return;
-        if (SignInService.Current.IsLoggedIn)
+        if (SignInMethod.Current.CreateRecoveryKey(OnLinked)) return;
+        if (SignInMethod.Current.IsLoggedIn)
         {
             OnLoginCancelled();
             return;
         }
-        SignInService.Current.LogIn(token =>
+        SignInMethod.Current.LogIn(token =>
         {
             if (string.IsNullOrEmpty(token)) OnLoginCancelled();
             else PlayFabUtils.SendRequest(new LinkIdentityRequest(token),
@@ -163,7 +163,7 @@ public sealed partial class PlayFabAccountManager
                 error =>
                 {
                     if (error.Code == BackendErrorCode.IdentityLinkedElsewhere) onLinkedToOtherCareer();
-                    else OnLinkRefused();
+                    else OnLinkRefusedByBackend();
                 }, blocksInput: true);
         }, reason =>
         {
@@ -178,9 +178,9 @@ public sealed partial class PlayFabAccountManager
         }
     }
 
-    private void OnLinkRefused()
+    private void OnLinkRefusedByBackend()
     {
-        SignInService.Current.LogOut();
+        SignInMethod.Current.LogOut();
         End(ref mOnLinkedFailed);
     }
 
@@ -196,14 +196,14 @@ public sealed partial class PlayFabAccountManager
     {
         // Send all waiting changes before the player is logged out. If this machine's key has to be unlinked, send them
         // in order, so that the request to unlink it is the last: it ends the session, and later changes would be lost.
-        PlayFabUtils.FlushQueuedRequests(shouldKeepOrder: SignInService.Current.IsTokenNeededOnlyOnce);
-        if (SignInService.Current.IsTokenNeededOnlyOnce) PlayFabUtils.SendRequest(new UnlinkIdentityRequest(PlayFabUtils.GetUniqueDeviceID()), _ => EndSession(), blocksInput: true);
+        PlayFabUtils.FlushQueuedRequests(shouldKeepOrder: SignInMethod.Current.IsTokenNeededOnlyOnce);
+        if (SignInMethod.Current.IsTokenNeededOnlyOnce) PlayFabUtils.SendRequest(new UnlinkIdentityRequest(PlayFabUtils.GetUniqueDeviceID()), _ => EndSession(), blocksInput: true);
         else EndSession();
     }
 
     private void EndSession()
     {
-        SignInService.Current.LogOut();
+        SignInMethod.Current.LogOut();
         TallyhornManager.OnPlayerLogout();
         Reset();
         PlayFabUtils.EndBackendSession();
@@ -215,5 +215,5 @@ public sealed partial class PlayFabAccountManager
 
 public sealed partial class Services
 {
-    public SignInService SignIn { get; set; } = new();
+    public SignInMethod SignIn { get; set; } = new();
 }

@@ -19,7 +19,7 @@ public static class DeletionRequest
 
     public static void ShowDeletionBlocker() => GenericConfirmationDialogBox.ShowMessage(Texts.DeletionPendingTitle, Texts.DeletionPendingInfo, Texts.KeepAccount, RemoveDeletoionRequest);
 
-    public static void RemoveDeletoionRequest() => BackendCalls.Send(server => server.GDPR_RemoveDeletionRequest(), reply =>
+    public static void RemoveDeletoionRequest() => BackendClient.Send(server => server.GDPR_RemoveDeletionRequest(), reply =>
     {
         if (!PlayFabUtils.CheckForError(reply)) hasRequestedDelete = false;
     }, blocksInput: true);
@@ -27,7 +27,7 @@ public static class DeletionRequest
 
 public static class ClientReports
 {
-    public static void ReportPlayerName(string inPlayfabID) => BackendCalls.Send(server => server.Player_ReportName(new() { ReportedPlayfabID = inPlayfabID }));
+    public static void ReportPlayerName(string inPlayfabID) => BackendClient.Send(server => server.Player_ReportName(new() { ReportedPlayfabID = inPlayfabID }));
 }
 
 public sealed partial class PlayFabAccountManager
@@ -54,7 +54,7 @@ public sealed partial class PlayFabAccountManager
 
     /// <summary>Sends a privacy request. Calls <paramref name="onDone"/> only if it was accepted, because callers then tell the player so.</summary>
     private static void SendPrivacyRequest(Action<IServerFunctions> function, string email, Action<FunctionReply> onDone) =>
-        PlayFabUtils.SendRequest(new UpdateContactEmailRequest(email), _ => BackendCalls.Send(function, reply =>
+        PlayFabUtils.SendRequest(new UpdateContactEmailRequest(email), _ => BackendClient.Send(function, reply =>
         {
             if (!PlayFabUtils.CheckForError(reply)) onDone(reply);
         }, blocksInput: true), blocksInput: true);

@@ -12,7 +12,7 @@ public enum SecureAccountType { NONE, FACEBOOK, SIGNINWITHAPPLE }
 
 /// <summary>
 /// Logs the player in, and passes the data in the reply to the managers that need it. The key
-/// of this machine opens the account; <see cref="SignInService"/> adds other ways to sign in.
+/// of this machine opens the account; <see cref="SignInMethod"/> adds other ways to sign in.
 /// </summary>
 public sealed partial class PlayFabAccountManager
 {
@@ -31,7 +31,7 @@ public sealed partial class PlayFabAccountManager
 
     public void Update()
     {
-        SignInService.Current.Update();
+        SignInMethod.Current.Update();
         signWithApple.OnUpdate();
     }
 
@@ -45,9 +45,9 @@ public sealed partial class PlayFabAccountManager
         if (mLoginHandler != null) throw new ArgumentException("PlayFab Login is waiting for result from another Login Attempt");
         mPlayfabLoginData = null;
         mLoginHandler = inHandler;
-        if (SignInService.Current.IsLoggedIn)
+        if (SignInMethod.Current.IsLoggedIn)
         {
-            SignInService.Current.Refresh(token =>
+            SignInMethod.Current.Refresh(token =>
             {
                 if (string.IsNullOrEmpty(token)) ShowLoginChoice();
                 else SendLogin(token, canCreateAccount: false, OnLoginError);
@@ -55,11 +55,11 @@ public sealed partial class PlayFabAccountManager
             return;
         }
         Debug.Log("Logging in with DeviceID");
-        var service = SignInService.Current;
-        SendLogin(PlayFabUtils.GetUniqueDeviceID(), service.HasNoCareerForMachineKey || !service.IsTokenNeededOnlyOnce, error =>
+        var service = SignInMethod.Current;
+        SendLogin(PlayFabUtils.GetUniqueDeviceID(), service.IsDeviceUnknownToBackend || !service.IsTokenNeededOnlyOnce, error =>
         {
-            service.HasNoCareerForMachineKey = error.Code == BackendErrorCode.AccountNotFound;
-            if (service.HasNoCareerForMachineKey) ShowLoginChoice();
+            service.IsDeviceUnknownToBackend = error.Code == BackendErrorCode.AccountNotFound;
+            if (service.IsDeviceUnknownToBackend) ShowLoginChoice();
             else OnLoginError(error);
         });
     }
@@ -67,11 +67,11 @@ public sealed partial class PlayFabAccountManager
     private void SendLogin(string identity, bool canCreateAccount, Action<BackendError> onError)
     {
         var handler = mLoginHandler;
-        PlayFabUtils.SendRequest(new LoginRequest(identity, canCreateAccount, Services.Current.ShouldStartInSecondSeries, Services.Current.NewCareersStartWithTutorial, mGameRunID), reply =>
+        PlayFabUtils.SendRequest(new LoginRequest(identity, canCreateAccount, Services.Current.ShouldNewTeamStartInSecondSeries, Services.Current.NewCareersStartWithTutorial, mGameRunID), reply =>
         {
             // Ignore the reply if the game was restarted in the meantime, and has begun another login.
             if (handler != mLoginHandler) return;
-            if (SignInService.Current.IsLoggedIn) onFacebookConnected?.Invoke();
+            if (SignInMethod.Current.IsLoggedIn) onFacebookConnected?.Invoke();
             CacheLoginResult(reply);
             ReturnToGame(new() { authSuccess = true, result = reply });
         }, error =>
@@ -82,14 +82,14 @@ public sealed partial class PlayFabAccountManager
 
     private void CacheLoginResult(LoginReply result)
     {
-        SignInService.Current.HasNoCareerForMachineKey = false;
+        SignInMethod.Current.IsDeviceUnknownToBackend = false;
         var data = MultiplayerClient.instance.data;
         data.SetPlayerName(result.Payload.Profile.DisplayName);
         data.SetPlayfabPlayerID(result.PlayerId);
         data.SetPlayfabSessionID(result.SessionTicket);
         data.SetPlayerEntityKey(result.EntityId, result.EntityType);
         mPlayfabLoginData = result;
-        if (result.RestoredHours is { } hours) UIManager.instance.Run(GameRun.ShowStorageNotice(() => StorageMessages.GetLostDataText(hours)));
+        if (result.RestoredHours is { } hours) UIManager.instance.Run(GameRun.ShowStorageNotice(() => StorageProblemTexts.GetLostDataText(hours)));
         mStoreOverride = result.ExperimentVariables.GetValueOrDefault("StoreOverride", "");
         TallyhornManager.OnPlayfabStart();
         CrashReport.AddNote("PlayFabID", result.PlayerId);
@@ -113,7 +113,7 @@ public sealed partial class PlayFabAccountManager
 
         // If the backend couldn't read or write the career, tell the player why: the
         // disk is full, or the data was damaged and a copy of it was kept.
-        var text = StorageMessages.GetProblemText(error.Code);
+        var text = StorageProblemTexts.GetProblemText(error.Code);
         UIManager.instance.TryShowDialogWhenReady(ShowLoginError, null, 60);
 
         void ShowLoginError()

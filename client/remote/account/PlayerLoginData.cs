@@ -12,6 +12,6 @@ public sealed class PlayerLoginData
     public void OnLogin()
     {
         data = null;
-        BackendCalls.Send(server => server.Player_LoggedIn(new() { language = Localisation.currentLanguage.ToString() }), result => data = result);
+        BackendClient.Send(server => server.Player_LoggedIn(new() { language = Localisation.currentLanguage.ToString() }), result => data = result);
     }
 }

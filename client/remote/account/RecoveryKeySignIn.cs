@@ -4,7 +4,7 @@ using Career;
 /// Signs in with a recovery key, which opens a career on another machine that uses the same
 /// backend. From then on that machine's own key opens it, so the recovery key is needed only once.
 /// </summary>
-public sealed class RecoveryKeySignIn : SignInService
+public sealed class RecoveryKeySignIn : SignInMethod
 {
     public override bool IsAvailable => true;
     public override bool IsTokenNeededOnlyOnce => true;
@@ -16,7 +16,7 @@ public sealed class RecoveryKeySignIn : SignInService
     /// Whether to offer signing in with a recovery key. Not if this machine already has a career
     /// at the backend, if the game has no window, or if new teams begin in the second series.
     /// </summary>
-    public override bool ShouldOfferLoginChoice => HasNoCareerForMachineKey && Services.Current is { HasWindow: true, ShouldStartInSecondSeries: false };
+    public override bool IsOfferedAtFirstStart => IsDeviceUnknownToBackend && Services.Current is { HasGameWindow: true, ShouldNewTeamStartInSecondSeries: false };
 
     private static UIDialogBoxManager DialogManager => UIManager.instance.dialogBoxManager;
 
@@ -37,14 +37,14 @@ public sealed class RecoveryKeySignIn : SignInService
         }
         PlayFabUtils.SendRequest(new FindCareerRequest(key), foundCareer =>
         {
-            if (foundCareer.PlayerId == GameUIFacade.Current.PlayerId)
+            if (foundCareer.PlayerId == GameAccessForUI.Current.PlayerId)
             {
                 GenericConfirmationDialogBox.ShowMessage(Texts.RecoverAccount, Texts.KeyOpensThisTeam, Texts.Ok, () => onDone(null));
                 return;
             }
             var series = Game.instance.player.playerChampionshipData.currentSeriesID;
             var info = Localisation.Format(App.instance.playfabAccountManager.IsAccountSecured() ? Texts.ReplaceCareerInfo : Texts.LoseCareerInfo,
-                DescribeTeam(foundCareer.Team, foundCareer.Series, foundCareer.LastPlayed), DescribeTeam(GameUIFacade.Current.TeamName, series, null));
+                DescribeTeam(foundCareer.Team, foundCareer.Series, foundCareer.LastPlayed), DescribeTeam(GameAccessForUI.Current.TeamName, series, null));
             DialogManager.GetDialog<GenericConfirmationDialogBox>()?.Show(() => onDone(null), Texts.Cancel, () => onDone(RecoveryKeys.GetLoginIdentity(key)), Texts.LoadOtherTeam, info, Texts.ReplaceCareerTitle);
         }, error =>
         {

@@ -9,16 +9,16 @@ public static class DriverContracts
     /// <summary>The terms of the last offer, as indices into the lists of options. They are needed again when the driver is hired.</summary>
     public readonly record struct OfferTerms(int CarQuality, int Cost, int Staff, int Length);
 
-    private static BalanceDataTable BalanceTable => Game.instance.titleDataManager.balanceDataTable;
+    private static BalanceDataTable BalancingValues => Game.instance.titleDataManager.balanceDataTable;
 
-    public static int maxDriverContractLength => BalanceTable.GetMaxDriverContractLength();
-    public static int defaultDriverContractLength => BalanceTable.GetDefaultDriverContractLength();
+    public static int maxDriverContractLength => BalancingValues.GetMaxDriverContractLength();
+    public static int defaultDriverContractLength => BalancingValues.GetDefaultDriverContractLength();
 
     public static void SetContractOptions(int car_quality, int cost, int staff, int length) => Services.Current.LastOfferTerms = new(car_quality, cost, staff, length);
     public static GameEnums.CarQuality GetCarQuality() => (GameEnums.CarQuality)Services.Current.LastOfferTerms.CarQuality;
     public static int GetContractOption() => Services.Current.LastOfferTerms.Cost;
     public static int GetStaffOption() => Services.Current.LastOfferTerms.Staff;
-    public static int GetContractLength() => BalanceTable.GetNumberOfContractRaces(Services.Current.LastOfferTerms.Length);
+    public static int GetContractLength() => BalancingValues.GetNumberOfContractRaces(Services.Current.LastOfferTerms.Length);
 
     // ---- Calls ----
 
@@ -51,7 +51,7 @@ public static class DriverContracts
             result =>
             {
                 var isAccepted = result.driverContract?.Success != false;
-                driver.state.InHire = isAccepted && Game.instance.player.team.GetCarIndex(driver) == null;
+                driver.state.IsHiringPending = isAccepted && Game.instance.player.team.GetCarIndex(driver) == null;
                 (isAccepted ? onAccepted : onRefused)();
             }, onFailed);
     }
@@ -71,7 +71,7 @@ public static class DriverContracts
         CallBackend(server => server.Driver_HireDriver(new() { DriverID = driver.itemId, DriverToReplaceID = replacedDriver.itemId }), driver, result =>
         {
             if (result.replaced_driver_traits != null) replacedDriver.UpdateTemporaryTraits(result.replaced_driver_traits);
-            driver.state.InHire = false;
+            driver.state.IsHiringPending = false;
             car.SetDriver(driver);
             Game.instance.player.team.SubmitTeamToPlayfab(false);
             onFinished?.Invoke();
@@ -82,32 +82,32 @@ public static class DriverContracts
     public static void PissOffDriver(DriverInventoryItem driver, Action? onFinished, Action? onFailed = null) =>
         CallBackend(server => server.Driver_PissOffDriver(new() { DriverID = driver.itemId }), driver, _ =>
         {
-            driver.state.InHire = false;
+            driver.state.IsHiringPending = false;
             onFinished?.Invoke();
         }, onFailed, blocksInput: true);
 
     public static void RenewDriverContract(DriverInventoryItem driver, Action? onFinished, Action? onFailed = null, bool blocksInput = false) =>
-        BackendCalls.Send(server => server.Driver_RenewContract(new() { DriverID = driver.itemId }), result =>
+        BackendClient.Send(server => server.Driver_RenewContract(new() { DriverID = driver.itemId }), result =>
         {
             driver.SetContractRaceCount(driver.contractDetails?.Length is > 0 and var length ? length : defaultDriverContractLength);
-            BackendCalls.Pay(CurrencyType.Money, result.MN, TallyhornManager.VCPurchaseEvent.DriverRenewal);
+            BackendClient.Pay(CurrencyType.Money, result.MN, TallyhornManager.VCPurchaseEvent.DriverRenewal);
             if (result.Cooldown != null) Game.instance.userDataManager.UpdateDriverCooldownList(result.Cooldown);
             onFinished?.Invoke();
         }, onFailed, blocksInput);
 
     /// <param name="skip_cost">The price that the player was shown. The backend ignores it, and calculates the price itself.</param>
     public static void SkipCooldownPeriod(DriverInventoryItem driver, Action? onFinished, int skip_cost, Action? onFailed = null) =>
-        BackendCalls.Send(server => server.Driver_SkipCooldown(new() { DriverID = driver.itemId, SkipCost = skip_cost }), result =>
+        BackendClient.Send(server => server.Driver_SkipCooldown(new() { DriverID = driver.itemId, SkipCost = skip_cost }), result =>
         {
-            BackendCalls.Pay(CurrencyType.Tokens, result.PT, TallyhornManager.VCPurchaseEvent.DriverSkipCooldown);
+            BackendClient.Pay(CurrencyType.Tokens, result.PT, TallyhornManager.VCPurchaseEvent.DriverSkipCooldown);
             if (result.Cooldown != null) Game.instance.userDataManager.UpdateDriverCooldownList(result.Cooldown);
             onFinished?.Invoke();
         }, onFailed, blocksInput: true);
 
     private static void CallBackend(Func<IServerFunctions, PlayfabContractResult> function, DriverInventoryItem driver, Action<PlayfabContractResult> onDone, Action? onFailed, bool blocksInput = false) =>
-        BackendCalls.Send(function, result =>
+        BackendClient.Send(function, result =>
         {
-            if (result.MN is { } money) BackendCalls.Pay(CurrencyType.Money, money, TallyhornManager.VCPurchaseEvent.DriverContract);
+            if (result.MN is { } money) BackendClient.Pay(CurrencyType.Money, money, TallyhornManager.VCPurchaseEvent.DriverContract);
             if (result.driverContract is { } contract)
             {
                 driver.UpdateContractData(contract);
@@ -124,9 +124,9 @@ public static class DriverContracts
 public static class DriverXP
 {
     public static void PurchaseDriverXP(int car_index, Action? onFinished) =>
-        BackendCalls.Send(server => server.Driver_PurchaseXP(new() { DriverIndex = car_index }), result =>
+        BackendClient.Send(server => server.Driver_PurchaseXP(new() { DriverIndex = car_index }), result =>
         {
-            BackendCalls.Pay(CurrencyType.Tokens, result.PT, TallyhornManager.VCPurchaseEvent.DriverXP);
+            BackendClient.Pay(CurrencyType.Tokens, result.PT, TallyhornManager.VCPurchaseEvent.DriverXP);
             Game.instance.player.team.GetCar(car_index).driver?.SetXP(result.XP);
             onFinished?.Invoke();
         }, blocksInput: true);
@@ -135,7 +135,7 @@ public static class DriverXP
 /// <summary>Compensates players for drivers who have been removed from the game: a player who had levelled one up gets tokens.</summary>
 public static class RemovedDrivers
 {
-    public static int CompensationAmount { get => Services.Current.RemovedDriversCompensation; set => Services.Current.RemovedDriversCompensation = value; }
+    public static int CompensationAmount { get => Services.Current.TokensOwedForRemovedDrivers; set => Services.Current.TokensOwedForRemovedDrivers = value; }
 
     public static void CheckForRemovedDrivers()
     {
@@ -164,7 +164,7 @@ public static class RemovedDrivers
             return;
         }
         title.removedDrivers = [];
-        if (newestGroupId > game.userDataManager.removedDriversVersion) BackendCalls.Send(server => server.Driver_UpdateRemovedDriverLevel(), onError: _ => { });
+        if (newestGroupId > game.userDataManager.removedDriversVersion) BackendClient.Send(server => server.Driver_UpdateRemovedDriverLevel(), onError: _ => { });
     }
 
     /// <summary>
@@ -189,7 +189,7 @@ public static class RemovedDrivers
     }
 
     public static void CollectCompensation(Action? callback, Action? onFailed = null) =>
-        BackendCalls.Send(server => server.Driver_CollectDriverCompensation(new() { Amount = CompensationAmount }), result =>
+        BackendClient.Send(server => server.Driver_CollectDriverCompensation(new() { Amount = CompensationAmount }), result =>
         {
             Game.instance.financeManager.ParsePlayerRewardResult(result);
             Game.instance.titleDataManager.removedDrivers = [];
@@ -200,5 +200,5 @@ public static class RemovedDrivers
 public sealed partial class Services
 {
     internal DriverContracts.OfferTerms LastOfferTerms { get; set; }
-    internal int RemovedDriversCompensation { get; set; }
+    internal int TokensOwedForRemovedDrivers { get; set; }
 }

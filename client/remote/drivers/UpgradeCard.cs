@@ -6,16 +6,16 @@ public static class UpgradeCard
     private const int MaxSkillPoints = 100;
 
     /// <summary>Whether the last request to level up or retrain a driver has succeeded.</summary>
-    public static bool IsReady() => Services.Current.HasDriverUpgradeSucceeded;
-    public static void Clear() => Services.Current.HasDriverUpgradeSucceeded = false;
+    public static bool IsReady() => Services.Current.HasLatestDriverUpgradeSucceeded;
+    public static void Clear() => Services.Current.HasLatestDriverUpgradeSucceeded = false;
 
     public static void Upgrade(DriverInventoryItem driver, int[] stats, Action? onFailed = null)
     {
         Clear();
-        BackendCalls.Send(server => server.Driver_UpgradeDriver(new() { cardID = driver.itemInstanceId, stats = stats }), result =>
+        BackendClient.Send(server => server.Driver_UpgradeDriver(new() { cardID = driver.itemInstanceId, stats = stats }), result =>
         {
             Game.instance.inventoryManager.UpgradeCard(result);
-            BackendCalls.Pay(CurrencyType.Money, result.Money, TallyhornManager.VCPurchaseEvent.CardUpgrade);
+            BackendClient.Pay(CurrencyType.Money, result.Money, TallyhornManager.VCPurchaseEvent.CardUpgrade);
             Done();
         }, onFailed);
     }
@@ -23,10 +23,10 @@ public static class UpgradeCard
     public static void RespecDriver(DriverInventoryItem driver, int[] stats, Action? on_respec)
     {
         Clear();
-        BackendCalls.Send(server => server.Driver_RespecDriver(new() { cardID = driver.itemInstanceId, stats = stats }), result =>
+        BackendClient.Send(server => server.Driver_RespecDriver(new() { cardID = driver.itemInstanceId, stats = stats }), result =>
         {
             Game.instance.inventoryManager.RespecDriver(result);
-            BackendCalls.Pay(CurrencyType.Tokens, result.Tokens, TallyhornManager.VCPurchaseEvent.DriverRespec);
+            BackendClient.Pay(CurrencyType.Tokens, result.Tokens, TallyhornManager.VCPurchaseEvent.DriverRespec);
             Done();
             on_respec?.Invoke();
         }, on_respec, blocksInput: true);
@@ -34,7 +34,7 @@ public static class UpgradeCard
 
     private static void Done()
     {
-        Services.Current.HasDriverUpgradeSucceeded = true;
+        Services.Current.HasLatestDriverUpgradeSucceeded = true;
         Game.instance.player.team.RefreshTraits();
     }
 
@@ -56,5 +56,5 @@ public static class UpgradeCard
 
 public sealed partial class Services
 {
-    internal bool HasDriverUpgradeSucceeded { get; set; }
+    internal bool HasLatestDriverUpgradeSucceeded { get; set; }
 }

@@ -5,7 +5,7 @@ public static class UpgradeEngine
 {
     public enum UpgradeType { Trait, FuelEfficiency, Performance, Reliability, EngineMode, None }
 
-    public static bool IsReady() => Services.Current.PendingEngineRequestCount == 0;
+    public static bool IsReady() => Services.Current.PendingCarEngineRequestCount == 0;
 
     // ---- Upgrades ----
 
@@ -22,7 +22,7 @@ public static class UpgradeEngine
         var game = Game.instance;
         game.userDataManager.engineUpgradeInProgress = null;
         if (result.DC != null) game.userDataManager.SetDevCurrency(result.DC);
-        BackendCalls.UpdateMoneyAndTokens(name, null, result.PT);
+        BackendClient.UpdateMoneyAndTokens(name, null, result.PT);
         if (result.UpgradeInfo is { } info) Apply(info, result);
     });
 
@@ -82,12 +82,12 @@ public static class UpgradeEngine
     private static void Send<T>(Func<IServerFunctions, T> function, bool blocksInput, Action<T, string> onDone)
     {
         var services = Services.Current;
-        services.PendingEngineRequestCount++;
-        BackendCalls.Send(function, (result, name) =>
+        services.PendingCarEngineRequestCount++;
+        BackendClient.Send(function, (result, name) =>
         {
-            services.PendingEngineRequestCount--;
+            services.PendingCarEngineRequestCount--;
             onDone(result, name);
-        }, () => services.PendingEngineRequestCount--, blocksInput);
+        }, () => services.PendingCarEngineRequestCount--, blocksInput);
     }
 
     // ---- Upgrades that take several races ----
@@ -114,6 +114,6 @@ public static class UpgradeEngine
 
 public sealed partial class Services
 {
-    internal int PendingEngineRequestCount { get; set; }
+    internal int PendingCarEngineRequestCount { get; set; }
     internal (EngineInventoryItem, EngineUpgradeInProgress, string)? UnshownEngineUpgrade { get; set; }
 }

@@ -3,12 +3,12 @@ using Career;
 /// <summary>Requests materials for parts and engines: those that a new player gets, and those that he buys.</summary>
 public static class DevelopmentItems
 {
-    public static void GiveInitialDevCurrency() => BackendCalls.Send(server => server.DevItems_GiveInitialDevCurrency(), Game.instance.userDataManager.SetDevCurrency);
+    public static void GiveInitialDevCurrency() => BackendClient.Send(server => server.DevItems_GiveInitialDevCurrency(), Game.instance.userDataManager.SetDevCurrency);
 
     public static void PurchaseDevItem(int type, int amount, Action<Payout>? onFinished) =>
-        BackendCalls.Send(server => server.DevItems_PurchaseDevItem(new() { DevItem = type, Amount = amount }), result =>
+        BackendClient.Send(server => server.DevItems_PurchaseDevItem(new() { DevItem = type, Amount = amount }), result =>
         {
-            BackendCalls.Pay(CurrencyType.Tokens, result.PT, TallyhornManager.VCPurchaseEvent.DevCurrency);
+            BackendClient.Pay(CurrencyType.Tokens, result.PT, TallyhornManager.VCPurchaseEvent.DevCurrency);
             var payout = Payout.Apply(new GlobalPlayerResult
             {
                 rewardType = GlobalPlayerReward.RewardType.Material_Common1 + type, rewardValue = amount, rewardTotalValue = result.DevCurrency.DevItems[type],

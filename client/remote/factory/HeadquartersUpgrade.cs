@@ -25,8 +25,8 @@ public static class HeadquartersUpgrade
     {
         var now = Services.Current.Clock.UtcNow;
         // Use the absolute value of the time since the last check, because it is negative if the clock was set back.
-        if ((now - Services.Current.LastHeadquartersCheckTime).Duration() < TimeSpan.FromSeconds(SecondsBetweenChecks) || !Services.Current.IsOnline || UIManager.instance.dialogBoxManager.openDialogs.Any(dialog => dialog is FinanceDialogBox or TalkingToPlayfabDialogBox)) return;
-        Services.Current.LastHeadquartersCheckTime = now;
+        if ((now - Services.Current.LastFactoryStateRequestTime).Duration() < TimeSpan.FromSeconds(SecondsBetweenChecks) || !Services.Current.IsOnline || UIManager.instance.dialogBoxManager.openDialogs.Any(dialog => dialog is FinanceDialogBox or TalkingToPlayfabDialogBox)) return;
+        Services.Current.LastFactoryStateRequestTime = now;
         RequestFactoryState();
     }
 
@@ -59,12 +59,12 @@ public static class HeadquartersUpgrade
         return factory.engineerManager.GetApplicantRefreshTimespan() > TimeSpan.Zero ? "" : Json.Write(Enumerable.Range(0, factory.engineerManager.applicantSlotCount).Select(_ => new EngineerCreationData().RollData()).ToArray());
     }
 
-    private static void CallBackend(Func<IServerFunctions, HeadquartersResponse> function, Action? onFinished, bool blocksInput = true) => BackendCalls.Send(function, result =>
+    private static void CallBackend(Func<IServerFunctions, HeadquartersResponse> function, Action? onFinished, bool blocksInput = true) => BackendClient.Send(function, result =>
     {
         var game = Game.instance;
         if (result.HQData != null) game.headquarters.Setup(result.HQData);
-        if (result.MN is { } money) BackendCalls.Pay(CurrencyType.Money, money, TallyhornManager.VCPurchaseEvent.HQUpgrade);
-        if (result.PT is { } tokens) BackendCalls.Pay(CurrencyType.Tokens, tokens, TallyhornManager.VCPurchaseEvent.HQUpgrade);
+        if (result.MN is { } money) BackendClient.Pay(CurrencyType.Money, money, TallyhornManager.VCPurchaseEvent.HQUpgrade);
+        if (result.PT is { } tokens) BackendClient.Pay(CurrencyType.Tokens, tokens, TallyhornManager.VCPurchaseEvent.HQUpgrade);
         if (result.ProjectBuiltData is { } builtProject)
         {
             if (builtProject.driver1_traits != null) game.player.team.driver1?.UpdateTemporaryTraits(builtProject.driver1_traits);
@@ -77,5 +77,5 @@ public static class HeadquartersUpgrade
 
 public sealed partial class Services
 {
-    internal DateTime LastHeadquartersCheckTime { get; set; }
+    internal DateTime LastFactoryStateRequestTime { get; set; }
 }

@@ -3,7 +3,7 @@ using Career;
 // This file handles the materials for building parts: how much the player has of each of the nine.
 public sealed partial class UserDataManager
 {
-    private const int MaterialCount = (int)DevelopmentItem.Type.Count;
+    private const int MaterialTypeCount = (int)DevelopmentItem.Type.Count;
 
     private DevelopmentCurency? mDevelopmentCurrency;
 
@@ -12,9 +12,9 @@ public sealed partial class UserDataManager
 
     private DevelopmentCurency CheckAndInitDevCurrency()
     {
-        mDevelopmentCurrency ??= new() { LastStorePruchase = [.. Enumerable.Repeat(-1, MaterialCount)] };
-        mDevelopmentCurrency.DevItems ??= new int[MaterialCount];
-        mDevelopmentCurrency.LastStorePruchase ??= [.. Enumerable.Repeat(-1, MaterialCount)];
+        mDevelopmentCurrency ??= new() { LastStorePruchase = [.. Enumerable.Repeat(-1, MaterialTypeCount)] };
+        mDevelopmentCurrency.DevItems ??= new int[MaterialTypeCount];
+        mDevelopmentCurrency.LastStorePruchase ??= [.. Enumerable.Repeat(-1, MaterialTypeCount)];
         return mDevelopmentCurrency;
     }
 
@@ -23,9 +23,9 @@ public sealed partial class UserDataManager
     /// <returns>Whether the amounts in a reply differ from the player's current ones, which aren't changed here.</returns>
     public bool GetDevCurrencyChange(DevelopmentCurency? dev_currency, out int[]? dev_item_deltas)
     {
-        dev_item_deltas = dev_currency == null ? null : new int[MaterialCount];
+        dev_item_deltas = dev_currency == null ? null : new int[MaterialTypeCount];
         if (dev_currency == null || GetDevelopmentItems() is not { } owned) return false;
-        for (var k = 0; k < Math.Min(MaterialCount, owned.Length); k++) dev_item_deltas![k] = dev_currency.DevItems[k] - owned[k];
+        for (var k = 0; k < Math.Min(MaterialTypeCount, owned.Length); k++) dev_item_deltas![k] = dev_currency.DevItems[k] - owned[k];
         return Array.Exists(dev_item_deltas!, delta => delta != 0);
     }
 
@@ -39,7 +39,7 @@ public sealed partial class UserDataManager
 
     public void UpdateDevCurrencyWithRecycledItem(RecycledDevItem recycled_item)
     {
-        if (recycled_item.DevItem is >= 0 and < MaterialCount) CheckAndInitDevCurrency().DevItems[recycled_item.DevItem] += recycled_item.Amount;
+        if (recycled_item.DevItem is >= 0 and < MaterialTypeCount) CheckAndInitDevCurrency().DevItems[recycled_item.DevItem] += recycled_item.Amount;
     }
 
     /// <summary>Whether a material has been bought today.</summary>

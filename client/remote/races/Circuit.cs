@@ -1,7 +1,7 @@
 using Career;
 
 /// <summary>A circuit, in one of its layouts.</summary>
-public class Circuit : CircuitEntry, ICircuitTextValues
+public class Circuit : CircuitEntry, ICircuitValuesForTexts
 {
     public enum TrackLayout { TrackA, TrackB, TrackC, TrackD, TrackE, TrackF, A = 0, B, C, D, E, F }
 
@@ -38,8 +38,8 @@ public class Circuit : CircuitEntry, ICircuitTextValues
     public string tipID => Tip;
     public bool pwfTrackSelectable => PWFSelectable;
 
-    string ICircuitTextValues.Name => Name;
-    Enum ICircuitTextValues.CircuitEnum => (ECircuit)CircuitEnum;
+    string ICircuitValuesForTexts.Name => Name;
+    Enum ICircuitValuesForTexts.CircuitEnum => (ECircuit)CircuitEnum;
     string IGenderedWord.GenderKey => Name;
 
     /// <summary>Copies all data from another circuit, except its reference lap time and whether players can choose that circuit.</summary>

@@ -4,5 +4,5 @@
 /// </summary>
 public static class ForfeitRace
 {
-    public static void OnForfeitRace() => BackendCalls.Send(server => server.PostRace_ForfeitRace(), PostRaceRewards.ApplyPostRaceChanges);
+    public static void OnForfeitRace() => BackendClient.Send(server => server.PostRace_ForfeitRace(), PostRaceRewards.ApplyContractAndWearUpdates);
 }

@@ -63,7 +63,7 @@ public static class PostRaceRewards
     private static bool SendUnsentResult()
     {
         if (Preferences.GetText(PreferenceKeys.UnsentRaceResult) is not { Length: > 0 } message) return false;
-        BackendCalls.Send(server => server.PostRace_LocalSimPlayerResult(new() { message = message }), _ =>
+        BackendClient.Send(server => server.PostRace_LocalSimPlayerResult(new() { message = message }), _ =>
         {
             Preferences.Delete(PreferenceKeys.UnsentRaceResult);
             Preferences.Save();
@@ -104,7 +104,7 @@ public static class PostRaceRewards
             result.Pits += vehicle.vehicleData.stops;
             if (session.GetVehicleWithFastestLap() == vehicle) result.FL = second ? 2 : 1;
         }
-        BackendCalls.Send(server => server.PostRace_SinglePlayerResult(result));
+        BackendClient.Send(server => server.PostRace_SinglePlayerResult(result));
     }
 
     // ---- Getting the rewards ----
@@ -121,7 +121,7 @@ public static class PostRaceRewards
         requests.mState = State.GettingResultState;
         // If this request fails, WaitForResults repeats it. Always pass true for hasImprovedParts, because
         // false would notify the player about worn parts, and he was already notified after the login.
-        BackendCalls.Send(server => server.PostRace_GetResultState(), result => OnGetPostRaceResultStateCallback((RaceResultState)result.State, hasImprovedParts: true),
+        BackendClient.Send(server => server.PostRace_GetResultState(), result => OnGetPostRaceResultStateCallback((RaceResultState)result.State, hasImprovedParts: true),
             () => requests.mState = State.None,
             onError: error => (requests.mState, requests.IsLoggedOut) = (State.None, error.Code is BackendErrorCode.NotLoggedIn or BackendErrorCode.SessionExpired));
     }
@@ -156,7 +156,7 @@ public static class PostRaceRewards
         if (CurrentRequests.mState == State.ProcessingResults || Game.instance.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.RaceResults)) ShowHomeScreen();
         // Otherwise ask the backend whether there is a result. If the player lost the connection during a
         // match, the computer drove his cars to the end, so there can be a result that this game doesn't know yet.
-        else BackendCalls.Send(server => server.PostRace_GetResultState(), result =>
+        else BackendClient.Send(server => server.PostRace_GetResultState(), result =>
         {
             if ((RaceResultState)result.State != RaceResultState.HasResult)
             {
@@ -184,7 +184,7 @@ public static class PostRaceRewards
     }
 
     /// <param name="then">Called after any reply, even a refusal.</param>
-    private static void CallBackend<TReply>(RewardRequests requests, Func<IServerFunctions, TReply> function, Action<TReply> onDone, Action then) => BackendCalls.Send(function, result =>
+    private static void CallBackend<TReply>(RewardRequests requests, Func<IServerFunctions, TReply> function, Action<TReply> onDone, Action then) => BackendClient.Send(function, result =>
     {
         onDone(result);
         then();
@@ -198,7 +198,7 @@ public static class PostRaceRewards
     {
         Apply(requests, result.RewardsResult);
         Apply(requests, result.DriverResults);
-        ApplyPostRaceChanges(result.TicksResult);
+        ApplyContractAndWearUpdates(result.TicksResult);
         if (!IsRacing) Notify(PopupNotificationQueue.NotificationType.RaceResults);
     }, () => requests.mState = State.Finished);
 
@@ -208,7 +208,7 @@ public static class PostRaceRewards
         requests.Game.player.playerChampionshipData.raceIndex = reward.RaceIndex;
         requests.Game.playerRank.hasFinishedRace = true;
         // Update the player's statistics at once, because the home screen needs them before he has looked at the result.
-        requests.Game.playerRank.Count(RaceStatisticIncreases.GetIncreases(reward, requests.Game.player.playerChampionshipData.currentChampionship?.IsTutorialChampionship() == true && reward.GM == ChampionshipMode));
+        requests.Game.playerRank.Count(CareerStatisticsCalculator.GetIncreases(reward, requests.Game.player.playerChampionshipData.currentChampionship?.IsTutorialChampionship() == true && reward.GM == ChampionshipMode));
         // Credit the money at once, because the player may earn or spend other money before he looks at his result.
         requests.Game.financeManager.ParsePlayerRewardResult(reward.Rewards);
         if (reward.DC != null) requests.Game.userDataManager.SetDevCurrency(reward.DC.DevCurrency);
@@ -224,15 +224,15 @@ public static class PostRaceRewards
     // The methods below process the result in three calls, one after the other. They are
     // used if the configuration has no server function that does everything in one call.
 
-    private static void ProcessResultInThreeCalls(RewardRequests requests) => CallBackend(requests, server => server.PostRace_DoPostRaceStatsAndRewards(), rewards => Apply(requests, rewards), () => ProcessDriverResults(requests));
+    private static void ProcessResultInThreeCalls(RewardRequests requests) => CallBackend(requests, server => server.PostRace_DoPostRaceStatsAndRewards(), rewards => Apply(requests, rewards), () => RequestDriverResults(requests));
 
-    private static void ProcessDriverResults(RewardRequests requests) =>
-        CallBackend(requests, server => server.PostRace_ProcessDrivers(), drivers => Apply(requests, drivers), () => ProcessPostRaceChanges(requests));
+    private static void RequestDriverResults(RewardRequests requests) =>
+        CallBackend(requests, server => server.PostRace_ProcessDrivers(), drivers => Apply(requests, drivers), () => RequestContractAndWearUpdates(requests));
 
-    private static void ProcessPostRaceChanges(RewardRequests requests) => CallBackend(requests, server => server.PostRace_DoPostRaceTicks(), changes =>
+    private static void RequestContractAndWearUpdates(RewardRequests requests) => CallBackend(requests, server => server.PostRace_DoPostRaceTicks(), changes =>
     {
         requests.Game.partsManager.ApplyResult(new() { carParts = changes.carParts, MN = changes.MN, PT = changes.PT }, nameof(IPostRaceFunctions.PostRace_DoPostRaceTicks));
-        ApplyPostRaceChanges(changes);
+        ApplyContractAndWearUpdates(changes);
     }, () => FinishProcessingResult(requests));
 
     private static void FinishProcessingResult(RewardRequests requests)
@@ -251,7 +251,7 @@ public static class PostRaceRewards
     /// <summary>
     /// Applies the changes after every race, whatever its result: contracts get shorter, parts wear, and drivers' cooldowns run down.
     /// </summary>
-    public static void ApplyPostRaceChanges(PostRaceTicksResult changes)
+    public static void ApplyContractAndWearUpdates(PostRaceTicksResult changes)
     {
         var game = Game.instance;
         if (changes.carParts != null) game.partsManager.SetPartsData(changes.carParts);
@@ -268,7 +268,7 @@ public static class PostRaceRewards
     public static void WaitForRaceResults(Action onRetrieved, Action onFail)
     {
         if (CurrentRequests.mState == State.Finished) onRetrieved();
-        else Game.instance.RunRoutine(WaitForResults(CurrentRequests, onRetrieved, onFail));
+        else Game.instance.RunCoroutine(WaitForResults(CurrentRequests, onRetrieved, onFail));
     }
 
     private static IEnumerator<Wait> WaitForResults(RewardRequests requests, Action onRetrieved, Action onFail)
@@ -305,7 +305,7 @@ public static class PostRaceRewards
     {
         var (game, reward) = (Game.instance, CurrentRequests.mPostRaceReward);
         if (reward == null && CurrentRequests.UnreadResult == null) return;
-        BackendCalls.Send(server => server.PostRace_SetResultStateToProcessed(), onError: _ => { });
+        BackendClient.Send(server => server.PostRace_SetResultStateToProcessed(), onError: _ => { });
         CurrentRequests.UnreadResult = null;
         game.popupNotificationQueue.RemoveNotification(PopupNotificationQueue.NotificationType.RaceResults);
         if (reward != null) CreditReward(game, reward);

@@ -30,7 +30,7 @@ public sealed partial class UserDataManager
         unlockedCosmeticsList = [];
         foreach (var (key, type) in OwnedCosmeticKeys)
             if (HasCachedKey(key)) unlockedCosmeticsList[Name(type)] = GetData<List<string>>(key);
-        if (unlockedCosmeticsList.Count == 0) BackendCalls.Send(server => server.Cosmetics_SetupDefaultCosmetics(), OnDefaultCosmeticsCreated);
+        if (unlockedCosmeticsList.Count == 0) BackendClient.Send(server => server.Cosmetics_SetupDefaultCosmetics(), OnDefaultCosmeticsCreated);
     }
 
     private void OnDefaultCosmeticsCreated(Dictionary<string, List<string>> owned)
@@ -46,7 +46,7 @@ public sealed partial class UserDataManager
     public void SetCosmeticData(CosmeticType inType, string inCosmeticID) => playerSelectedCosmetics[Name(inType)] = inCosmeticID;
 
     public void SetMultipleCosmeticData(int[] types, string[] cosmeticIDs) =>
-        BackendCalls.Send(server => server.Cosmetics_SelectMultipleCosmetic(new() { cosmeticType = types, cosmeticID = cosmeticIDs }));
+        BackendClient.Send(server => server.Cosmetics_SelectMultipleCosmetic(new() { cosmeticType = types, cosmeticID = cosmeticIDs }));
 
     public bool IsCosmeticOwned(CosmeticType inType, string inCosmeticID) => inType == CosmeticType.livery
         ? vehicleOwnership.IsLiveryOwned(int.Parse(inCosmeticID, CultureInfo.InvariantCulture))

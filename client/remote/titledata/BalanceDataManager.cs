@@ -5,7 +5,7 @@ using DriverStats = Career.DriverBalanceData.DriverStats;
 public sealed class BalanceDataManager
 {
     private BalanceDataAsset? mBalanceData;
-    private readonly Dictionary<string, BalanceData> mCardsByID = new(StringComparer.Ordinal);
+    private readonly Dictionary<string, BalanceData> mBalanceDataByCardID = new(StringComparer.Ordinal);
     private int mNumberOfValidDriverCards, mNumberOfValidStrategyCards, mNumberOfValidEngineCards;
 
     /// <summary>An asset from a bundle; null if the bundle doesn't have it.</summary>
@@ -17,12 +17,12 @@ public sealed class BalanceDataManager
     public void OnAssetBundlesLoaded()
     {
         mBalanceData = LoadBalanceData<BalanceDataAsset>("BalanceData", AssetBundleNames.CARD_BALANCE_DATA);
-        mCardsByID.Clear();
+        mBalanceDataByCardID.Clear();
         if (mBalanceData == null) return;
-        foreach (var card in mBalanceData.Drivers.Concat<BalanceData>(mBalanceData.Strategies).Concat(mBalanceData.Engines)) mCardsByID.TryAdd(card.ID, card);
+        foreach (var card in mBalanceData.Drivers.Concat<BalanceData>(mBalanceData.Strategies).Concat(mBalanceData.Engines)) mBalanceDataByCardID.TryAdd(card.ID, card);
     }
 
-    public BalanceData? GetBalanceData(string? item_id) => item_id == null ? null : mCardsByID.GetValueOrDefault(item_id);
+    public BalanceData? GetBalanceData(string? item_id) => item_id == null ? null : mBalanceDataByCardID.GetValueOrDefault(item_id);
     public DriverBalanceData? GetDriverBalanceData(string? item_id) => GetBalanceData(item_id) as DriverBalanceData;
     public StrategyBalanceData? GetStrategyBalanceData(string? item_id) => GetBalanceData(item_id) as StrategyBalanceData;
     public EngineBalanceData? GetEngineBalanceData(string? item_id) => GetBalanceData(item_id) as EngineBalanceData;
@@ -69,7 +69,7 @@ public sealed class BalanceDataManager
 }
 
 /// <summary>The texts and icons with which pages show the stats of drivers and cars.</summary>
-public static class CardPresentation
+public static class CardTextsAndImages
 {
     private static readonly string[] DriverStatTextKeys = [Texts.Overtaking, Texts.Defending, Texts.Smoothness, Texts.RacePace, Texts.Qualifying, Texts.Starts];
 

@@ -36,7 +36,7 @@ public sealed class BalanceDataTable(TitleDataManager title)
     public int upsellRacesInterval { get; private set; }
     public int upsellTimeIntervalSec { get; private set; }
     public int cashToTokens { get; private set; }
-    private int mPWFPointsDistributionId { get; set; }
+    private int mPlayWithFriendsPointsDistributionId { get; set; }
     public float TutorialD1TyresWarningPercentage { get; private set; }
     public float TutorialD2TyresDilemmaPercentage { get; private set; }
     public float TutorialTyresDilemmaPercentage { get; private set; }
@@ -59,8 +59,8 @@ public sealed class BalanceDataTable(TitleDataManager title)
     public int[] enginePerformanceUpgradeTimeRaces { get; private set; } = [];
     public int[] engineRelUpgradeTimeRaces { get; private set; } = [];
     private int[] mPartUnlockTiers { get; set; } = [];
-    private int[] mRosterResetHours { get; set; } = [];
-    private int[] mStoreSegmentOrder { get; set; } = [];
+    private int[] mOfferChangeUtcHours { get; set; } = [];
+    private int[] mStorePageSegmentOrder { get; set; } = [];
 
     /// <exception cref="InvalidDataException">The configuration lacks some of the values; the message lists their names.</exception>
     public void LoadTitleData()
@@ -97,7 +97,7 @@ public sealed class BalanceDataTable(TitleDataManager title)
         upsellRacesInterval = Number("UpsellRacesInterval");
         upsellTimeIntervalSec = Number("UpsellTimeIntervalSec");
         cashToTokens = Number("CashToTokens");
-        mPWFPointsDistributionId = Number("PWFPointsDistribution");
+        mPlayWithFriendsPointsDistributionId = Number("PWFPointsDistribution");
         TutorialD1TyresWarningPercentage = Number("TutorialD1TyresWarningPercentage") / 100f;
         TutorialD2TyresDilemmaPercentage = Number("TutorialD2TyresDilemmaPercentage") / 100f;
         TutorialTyresDilemmaPercentage = Number("TutorialTyresDilemmaPercentage") / 100f;
@@ -120,8 +120,8 @@ public sealed class BalanceDataTable(TitleDataManager title)
         enginePerformanceUpgradeTimeRaces = List("EngineTopSpeedUpgradeTimeRaces");
         engineRelUpgradeTimeRaces = List("EngineReliabilityUpgradeTimeRaces");
         mPartUnlockTiers = List("PartDevUnlock");
-        mRosterResetHours = List("RosterTimes");
-        mStoreSegmentOrder = List("StoreSegmentOrder");
+        mOfferChangeUtcHours = List("RosterTimes");
+        mStorePageSegmentOrder = List("StoreSegmentOrder");
 
         if (missingNames.Count > 0) throw new InvalidDataException($"The remote configuration lacks balance values: {string.Join(", ", missingNames)}");
 
@@ -142,7 +142,7 @@ public sealed class BalanceDataTable(TitleDataManager title)
     // ---- Races with friends ----
 
     private PointsDistribution? PlayWithFriendsPointsDistribution =>
-        mPWFPoints ??= Game.instance.seriesManager.GetPointsDistribution((GameEnums.PointsDistribution)mPWFPointsDistributionId);
+        mPWFPoints ??= Game.instance.seriesManager.GetPointsDistribution((GameEnums.PointsDistribution)mPlayWithFriendsPointsDistributionId);
 
     /// <param name="position">The place in the race, counted from 1.</param>
     public int GetPWFPointsForPosition(int position) => PlayWithFriendsPointsDistribution?.GetPoints(position) ?? 0;
@@ -156,13 +156,13 @@ public sealed class BalanceDataTable(TitleDataManager title)
     /// </summary>
     public int GetNextRosterResetTime(int current_hour_utc)
     {
-        foreach (var hour in mRosterResetHours)
+        foreach (var hour in mOfferChangeUtcHours)
             if (hour > current_hour_utc) return hour;
-        return mRosterResetHours[0];
+        return mOfferChangeUtcHours[0];
     }
 
-    public IReadOnlyList<int> StoreSegmentOrder => mStoreSegmentOrder;
-    public int GetFirstStoreSegment() => mStoreSegmentOrder is [var first, ..] ? first : 0;
+    public IReadOnlyList<int> StorePageSegmentOrder => mStorePageSegmentOrder;
+    public int GetFirstStoreSegment() => mStorePageSegmentOrder is [var first, ..] ? first : 0;
 
     public int GetTierForPartDev(int part) => mPartUnlockTiers.ElementAtOrDefault(part);
     public int GetTierForPartDev(PartType part) => GetTierForPartDev((int)part);

@@ -6,22 +6,22 @@ public sealed partial class TitleDataManager
     public const int MIN_BALANCE_LOOKUP_OVR = TitleBalanceDataAsset.MIN_BALANCE_LOOKUP_OVR;
 
     private TitleBalanceDataAsset? mBalanceData;
-    private CareerContent? mCareerContent;
+    private CareerContent? mCareerBalancingTables;
 
     /// <summary>The balancing tables of this game, for the rules that game and backend share.</summary>
-    public CareerContent careerContent => mCareerContent ??= new(new BalancingTableReader(this));
+    public CareerContent careerBalancingTables => mCareerBalancingTables ??= new(new BalancingTableReader(this));
 
     public void OnAssetBundlesLoaded()
     {
         mBalanceData = BalanceDataManager.LoadBalanceData<TitleBalanceDataAsset>("TitleBalanceData", AssetBundleNames.CARD_BALANCE_DATA);
-        mCareerContent = null;
+        mCareerBalancingTables = null;
     }
 
     public ValidationDefaultCards? validationDefaultCards => mBalanceData?.ValidationDefaultCards;
     public List<ChampionshipRulesetData>? rulesets => mBalanceData?.Rulesets;
     public List<RankData>? endGameRankData => mBalanceData?.RankData;
 
-    public int GetMaxLevelForDriver(DriverBalanceData driver) => DriverRules.GetHighestLevel(careerContent, driver);
+    public int GetMaxLevelForDriver(DriverBalanceData driver) => DriverRules.GetHighestLevel(careerBalancingTables, driver);
 
     // Looks up the experience for a driver's next level. Like all costs here, it is -1 if the tables have no such row.
 

@@ -16,11 +16,11 @@ public sealed partial class TitleDataManager
     public bool updatingT7Data { get; private set; }
 
     /// <summary>Whether the races have been loaded, but not yet the championships that they belong to.</summary>
-    private bool mHasUnassignedT7Races;
+    private bool mHasRacesWithoutChampionship;
 
     public void Update()
     {
-        if (mHasUnassignedT7Races) AssignT7RacesToChampionships();
+        if (mHasRacesWithoutChampionship) AssignT7RacesToChampionships();
         TryUpdateT7Data(false);
     }
 
@@ -57,8 +57,8 @@ public sealed partial class TitleDataManager
 
     private void AssignT7RacesToChampionships()
     {
-        mHasUnassignedT7Races = mCareerContent == null;
-        if (mHasUnassignedT7Races || !Game.IsActive()) return;
+        mHasRacesWithoutChampionship = mCareerBalancingTables == null;
+        if (mHasRacesWithoutChampionship || !Game.IsActive()) return;
         foreach (var entry in mT7Races ?? [])
         {
             if (entry == null || Game.instance.seriesManager?.GetChampionship(entry.championshipID) is not { } championship) continue;

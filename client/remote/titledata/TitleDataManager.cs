@@ -1,6 +1,6 @@
 using System.Globalization;
 using Career;
-using CareerCalendar = Career.Calendar;
+using CareerCalendar = Career.DateCalculator;
 
 /// <summary>The liveries that the shop can sell, and today's selection.</summary>
 public class LiveryStoreData
@@ -15,7 +15,7 @@ public class LiveryStoreData
 /// The remote configuration: numbers, switches and calendars that change without a new version of the
 /// game. It is parsed once at the start; values that depend on the date are loaded again when they change.
 /// </summary>
-public sealed partial class TitleDataManager : RemoteCache
+public sealed partial class TitleDataManager : BackendJsonCache
 {
     private const int TutorialOpponentCount = 9;
 
@@ -93,14 +93,14 @@ public sealed partial class TitleDataManager : RemoteCache
         if (HasCachedKey(DAILY_LOGIN_REWARDS)) dailyLoginRewardsData = GetData<DailyLoginRewardsData>(DAILY_LOGIN_REWARDS);
         if (Game.IsActive()) Game.instance.retentionRewards?.ParseRewardTitleData(HasCachedKey(RETENTION_REWARDS_TABLE) ? GetData<RetentionRewardData>(RETENTION_REWARDS_TABLE) : null);
         ReadIfCached(BOT_PLAYFAB_IDS, ref mTierBotData);
-        ParseGoverningBodyData();
+        ParseStrategyBanVotes();
         if (Game.IsActive()) Game.instance.seasonPassManager?.TryParseSeasonPassData();
         if (Game.IsActive()) Game.instance.tournamentManager?.ParseTitleData(this);
         numberOfOnlinePlayers = GetDataOrDefault(ONLINE_PLAYER_COUNT, RandomUtility.GetRandomInc(1024, 2047));
         isReady = true;
     }
 
-    private void ParseGoverningBodyData()
+    private void ParseStrategyBanVotes()
     {
         if (!Game.IsActive() || Game.instance.gmaManager is not { } body) return;
         if (HasCachedKey(GMA_VOTES_LIST)) body.SetupVotesList(GetData<GMAVoteOptionData[]>(GMA_VOTES_LIST));

@@ -12,27 +12,27 @@ internal readonly record struct CameraShot(Vector3 Position, Vector3 LookAtPoint
 /// </summary>
 internal sealed class OpeningShot
 {
-    private const float secondViewStartTime = 2.7f, end = 7.1f;
+    private const float chaseViewStartTime = 2.7f, chaseViewEndTime = 7.1f;
     private bool mIsSkipped;
 
     /// <summary>Seconds since the first frame on the grid; null from a few seconds after the start.</summary>
-    public static float? SecondsOnGrid => Game.IsActive() ? Game.instance.sessionManager.circuit?.startLights?.elapsedSeconds : null;
+    public static float? SecondsOnGrid => Game.IsActive() ? Game.instance.sessionManager.circuit?.startLights?.secondsSinceSequenceStart : null;
 
     public void Skip() => mIsSkipped = true;
 
     public CameraShot? GetShot(SessionCameraController camera)
     {
         mIsSkipped &= SecondsOnGrid != null;
-        if (mIsSkipped || SecondsOnGrid is not (< end and var seconds) || camera.target?.Transform is not { } car) return null;
+        if (mIsSkipped || SecondsOnGrid is not (< chaseViewEndTime and var seconds) || camera.target?.Transform is not { } car) return null;
         var session = Game.instance.sessionManager;
         if (session.standings is not [{ visualVehicle: not null } poleCar, ..]) return null;
         var (ahead, sideways) = (car.Forward, car.Right * -(session.circuit!.visual?.Venue.Pits.Sign ?? 1));
-        if (seconds >= secondViewStartTime)
+        if (seconds >= chaseViewStartTime)
         {
-            var progress = (seconds - secondViewStartTime) / (end - secondViewStartTime);
+            var progress = (seconds - chaseViewStartTime) / (chaseViewEndTime - chaseViewStartTime);
             return CreateShot(car.Position - ahead * (11.6f - 1.8f * progress) + sideways * (1.5f * (1 - progress)) + new Vector3(0, 3.1f, 0), car.Position + ahead * 6 + new Vector3(0, 0.2f, 0), 42);
         }
-        var t = seconds / secondViewStartTime;
+        var t = seconds / chaseViewStartTime;
         t = t * t * (3 - 2 * t);
         var first = Vector3.Dot(poleCar.visualTransform.Position - car.Position, ahead) + 13;
         var position = car.Position + ahead * float.Lerp(first, 8.5f, t) + sideways * 4.6f + new Vector3(0, 1.5f + 0.5f * t, 0);
@@ -81,19 +81,19 @@ internal sealed class FinishShot
     /// The last car for which the player left the view of the finish line
     /// by moving the camera. This view isn't shown for the car again.
     /// </summary>
-    private RacingVehicle? mCarWithSkippedView;
+    private RacingVehicle? mCarWithSkippedFinishShot;
     private double mEarliestTeamMateSwitchTime;
-    private float mSecondsAtFinishLine;
+    private float mSecondsSinceShotStart;
 
-    public void Skip() => mCarWithSkippedView = mFinishing ?? mCarWithSkippedView;
+    public void Skip() => mCarWithSkippedFinishShot = mFinishing ?? mCarWithSkippedFinishShot;
 
     public CameraShot? GetShot(SessionCameraController camera)
     {
         const float minSecondsAfterFinish = 2.2f;
         if (!Game.IsActive() || Game.instance.sessionManager is not { isSessionActive: true, circuit.road: { } road }
-            || camera.vehicle is not RacingVehicle car || car == mCarWithSkippedView || !(car.vehicleData.hasSeenChequeredFlag || car == mFinishing || IsOnLastMetres(car, road)))
+            || camera.vehicle is not RacingVehicle car || car == mCarWithSkippedFinishShot || !(car.vehicleData.hasSeenChequeredFlag || car == mFinishing || IsOnLastMetres(car, road)))
         {
-            (mFinishing, mSecondsAtFinishLine) = (null, 0);
+            (mFinishing, mSecondsSinceShotStart) = (null, 0);
             return null;
         }
         if (car != mFinishing)
@@ -105,13 +105,13 @@ internal sealed class FinishShot
         }
         // Remember the car, because its finish may only be reported a moment after it has crossed the line.
         mFinishing = car;
-        mSecondsAtFinishLine += Clock.Delta;
+        mSecondsSinceShotStart += Clock.Delta;
         if (car.vehicleData.hasSeenChequeredFlag && Clock.Time > mEarliestTeamMateSwitchTime && car.driver.IsPlayersDriver()) SwitchToTeamMate(road);
         var side = road.Venue.Pits.Sign;
-        return new(road.GetPositionAlongLap(38 - Math.Min(mSecondsAtFinishLine, 14) * 0.8f, side * 5.5f, 3.2f), road.GetPositionAlongLap(-12, side * -6.5f, 6.2f));
+        return new(road.GetPositionAlongLap(38 - Math.Min(mSecondsSinceShotStart, 14) * 0.8f, side * 5.5f, 3.2f), road.GetPositionAlongLap(-12, side * -6.5f, 6.2f));
     }
 
-    private void SwitchToTeamMate(TrackProfile road)
+    private void SwitchToTeamMate(TrackGeometry road)
     {
         const float minMetresToFinish = 1200, minLapProgress = 0.2f;
         var teamMate = Game.instance.vehicleManager.GetPlayerVehicles().FirstOrDefault(static car => car.vehicleData is { hasSeenChequeredFlag: false, isRetired: false });
@@ -125,7 +125,7 @@ internal sealed class FinishShot
         if (isTeamMateFinishing || !IsOnLastMetres(teamMate, road, minMetresToFinish)) App.instance.sessionCameraManager.SetTarget(teamMate, !isTeamMateFinishing);
     }
 
-    private static bool IsOnLastMetres(RacingVehicle car, TrackProfile track, float last = 420)
+    private static bool IsOnLastMetres(RacingVehicle car, TrackGeometry track, float last = 420)
     {
         var session = Game.instance.sessionManager;
         if (car.vehicleData.currentLap < session.lapCount - 1 || !car.vehicleData.hasCrossedStartLine || car.pathController.currentPathType != PathController.PathType.Track) return false;

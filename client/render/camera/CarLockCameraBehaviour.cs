@@ -77,7 +77,7 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     public void OnDragging(Vector2 inDrag)
     {
         if (Input.IsPressOnInterface) return;
-        SkipShots();
+        SkipOpeningAndFinishShots();
         mManualViewEndTime = Clock.Time + SecondsWithManualView;
         if (mCurrentLookBias == LookBias.None) mPitchSpeed = GetPitchSpeedOfDrag(inDrag, mPitchSpeedModifier);
         mOrbitSpeed = GetOrbitSpeedOfDrag(inDrag, mOrbitSpeedModifier);
@@ -87,7 +87,7 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     public void OnPinch(float inPinch)
     {
         if (mCurrentLookBias != LookBias.None) return;
-        SkipShots();
+        SkipOpeningAndFinishShots();
         // Zoom faster from further away. Otherwise one turn of the mouse wheel wouldn't be enough to show the whole track.
         mZoomSpeed += inPinch * mZoomSpeedModifier * mCurrentZoom * 0.0025f;
         if (inPinch > 0 && mCurrentZoom == GetMaxZoom()) App.instance.sessionCameraManager.TrySetBehaviour(SessionCameraController.Behaviour.Static);
@@ -145,9 +145,9 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
         var angleToTurn = 0f;
         var (car, circuit) = (mCameraController.vehicle as RacingVehicle, Game.IsActive() ? Game.instance.sessionManager.circuit : null);
         var canShowRival = !mHasPlayerChosenAngle && IsSessionActive && !ShouldUseIcons(mCurrentZoom) && car is { visualVehicle: not null, pathController.currentPathType: PathController.PathType.Track };
-        if (!canShowRival || circuit?.road == null) mNearestRivalFinder.StopShowingRival(delta);
+        if (!canShowRival || circuit?.road == null) mNearestRivalFinder.MoveFocusBackToCar(delta);
         else angleToTurn = mNearestRivalFinder.Off(mCurrentAngle, car!, circuit.road, delta);
-        if (mIsViewBlocked) angleToTurn = Clock.Time > mManualViewEndTime ? MathF.IEEERemainder(circuit!.visual!.GetUnobstructedDirection(GetTargetPosition()) - mCurrentAngle, MathF.Tau) : 0;
+        if (mIsViewBlocked) angleToTurn = Clock.Time > mManualViewEndTime ? MathF.IEEERemainder(circuit!.visual!.GetPitCameraAngleRadians(GetTargetPosition()) - mCurrentAngle, MathF.Tau) : 0;
         mAutomaticTurnSpeed = GetNextSpeed(mAutomaticTurnSpeed, angleToTurn * 3, maxSpeed, maxAcceleration * delta);
         mCurrentAngle += mAutomaticTurnSpeed * delta;
     }
@@ -164,7 +164,7 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
         return new(x, 0, z);
     }
 
-    private void SkipShots()
+    private void SkipOpeningAndFinishShots()
     {
         mOpeningShot.Skip();
         mFinishShot.Skip();
@@ -177,7 +177,7 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
         var pitch = Math.Clamp(mCurrentPitch, GetMinPitch(), GetMaxPitch());
         var target = GetTargetPosition();
         var (x, z) = MathF.SinCos(mCurrentAngle);
-        var requiredPitch = GetCameraPitchOverCars(x, z);
+        var requiredPitch = GetPitchToSeeOverCars(x, z);
         mIsViewBlocked = false;
         if (pitch < maxPitch && Game.IsActive() && Game.instance.sessionManager.circuit?.visual is { } circuit)
         {
@@ -207,7 +207,7 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     /// cars in between. If another car is right beside the followed one, seeing its upper
     /// half is enough. A steeper view would hide the road ahead during every overtake.
     /// </summary>
-    private float GetCameraPitchOverCars(float x, float z)
+    private float GetPitchToSeeOverCars(float x, float z)
     {
         const float roofHeight = 0.9f, halfCarLength = 1, widthHiddenFromBehind = 2.2f, widthHiddenFromSide = 5, maxPitch = 30;
         if (mCameraController.vehicle?.visualVehicle is not { } followedCar) return 0;
@@ -238,16 +238,16 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     public void SetLookBias(LookBias inBias)
     {
         mPreviousLookBias = mCurrentLookBias;
-        ChangeLookBias(inBias);
+        ShiftCarOnScreen(inBias);
     }
 
     public void UndoLookBias(LookBias inBias)
     {
         if (inBias == mPreviousLookBias) mPreviousLookBias = LookBias.None;
-        if (inBias == mCurrentLookBias) ChangeLookBias(mPreviousLookBias);
+        if (inBias == mCurrentLookBias) ShiftCarOnScreen(mPreviousLookBias);
     }
 
-    private void ChangeLookBias(LookBias inBias)
+    private void ShiftCarOnScreen(LookBias inBias)
     {
         // If the car is already shown in this part of the screen, don't start a camera movement. The panel with the start
         // lights calls this method when it closes, and a movement would let the camera fall behind the starting cars.

@@ -15,7 +15,7 @@ public sealed class CircuitCameraSettings : Component
     public bool hasDiorammaCamera => dioramaCamera != null;
 
     /// <summary>Creates the cameras of all views, and places them so that they show the track well, whatever its shape.</summary>
-    public void CreateViews(TrackProfile track, int layout = 0)
+    public void CreateViews(TrackGeometry track, int layout = 0)
     {
         foreach (var view in Node.Children.ToArray())
             if (view.Name is "WorldGizmo" or "DioramaCamera" or "QualifyCamera" or "TrackTour") view.Destroy();
@@ -29,7 +29,7 @@ public sealed class CircuitCameraSettings : Component
             Array.Resize(ref staticCamerasPerLayout, layout + 1);
         }
         var whole = CreateCamera("StaticCamera", middle, middle + (Vector3.UnitY * MathF.Sin(mapTiltRadians) - ahead * MathF.Cos(mapTiltRadians)) * distance);
-        (whole.FieldOfView, whole.Shift) = (mapFieldOfView, mapAreaMiddle);
+        (whole.FieldOfView, whole.Shift) = (mapFieldOfView, trackCentreInMapView);
         (trackOriginsPerLayout[layout], staticCamerasPerLayout[layout]) = (AddNode("WorldOrigin", middle), whole);
 
         // Place this node 600 m above the ground, because the diorama camera looks at a point 600 m below the node.
@@ -44,10 +44,10 @@ public sealed class CircuitCameraSettings : Component
 
     // The whole track is seen almost straight from above, in the part of the screen that the race display leaves free.
     private const float mapTiltRadians = 1.2f, mapFieldOfView = 24;
-    private static readonly Vector2 mapAreaMiddle = new(.194f, .035f), mapAreaSize = new(.68f, .54f);
+    private static readonly Vector2 trackCentreInMapView = new(.194f, .035f), trackSizeInMapView = new(.68f, .54f);
 
     /// <summary>Finds the direction in which the track fills the free part of the screen best.</summary>
-    private static (Vector3 Middle, Vector3 Ahead, float Distance) FindWholeTrackView(TrackProfile track)
+    private static (Vector3 Middle, Vector3 Ahead, float Distance) FindWholeTrackView(TrackGeometry track)
     {
         const float aspectRatio = 16 / 9f, steps = 36;
         (Vector3, Vector3, float Distance) best = (default, default, float.MaxValue);
@@ -61,7 +61,7 @@ public sealed class CircuitCameraSettings : Component
                 var position = new Vector2(Vector2.Dot(point, right), Vector2.Dot(point, ahead));
                 (low, high) = (Vector2.Min(low, position), Vector2.Max(high, position));
             }
-            var halfSize = (high - low) / 2 * new Vector2(1, MathF.Sin(mapTiltRadians)) / (mapAreaSize * new Vector2(aspectRatio, 1));
+            var halfSize = (high - low) / 2 * new Vector2(1, MathF.Sin(mapTiltRadians)) / (trackSizeInMapView * new Vector2(aspectRatio, 1));
             var distance = Math.Max(halfSize.X, halfSize.Y) / MathF.Tan(mapFieldOfView * MathF.PI / 360);
             if (distance >= best.Distance) continue;
             var middle = right * ((low.X + high.X) / 2) + ahead * ((low.Y + high.Y) / 2);
@@ -71,11 +71,11 @@ public sealed class CircuitCameraSettings : Component
     }
 
     /// <summary>The middle of the space that the qualifying page leaves free: above its footer, left of the teams.</summary>
-    public static readonly Vector2 QualifyingAreaMiddle = new(-.19f, .03f);
-    private static readonly Vector2 qualifyingAreaSize = new(.66f, .6f);
+    public static readonly Vector2 TrackCentreInQualifyingView = new(-.19f, .03f);
+    private static readonly Vector2 trackSizeInQualifyingView = new(.66f, .6f);
 
     /// <summary>Finds the view for qualifying: from the side, as near as possible with the whole track in view.</summary>
-    private static (Vector3 Aim, Vector3 From) Qualifying(TrackProfile track, Vector3 centre, float size)
+    private static (Vector3 Aim, Vector3 From) Qualifying(TrackGeometry track, Vector3 centre, float size)
     {
         const float aspectRatio = 16 / 9f;
         var (halfViewTangent, back) = (MathF.Tan(CameraBehaviour.DefaultFieldOfView * MathF.PI / 360), Vector3.Normalize(new(.5f, .5f, -.5f)));
@@ -94,7 +94,7 @@ public sealed class CircuitCameraSettings : Component
                 var screenPosition = new Vector2(Vector3.Dot(offset, right) / aspectRatio, Vector3.Dot(offset, up)) / (halfViewTangent * Math.Max(distance * .1f, distance - Vector3.Dot(offset, back)));
                 (low, high) = (Vector2.Min(low, screenPosition), Vector2.Max(high, screenPosition));
             }
-            var (middle, halfSize) = ((low + high) / 2 * halfViewTangent * distance, (high - low) / 2 / qualifyingAreaSize);
+            var (middle, halfSize) = ((low + high) / 2 * halfViewTangent * distance, (high - low) / 2 / trackSizeInQualifyingView);
             lookAtPoint += right * (middle.X * aspectRatio) + ahead * (middle.Y / back.Y);
             distance *= Math.Max(halfSize.X, halfSize.Y);
         }
@@ -161,24 +161,24 @@ public sealed class TrackTour : Component
     /// <summary>How fast the camera flies round the track, in metres per second.</summary>
     private const float Speed = 75;
 
-    public TrackProfile Track = null!;
-    private float _trackDistance;
+    public TrackGeometry Track = null!;
+    private float _distanceAlongTrack;
 
     protected override void OnBegin() => MoveAlongTrack();
 
     protected override void OnFrame()
     {
-        _trackDistance += Speed * Clock.CappedDelta;
+        _distanceAlongTrack += Speed * Clock.CappedDelta;
         MoveAlongTrack();
     }
 
     private void MoveAlongTrack()
     {
-        var height = 34 + 16 * MathF.Sin(_trackDistance / 310);
-        var sideOffset = 26 * MathF.Sin(_trackDistance / 470);
-        var (from, to) = (Track.GetPositionAlongLap(_trackDistance - 90, sideOffset, height), Track.GetPositionAlongLap(_trackDistance + 110, 0, 0));
+        var height = 34 + 16 * MathF.Sin(_distanceAlongTrack / 310);
+        var sideOffset = 26 * MathF.Sin(_distanceAlongTrack / 470);
+        var (from, to) = (Track.GetPositionAlongLap(_distanceAlongTrack - 90, sideOffset, height), Track.GetPositionAlongLap(_distanceAlongTrack + 110, 0, 0));
         Node.Transform.Position = from;
         var targetRotation = Angles.GetLookRotation(to - from);
-        Node.Transform.Rotation = _trackDistance == 0 ? targetRotation : Quaternion.Slerp(Node.Transform.Rotation, targetRotation, CameraBehaviour.GetSmoothingFactor(0.06f));
+        Node.Transform.Rotation = _distanceAlongTrack == 0 ? targetRotation : Quaternion.Slerp(Node.Transform.Rotation, targetRotation, CameraBehaviour.GetSmoothingFactor(0.06f));
     }
 }

@@ -186,7 +186,7 @@ public sealed class QualifyCameraBehaviour : CameraBehaviour
 
     public override void OnActiveBehaviour()
     {
-        (autoCameraRotation, imageShift) = (false, CircuitCameraSettings.QualifyingAreaMiddle);
+        (autoCameraRotation, imageShift) = (false, CircuitCameraSettings.TrackCentreInQualifyingView);
         MoveCamera();
     }
 

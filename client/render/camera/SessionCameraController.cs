@@ -147,7 +147,7 @@ public sealed class SessionCameraController : Component
         const float transition = 1.5f;
         (mPreviousTarget, mTarget, mVehicle, mCameraDampening) = (mTarget, inObject, null, 1);
         if (!inTransition) return;
-        if (mBehaviour is Behaviour.Helicopter or Behaviour.CarLock && target != null) StartFlightNearTarget();
+        if (mBehaviour is Behaviour.Helicopter or Behaviour.CarLock && target != null) JumpNearDistantTarget();
         SetTransitioning(transition);
     }
 
@@ -155,7 +155,7 @@ public sealed class SessionCameraController : Component
     /// When the camera has to fly to a distant car, lets the flight begin
     /// close to that car, because there is nothing to see on the way.
     /// </summary>
-    private void StartFlightNearTarget()
+    private void JumpNearDistantTarget()
     {
         const float maxShortFlightLength = 350, maxDistanceBesideCar = 25, back = 90, height = 26, ahead = 0.5f;
         var (cameraPosition, to) = (Node.Transform.Position, target!.Transform.Position);
@@ -246,7 +246,7 @@ public sealed class SessionCameraController : Component
         var focusPoint = behaviour.lookAtPoint ?? targetPosition;
         var (position, fov, imageShift) = (behaviour.position, CameraBehaviour.FitFieldOfViewToWindow(behaviour.fov, mCamera), behaviour.imageShift);
         var rotation = behaviour.autoCameraRotation && focusPoint != position ? Angles.GetLookRotation(focusPoint - position) : behaviour.rotation;
-        var from = transform.Position + GetTargetMovement();
+        var from = transform.Position + GetFollowedCarMovement();
         // If the camera was off, it starts at its new position without a flight,
         // because the followed car may have driven on meanwhile, or may be another one.
         if (wasCameraOff) (mIsTransitioning, from, transform.Rotation) = (false, position, rotation);
@@ -257,7 +257,7 @@ public sealed class SessionCameraController : Component
             mTransitionTimer += Clock.CappedDelta;
             var t = mTransitionDuration > 0 ? Math.Min(mTransitionTimer / mTransitionDuration, 1) : 1;
             mIsTransitioning = t < 1;
-            var (share, rotationShare) = (GetCoveredShareOfRemainingTransition(EaseInOut(previousProgress), EaseInOut(t)), GetCoveredShareOfRemainingTransition(previousProgress, t));
+            var (share, rotationShare) = (GetFrameInterpolationFactor(EaseInOut(previousProgress), EaseInOut(t)), GetFrameInterpolationFactor(previousProgress, t));
             var extraHeight = IsFollowingCar && mIsTransitioning ? GetFlightHeight(from, position) * share : 0;
             position = MoveTowards(from, position, focusPoint, share) + new Vector3(0, extraHeight, 0);
             if (IsLookingAtCar) rotation = TurnTowardsTarget(position, focusPoint, rotation);
@@ -289,7 +289,7 @@ public sealed class SessionCameraController : Component
     private static float EaseInOut(float t) => t < 0.5f ? 2 * t * t : 1 - 2 * (1 - t) * (1 - t);
 
     /// <summary>The share of the remaining way that is covered in this frame, so that the whole way takes equally long at any frame rate.</summary>
-    private static float GetCoveredShareOfRemainingTransition(float previousProgress, float now) => now < 1 ? (now - previousProgress) / (1 - previousProgress) : 1;
+    private static float GetFrameInterpolationFactor(float previousProgress, float now) => now < 1 ? (now - previousProgress) / (1 - previousProgress) : 1;
 
     /// <summary>
     /// Moves the camera so that the flight looks even: near a car, one
@@ -310,7 +310,7 @@ public sealed class SessionCameraController : Component
     /// How far the followed car has moved since the last frame. The camera moves along by the same distance, and only its position relative
     /// to the car is smoothed: races run faster than in real life, so a camera that followed slowly would lose its car.
     /// </summary>
-    private Vector3 GetTargetMovement()
+    private Vector3 GetFollowedCarMovement()
     {
         var offset = (IsFollowingCar || mIsTransitioning && IsLookingAtCar) && target == mLastFrameTarget ? targetPosition - mLastFrameTargetPosition : default;
         // Remember the car's position even while the camera looks at something else. Then it can follow the car at once afterwards.

@@ -44,7 +44,7 @@ internal sealed class BodySurface
     /// The positions along the car at which the mesh gets a ring of points: about every <paramref name="step"/>
     /// metres and, where possible, exactly at the cross-sections from which the body was created.
     /// </summary>
-    public List<float> GetRingPositions(float step)
+    public List<float> GetCrossSectionPositions(float step)
     {
         var ringPositions = new List<float> { _rowPositions[0] };
         for (var i = 1; i < _rowPositions.Length; i++)
@@ -115,14 +115,14 @@ internal sealed class CarMeshBuilder(int level)
 {
     public readonly MeshBuilder Builder = new();
     public readonly int Level = level;
-    private bool _hasLiveryPaint = true;
+    private bool _isCurrentPartLiveryPainted = true;
     private int _liveryColourIndex = -1;
 
     private static readonly SKColor CarbonColour = new(24, 25, 30, 0);
 
     public CarMeshBuilder UseLiveryPaint(float gloss = 0.86f)
     {
-        (_hasLiveryPaint, _liveryColourIndex, Builder.Color, Builder.Surface, Builder.Gloss) = (true, -1, SKColors.White, SurfaceKind.Plain, gloss);
+        (_isCurrentPartLiveryPainted, _liveryColourIndex, Builder.Color, Builder.Surface, Builder.Gloss) = (true, -1, SKColors.White, SurfaceKind.Plain, gloss);
         return this;
     }
 
@@ -136,7 +136,7 @@ internal sealed class CarMeshBuilder(int level)
 
     public CarMeshBuilder UseFixedColour(SKColor colour, SurfaceKind kind = SurfaceKind.Plain, float gloss = 0.5f)
     {
-        (_hasLiveryPaint, _liveryColourIndex, Builder.Color, Builder.Surface, Builder.Gloss) = (false, -1, colour.WithAlpha(0), kind, gloss);
+        (_isCurrentPartLiveryPainted, _liveryColourIndex, Builder.Color, Builder.Surface, Builder.Gloss) = (false, -1, colour.WithAlpha(0), kind, gloss);
         return this;
     }
 
@@ -147,7 +147,7 @@ internal sealed class CarMeshBuilder(int level)
 
     private int Point(Vector3 position, float side = 0)
     {
-        var uv = !_hasLiveryPaint ? default : _liveryColourIndex >= 0 ? LiveryTexturePainter.GetSwatchPosition(_liveryColourIndex) : LiveryTexturePainter.GetTextureCoordinates(position, side);
+        var uv = !_isCurrentPartLiveryPainted ? default : _liveryColourIndex >= 0 ? LiveryTexturePainter.GetSwatchPosition(_liveryColourIndex) : LiveryTexturePainter.GetTextureCoordinates(position, side);
         return Builder.Point(position, uv);
     }
 
@@ -160,7 +160,7 @@ internal sealed class CarMeshBuilder(int level)
     public void AddBodySurface(BodySurface surface, (float Z, float Radius)[] wheelArches, Action<float, float>? chooseMaterial = null, bool isBackOpen = false)
     {
         var subdivisionsPerSegment = Level switch { 0 => 3, 1 => 2, _ => 1 };
-        var ringPositions = surface.GetRingPositions(Level switch { 0 => 0.17f, 1 => 0.42f, _ => 0.9f });
+        var ringPositions = surface.GetCrossSectionPositions(Level switch { 0 => 0.17f, 1 => 0.42f, _ => 0.9f });
         foreach (var (z, radius) in wheelArches)
         {
             ringPositions.RemoveAll(ringPosition => MathF.Abs(ringPosition - z) < radius + 0.02f && ringPosition != surface.Front && ringPosition != surface.Back);

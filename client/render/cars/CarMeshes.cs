@@ -13,7 +13,7 @@ public readonly record struct WheelLayout(float FrontZ, float RearZ, float Front
 /// <summary>The meshes of all classes of cars. Each is built once and shared by all cars of its class.</summary>
 public static class CarMeshes
 {
-    public static readonly string[] BodyClasses = ["GrandPrix", "Endurance", "GT", "Electric", "Stock", "Retro", "Concept"];
+    public static readonly string[] CarBodyTypes = ["GrandPrix", "Endurance", "GT", "Electric", "Stock", "Retro", "Concept"];
 
     private static readonly ConcurrentDictionary<(string, int), Lazy<Mesh>> BodyMeshes = [];
 
@@ -39,9 +39,9 @@ public static class CarMeshes
         {
             case "Endurance" or "Concept": Endurance(car, body == "Concept"); break;
             case "GT": BuildGtBody(car); break;
-            case "Stock": BuildStockBody(car); break;
-            case "Electric": BuildElectricBody(car); break;
-            case "Retro": BuildRetroBody(car); break;
+            case "Stock": BuildStockCarBody(car); break;
+            case "Electric": BuildElectricCarBody(car); break;
+            case "Retro": BuildRetroCarBody(car); break;
             default: BuildGrandPrixBody(car); break;
         }
         return car.Build($"{body} {level}");
@@ -78,7 +78,7 @@ public static class CarMeshes
     }
 
     /// <summary>Makes the next cell of the body dark if it belongs to the open cockpit, otherwise painted.</summary>
-    private static void UseCockpitMaterial(CarMeshBuilder car, float z, float column, float front, float back)
+    private static void ChooseCockpitOrBodyMaterial(CarMeshBuilder car, float z, float column, float front, float back)
     {
         if (column > 3 && z > front && z < back) car.UseFixedColour(new(18, 18, 22), gloss: 0.2f);
         else car.UseLiveryPaint();
@@ -86,7 +86,7 @@ public static class CarMeshes
 
     private static void BuildGrandPrixBody(CarMeshBuilder car)
     {
-        car.AddBodySurface(new(CarBodyCrossSections.GrandPrix[0]), [], (z, column) => UseCockpitMaterial(car, z, column, -0.6f, 0.44f));
+        car.AddBodySurface(new(CarBodyCrossSections.GrandPrix[0]), [], (z, column) => ChooseCockpitOrBodyMaterial(car, z, column, -0.6f, 0.44f));
         car.AddBodySurface(new(CarBodyCrossSections.GrandPrix[1]), []);
         car.AddBodySurface(new(CarBodyCrossSections.GrandPrix[2]), []);
         car.UseFixedColour(new(10, 10, 13), gloss: 0.1f).AddBox(0.53f, 0.44f, -0.3f, 0.32f, 0.2f, 0.012f, isMirrored: true);
@@ -199,7 +199,7 @@ public static class CarMeshes
         car.UseCarbon().AddBox(0.34f, 1.06f, 2.2f, 0.03f, 0.34f, 0.16f, isMirrored: true);
     }
 
-    private static void BuildStockBody(CarMeshBuilder car)
+    private static void BuildStockCarBody(CarMeshBuilder car)
     {
         car.AddBodySurface(new(CarBodyCrossSections.StockCar[0]), [(-1.42f, 0.4f), (1.4f, 0.4f)], isBackOpen: true);
         AddCabin(car, new(CarBodyCrossSections.StockCar[1]), -0.05f, 1.1f, 0.5f, 1.1f);
@@ -238,9 +238,9 @@ public static class CarMeshes
         }, isBackOpen: true);
     }
 
-    private static void BuildElectricBody(CarMeshBuilder car)
+    private static void BuildElectricCarBody(CarMeshBuilder car)
     {
-        car.AddBodySurface(new(CarBodyCrossSections.ElectricCar[0]), [], (z, column) => UseCockpitMaterial(car, z, column, -0.64f, 0.44f));
+        car.AddBodySurface(new(CarBodyCrossSections.ElectricCar[0]), [], (z, column) => ChooseCockpitOrBodyMaterial(car, z, column, -0.64f, 0.44f));
         car.AddBodySurface(new(CarBodyCrossSections.ElectricCar[1]), []);
         car.AddBodySurface(new(CarBodyCrossSections.ElectricCar[2]), []);
         car.Colour(0).AddWing(0.84f, 0.11f, -2.76f, 0.34f, 6, 0.03f, 0.34f);
@@ -264,13 +264,13 @@ public static class CarMeshes
         car.Colour(2).AddBall(new(0.52f, 0.74f, -0.44f), new(0.09f, 0.05f, 0.03f), isMirrored: true);
     }
 
-    private static void BuildRetroBody(CarMeshBuilder car)
+    private static void BuildRetroCarBody(CarMeshBuilder car)
     {
         car.AddBodySurface(new(CarBodyCrossSections.RetroCar[0]), [], (z, column) =>
         {
             if (z > 0.62f && column > 1.5f) car.UseMetal();
             else if (z < -1.99f) car.UseFixedColour(new(14, 14, 18));
-            else UseCockpitMaterial(car, z, column, -0.5f, 0.45f);
+            else ChooseCockpitOrBodyMaterial(car, z, column, -0.5f, 0.45f);
         });
         car.UseGlass().AddRotatedBox(new(0, 0.76f, -0.5f), new(0.19f, 0, 0), new(0, 0.09f, 0.06f), new(0, 0.002f, -0.004f));
         car.UseFixedColour(new(176, 34, 30), gloss: 0.5f).AddBox(0.1f, 0.6f, 0.92f, 0.13f, 0.14f, 0.5f, isMirrored: true);
@@ -298,11 +298,11 @@ public static class CarMeshes
     {
         foreach (var compound in Enum.GetValues<Compound>())
             foreach (var front in (bool[])[true, false])
-                for (var level = 0; level <= BlurredWheelLevel; level++) GetWheel(key, front, compound, level);
+                for (var level = 0; level <= BlurredWheelDetailLevel; level++) GetWheel(key, front, compound, level);
     }));
     private static readonly ConcurrentDictionary<(string, bool), Lazy<Mesh>> RimMeshes = [];
 
-    public const int BlurredWheelLevel = 3;
+    public const int BlurredWheelDetailLevel = 3;
 
     /// <summary>The edge of a rim, in white, so that it can be tinted in a colour of the livery.</summary>
     public static Mesh GetRim(string body, bool front) => RimMeshes.GetOrAdd((body, front), key => new(() =>
@@ -336,7 +336,7 @@ public static class CarMeshes
     /// </summary>
     /// <param name="level">
     /// The level of detail: 0 for wheels close to the camera, 1 for wheels further away, 2 for distant
-    /// ones. <see cref="BlurredWheelLevel"/> is for close wheels that turn too fast to see their spokes.
+    /// ones. <see cref="BlurredWheelDetailLevel"/> is for close wheels that turn too fast to see their spokes.
     /// </param>
     public static Mesh GetWheel(string body, bool front, Compound? compound, int level) =>
         Tyres.GetOrAdd((body, front, compound, level), _ => new(() => BuildWheel(GetWheelLayout(body), front, compound, level))).Value;
@@ -344,7 +344,7 @@ public static class CarMeshes
     private static Mesh BuildWheel(WheelLayout wheelLayout, bool front, Compound? compound, int level)
     {
         var (radius, w) = (wheelLayout.Radius, (front ? wheelLayout.FrontWidth : wheelLayout.RearWidth) / 2);
-        var isNear = level is 0 or BlurredWheelLevel;
+        var isNear = level is 0 or BlurredWheelDetailLevel;
         var sideCount = isNear ? 40 : level == 1 ? 14 : 7;
         var (rimRadius, bandRadius) = (radius * (wheelLayout.HasWheelCovers ? 0.66f : 0.72f), radius * (0.9f - GetTyreBandWidth(compound)));
         var b = new MeshBuilder { Color = new SKColor(34, 34, 38), Gloss = 0.22f };
@@ -375,7 +375,7 @@ public static class CarMeshes
             else
             {
                 AddRing(new SKColor(22, 23, 27), rimRadius * 0.95f, 0, w * 0.82f, w * 0.7f);
-                if (level == BlurredWheelLevel)
+                if (level == BlurredWheelDetailLevel)
                     foreach (var (outerEdge, innerEdge) in new[] { (0.95f, 0.7f), (0.7f, 0.42f), (0.42f, 0f) }) AddRing(GetBlurredSpokeColour(wheelLayout, rimRadius * outerEdge), rimRadius * outerEdge, rimRadius * innerEdge, w * 0.84f, w * 0.84f);
             }
             if (level == 0) AddSpokes(b, wheelLayout, rimRadius, side * w);

@@ -12,11 +12,11 @@ public sealed class CarModel
     private readonly WheelLayout _wheelLayout;
     private readonly Node? _driverNode;
     private Compound? _tyreCompound;
-    private float _wheelAngle, _steeringAngle;
+    private float _wheelRollingAngle, _steeringAngle;
     private bool _areWheelsBlurred;
     private Texture? _liveryTexture;
 
-    /// <param name="body">One of <see cref="CarMeshes.BodyClasses"/>.</param>
+    /// <param name="body">One of <see cref="CarMeshes.CarBodyTypes"/>.</param>
     public CarModel(Node parent, string body)
     {
         (Node, Body, _wheelLayout) = (new Node("Model", parent), body, CarMeshes.GetWheelLayout(body));
@@ -28,14 +28,14 @@ public sealed class CarModel
         if (AreCarsDrawn) _driverNode = AddBodyAndDriverMeshes();
 
         var shadowPatch = new Node("ShadowPlane", Node).Add<MeshRenderer>();
-        (shadowPatch.Mesh, shadowPatch.Material, shadowPatch.CastsShadows, shadowPatch.HasReflection) = (ShadowMesh.Value, Soft, false, false);
+        (shadowPatch.Mesh, shadowPatch.Material, shadowPatch.CastsShadows, shadowPatch.IsVisibleInReflections) = (ShadowMesh.Value, Soft, false, false);
         for (var i = 0; i < 4; i++)
         {
             var (front, side) = (i < 2, i % 2 == 0 ? -1 : 1);
             _wheelPivots[i] = new Node(front ? "FrontWheel" : "RearWheel", Node);
             _wheelPivots[i].Transform.LocalPosition = new(side * (front ? _wheelLayout.FrontX : _wheelLayout.RearX), _wheelLayout.Radius, -(front ? _wheelLayout.FrontZ : _wheelLayout.RearZ));
             _wheels[i] = new Node("Wheel", _wheelPivots[i]);
-            _wheels[i].Add<MeshRenderer>().HasReflection = false;
+            _wheels[i].Add<MeshRenderer>().IsVisibleInReflections = false;
         }
         UpdateWheels();
     }
@@ -91,9 +91,9 @@ public sealed class CarModel
             _rimMaterial = new Material("Surface");
             for (var i = 0; i < 4; i++)
             {
-                _wheels[i].Get<MeshRenderer>()!.HasReflection = true;
+                _wheels[i].Get<MeshRenderer>()!.IsVisibleInReflections = true;
                 var rimRing = new Node("Trim", _wheels[i]).Add<MeshRenderer>();
-                (rimRing.Mesh, rimRing.Material, rimRing.CastsShadows, rimRing.HasReflection) = (CarMeshes.GetRim(Body, i < 2), _rimMaterial, false, false);
+                (rimRing.Mesh, rimRing.Material, rimRing.CastsShadows, rimRing.IsVisibleInReflections) = (CarMeshes.GetRim(Body, i < 2), _rimMaterial, false, false);
             }
         }
         _rimMaterial.Set("_Color", new Vector4(MathF.Pow(colour.Red / 255f, 2), MathF.Pow(colour.Green / 255f, 2), MathF.Pow(colour.Blue / 255f, 2), 1));
@@ -104,13 +104,13 @@ public sealed class CarModel
     /// </summary>
     public void Light(float share)
     {
-        if (MathF.Abs(share - _lightLevel) < 0.02f) return;
-        _lightLevel = share;
+        if (MathF.Abs(share - _receivedLightShare) < 0.02f) return;
+        _receivedLightShare = share;
         _nearMaterial.Set("_Lit", share);
         _farMaterial.Set("_Lit", share);
     }
 
-    private float _lightLevel = 1;
+    private float _receivedLightShare = 1;
     private Material? _rimMaterial;
 
     /// <summary>The texture of the livery that the car shows now.</summary>
@@ -119,7 +119,7 @@ public sealed class CarModel
     /// <summary>Shows a band of light across the car. From there to the tail, the car still shows the previous livery.</summary>
     /// <param name="lightBandPosition">Where the band is, in metres ahead of the middle of the car.</param>
     /// <param name="brightness">The brightness of the band; 0 removes it.</param>
-    public void ShowLightBand(Texture? previousTexture, float lightBandPosition, float brightness)
+    public void ShowLightSweepTransition(Texture? previousTexture, float lightBandPosition, float brightness)
     {
         foreach (var material in (Material[])[_nearMaterial, _farMaterial])
         {
@@ -165,7 +165,7 @@ public sealed class CarModel
             var front = i < 2;
 
             // Build both the sharp and the blurred wheel now, so that no frame of a race has to wait for one.
-            var (sharpWheel, blurredWheel) = (CarMeshes.GetWheel(Body, front, _tyreCompound, 0), CarMeshes.GetWheel(Body, front, _tyreCompound, CarMeshes.BlurredWheelLevel));
+            var (sharpWheel, blurredWheel) = (CarMeshes.GetWheel(Body, front, _tyreCompound, 0), CarMeshes.GetWheel(Body, front, _tyreCompound, CarMeshes.BlurredWheelDetailLevel));
             _wheels[i].Get<MeshRenderer>()!.DetailLevels =
             [
                 new(_areWheelsBlurred ? blurredWheel : sharpWheel, Tyre, 36), new(CarMeshes.GetWheel(Body, front, _tyreCompound, 1), Tyre, 12),
@@ -181,7 +181,7 @@ public sealed class CarModel
     {
         const float maxSteeringAngle = 24, minDistanceToStartBlur = 0.8f, minDistanceToKeepBlur = 0.5f;
         ToggleBlurredWheels(distance > (_areWheelsBlurred ? minDistanceToKeepBlur : minDistanceToStartBlur));
-        _wheelAngle = (_wheelAngle + distance / _wheelLayout.Radius * 180 / MathF.PI) % 360;
+        _wheelRollingAngle = (_wheelRollingAngle + distance / _wheelLayout.Radius * 180 / MathF.PI) % 360;
         if (distance > 0.05f)
         {
             var wheelbase = _wheelLayout.RearZ - _wheelLayout.FrontZ;
@@ -191,7 +191,7 @@ public sealed class CarModel
         for (var i = 0; i < 4; i++)
         {
             if (i < 2) _wheelPivots[i].Transform.LocalEulerAngles = new(0, _steeringAngle, 0);
-            _wheels[i].Transform.LocalEulerAngles = new(_wheelAngle, 0, 0);
+            _wheels[i].Transform.LocalEulerAngles = new(_wheelRollingAngle, 0, 0);
         }
     }
 

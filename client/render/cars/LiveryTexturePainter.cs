@@ -3,18 +3,18 @@ using SkiaSharp;
 
 /// <summary>How a car is painted: the design and colours of its livery, its number and its sponsors.</summary>
 /// <param name="Design">One of <see cref="LiveryTexturePainter.Designs"/>. With an unknown name, the car has a single colour.</param>
-/// <param name="Sponsor">The name in the largest area on the car. Smaller areas show the <see cref="PartnerSponsor"/>.</param>
+/// <param name="Sponsor">The name in the largest area on the car. Smaller areas show the <see cref="SecondarySponsor"/>.</param>
 public sealed record CarPaint(string Design, SKColor Primary, SKColor Secondary, SKColor Tertiary, int Number, string Sponsor)
 {
     public PaintFinish SurfaceFinish { get; init; } = PaintFinish.Gloss;
-    public string PartnerSponsor { get; init; } = Sponsor;
+    public string SecondarySponsor { get; init; } = Sponsor;
 }
 
 /// <summary>How paint reflects light. All values are from 0 to 1.</summary>
-/// <param name="Smoothness">How smooth the first colour is: 1 is glossy, 0 is matt.</param>
-/// <param name="SecondarySmoothness">How smooth the other colours are.</param>
+/// <param name="PrimaryColourSmoothness">How smooth the first colour is: 1 is glossy, 0 is matt.</param>
+/// <param name="AccentColourSmoothness">How smooth the other colours are.</param>
 /// <param name="Metalness">How metallic the paint is: metal reflects in its own colour.</param>
-public readonly record struct PaintFinish(float Smoothness, float SecondarySmoothness, float Metalness)
+public readonly record struct PaintFinish(float PrimaryColourSmoothness, float AccentColourSmoothness, float Metalness)
 {
     public static readonly PaintFinish Gloss = new(0.86f, 0.86f, 0);
 }
@@ -27,14 +27,14 @@ public static class LiveryTexturePainter
 {
     public static readonly string[] Designs = ["Sweep", "Split", "Spear", "Halo", "Lattice", "Tide", "Bolt", "Shard", "Heritage", "Flurry"];
 
-    private const float Length = 5.8f, HalfBodyGirth = 2.4f, CarSideTextureShare = 0.4f;
+    private const float Length = 5.8f, UnwrappedCarSideHeight = 2.4f, CarSideTextureShare = 0.4f;
     private const int SwatchCount = 8;
 
     /// <param name="position">A point on the car, whose nose is towards -z.</param>
     public static Vector2 GetTextureCoordinates(Vector3 position, float side)
     {
         var u = position.Z / Length + 0.5f;
-        var v = CarSideTextureShare * (1 - (position.Y + 1 - MathF.Abs(position.X)) / HalfBodyGirth);
+        var v = CarSideTextureShare * (1 - (position.Y + 1 - MathF.Abs(position.X)) / UnwrappedCarSideHeight);
         return side > 0 ? new(1 - u, v + CarSideTextureShare) : new(u, v);
     }
 
@@ -57,14 +57,14 @@ public static class LiveryTexturePainter
 
         const int smoothnessBitmapReduction = 4;
         using var smoothnessBitmap = new SKBitmap(new SKImageInfo(size / smoothnessBitmapReduction, size / smoothnessBitmapReduction, SKColorType.Rgba8888, SKAlphaType.Premul));
-        var (first, secondarySmoothnessGrey) = (ToGrey(carPaint.SurfaceFinish.Smoothness), ToGrey(carPaint.SurfaceFinish.SecondarySmoothness));
+        var (first, secondarySmoothnessGrey) = (ToGrey(carPaint.SurfaceFinish.PrimaryColourSmoothness), ToGrey(carPaint.SurfaceFinish.AccentColourSmoothness));
         using (var canvas = new SKCanvas(smoothnessBitmap)) Draw(canvas, carPaint with { Primary = first, Secondary = secondarySmoothnessGrey, Tertiary = secondarySmoothnessGrey }, [], size / smoothnessBitmapReduction);
         var colours = System.Runtime.InteropServices.MemoryMarshal.CreateSpan(ref System.Runtime.InteropServices.MemoryMarshal.GetReference(bitmap.GetPixelSpan()), size * size * 4);
         var smoothness = smoothnessBitmap.GetPixelSpan();
         for (var y = 0; y < size; y++)
             for (var x = 0; x < size; x++)
                 colours[(y * size + x) * 4 + 3] = smoothness[(y / smoothnessBitmapReduction * smoothnessBitmap.Width + x / smoothnessBitmapReduction) * 4];
-        return new Texture(bitmap).WithReadyMipmaps();
+        return new Texture(bitmap).GenerateMipmaps();
 
         static SKColor ToGrey(float value) => new((byte)(value * 255), (byte)(value * 255), (byte)(value * 255));
     }
@@ -72,7 +72,7 @@ public static class LiveryTexturePainter
     private static void Draw(SKCanvas canvas, CarPaint carPaint, (string Text, float From, float To, float Low, float High)[] decals, int size)
     {
         canvas.Clear(carPaint.Primary);
-        using var background = DrawSmallDesign(carPaint);
+        using var background = DrawDesignThumbnail(carPaint);
         for (var side = 0; side < 2; side++)
         {
             canvas.Save();
@@ -81,14 +81,14 @@ public static class LiveryTexturePainter
             // Draw in metres: x runs along the car, y up its side and over
             // the top. The right side is a mirror image of the left one.
             canvas.Translate(side == 0 ? size / 2f : size / 2f, (side + 1) * CarSideTextureShare * size);
-            canvas.Scale((side == 0 ? 1 : -1) * size / Length, -CarSideTextureShare * size / HalfBodyGirth);
+            canvas.Scale((side == 0 ? 1 : -1) * size / Length, -CarSideTextureShare * size / UnwrappedCarSideHeight);
             DrawDesign(canvas, carPaint);
             canvas.Restore();
             foreach (var (text, startZ, endZ, low, high) in decals)
             {
                 var (left, right) = side == 0 ? (startZ, endZ) : (-endZ, -startZ);
-                var textArea = new SKRect((left / Length + 0.5f) * size, (CarSideTextureShare * (1 - high / HalfBodyGirth) + side * CarSideTextureShare) * size,
-                    (right / Length + 0.5f) * size, (CarSideTextureShare * (1 - low / HalfBodyGirth) + side * CarSideTextureShare) * size);
+                var textArea = new SKRect((left / Length + 0.5f) * size, (CarSideTextureShare * (1 - high / UnwrappedCarSideHeight) + side * CarSideTextureShare) * size,
+                    (right / Length + 0.5f) * size, (CarSideTextureShare * (1 - low / UnwrappedCarSideHeight) + side * CarSideTextureShare) * size);
                 var (textColour, outlineColour) = ChooseDecalColours(background, carPaint, startZ, endZ, low, high);
                 CircuitTexturePainter.DrawFittedText(canvas, text, textColour, textArea, outlineColour);
             }
@@ -119,14 +119,14 @@ public static class LiveryTexturePainter
     }
 
     /// <summary>Draws a small image of the design without decals, to find out which colours are under a decal.</summary>
-    private static SKBitmap DrawSmallDesign(CarPaint carPaint)
+    private static SKBitmap DrawDesignThumbnail(CarPaint carPaint)
     {
         const int size = 96;
         var background = new SKBitmap(size, size);
         using var canvas = new SKCanvas(background);
         canvas.Clear(carPaint.Primary);
         canvas.Translate(size / 2f, size);
-        canvas.Scale(size / Length, -size / HalfBodyGirth);
+        canvas.Scale(size / Length, -size / UnwrappedCarSideHeight);
         DrawDesign(canvas, carPaint);
         return background;
     }
@@ -142,7 +142,7 @@ public static class LiveryTexturePainter
             for (var k = 0; k < 3; k++)
             {
                 var (z, distanceFromSill) = (startZ + (endZ - startZ) * (i + 0.5f) / 8, low + (high - low) * (k + 0.5f) / 3);
-                var colour = background.GetPixel((int)((z / Length + 0.5f) * background.Width), (int)((1 - distanceFromSill / HalfBodyGirth) * background.Height));
+                var colour = background.GetPixel((int)((z / Length + 0.5f) * background.Width), (int)((1 - distanceFromSill / UnwrappedCarSideHeight) * background.Height));
                 if (GetBrightness(colour) > 0.3f) light++;
                 else darkPixelCount++;
             }
@@ -244,10 +244,10 @@ public static class LiveryTexturePainter
         return body switch
         {
             "GrandPrix" or "Electric" =>
-                [(carPaint.Sponsor, -0.12f, 0.74f, 0.615f, 0.748f), (carPaint.PartnerSponsor, 0.76f, 1.36f, 1.37f, 1.47f), (number, -1.95f, -1.55f, 1.14f, 1.34f), (number, 0.48f, 0.78f, 1.5f, 1.75f)],
+                [(carPaint.Sponsor, -0.12f, 0.74f, 0.615f, 0.748f), (carPaint.SecondarySponsor, 0.76f, 1.36f, 1.37f, 1.47f), (number, -1.95f, -1.55f, 1.14f, 1.34f), (number, 0.48f, 0.78f, 1.5f, 1.75f)],
             "Retro" => [(number, -1.3f, -0.9f, 1.15f, 1.45f), (carPaint.Sponsor, -0.7f, 0.3f, 1.04f, 1.2f)],
-            "Endurance" => [(number, -0.1f, 0.5f, 0.55f, 0.95f), (carPaint.Sponsor, 0.62f, 1.18f, 0.62f, 0.78f), (carPaint.PartnerSponsor, -2.35f, -1.9f, 1.02f, 1.14f)],
-            _ => [(number, -0.25f, 0.55f, 0.4f, 0.92f), (carPaint.Sponsor, -2f, -1f, 1.15f, 1.5f), (carPaint.PartnerSponsor, 1.5f, 2.3f, 0.72f, 0.92f)],
+            "Endurance" => [(number, -0.1f, 0.5f, 0.55f, 0.95f), (carPaint.Sponsor, 0.62f, 1.18f, 0.62f, 0.78f), (carPaint.SecondarySponsor, -2.35f, -1.9f, 1.02f, 1.14f)],
+            _ => [(number, -0.25f, 0.55f, 0.4f, 0.92f), (carPaint.Sponsor, -2f, -1f, 1.15f, 1.5f), (carPaint.SecondarySponsor, 1.5f, 2.3f, 0.72f, 0.92f)],
         };
     }
 }

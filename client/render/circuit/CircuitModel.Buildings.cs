@@ -16,11 +16,11 @@ public sealed partial class CircuitModel
             {
                 var lapDistance = Track.GetPositionAlongLap(i);
                 var isMainStraight = lapDistance is > -330 and < 190 && Venue.Pits.Sign != sideSign;
-                var corner = Track.RunOffAmount[side][i] > 0.5f || Track.RunOffAmount[side][Track.Wrap(i + 12)] > 0.5f;
+                var corner = Track.NormalizedRunOffWidth[side][i] > 0.5f || Track.NormalizedRunOffWidth[side][Track.Wrap(i + 12)] > 0.5f;
                 var grandstandProbability = isMainStraight ? 0.25f + _scenery.Stands : corner ? _scenery.Stands * 0.75f : _scenery.Stands * 0.08f;
                 var frontOffset = Track.WallDistance[side][i] + 4.5f;
                 var (middle, back) = (Track.At(i, sideSign * (frontOffset + 6)), Track.At(i, sideSign * (frontOffset + GrandstandDepth)));
-                var hasRoomForGrandstand = (Venue.Pits.Sign != sideSign || Track.GetPitLaneOffset(i) == null)
+                var hasRoomForGrandstand = (Venue.Pits.Sign != sideSign || Track.GetPitLaneLateralOffset(i) == null)
                     && Track.Distance(new(back.X, back.Z), out _) > frontOffset + GrandstandDepth - 3 && IsNearlyStraight(i, sideSign) && IsAreaFree(new(middle.X, middle.Z), 15);
                 if (!hasRoomForGrandstand || _random.NextSingle() > grandstandProbability)
                 {
@@ -129,7 +129,7 @@ public sealed partial class CircuitModel
     private InstancedRenderer AddInstancedRenderer(string name, List<Instance> places, bool castsShadows, bool isReflected, params MeshDetailLevel[] levels)
     {
         var renderer = new Node(name, _currentParent).Add<InstancedRenderer>();
-        (renderer.Instances, renderer.DetailLevels, renderer.CastsShadows, renderer.HasReflection, renderer.IsHiddenWhenBlockingView) = ([.. places], levels, castsShadows, isReflected, true);
+        (renderer.Instances, renderer.DetailLevels, renderer.CastsShadows, renderer.IsVisibleInReflections, renderer.IsHiddenWhenBlockingView) = ([.. places], levels, castsShadows, isReflected, true);
         return renderer;
     }
 

@@ -43,8 +43,8 @@ public sealed partial class CircuitModel
     }
 
     /// <param name="GroundTexture">The texture that shows what covers the ground round the track.</param>
-    /// <param name="CoveredArea">The corner (x, y) and the size (z) of the area that the texture covers, in metres.</param>
-    private readonly record struct LandGeometry(MeshBuilder[] MeshPieces, Texture GroundTexture, Vector3 CoveredArea);
+    /// <param name="GroundTextureCornerAndSize">The corner (x, y) and the size (z) of the area that the texture covers, in metres.</param>
+    private readonly record struct LandGeometry(MeshBuilder[] MeshPieces, Texture GroundTexture, Vector3 GroundTextureCornerAndSize);
 
     /// <summary>
     /// Calculates the shape of the land, the texture of the ground, and where trees
@@ -99,7 +99,7 @@ public sealed partial class CircuitModel
     {
         var groundMaterial = new Material("Ground") { Order = 50 };
         groundMaterial.Set("_GroundMap", landGeometry.GroundTexture);
-        groundMaterial.Set("_GroundArea", landGeometry.CoveredArea);
+        groundMaterial.Set("_GroundArea", landGeometry.GroundTextureCornerAndSize);
         groundMaterial.Set("_Outside", IsFloodlit ? UnlitBrightness : 1);
         var (darkGroundColour, light, gravelColour) = _scenery.Ground switch
         {
@@ -159,8 +159,8 @@ public sealed partial class CircuitModel
                 if (HasStreets && metresIntoTown > 0) ground = GetGroundCoverInTown(ground, position, metresIntoTown);
                 var brightness = IsFloodlit ? (1 - (1 - UnlitBrightness) * Fade(16, 48, nearestIndex < 0 ? 60 : distance)) * (nearestIndex < 0 ? 1 : Track.GetLightLevel(nearestIndex)) : 1;
                 var pixelOffset = (y * size + x) * 4;
-                pixels[pixelOffset] = EncodeMetres(ground.GravelDepth);
-                pixels[pixelOffset + 1] = EncodeMetres(ground.AsphaltDepth);
+                pixels[pixelOffset] = EncodeMetres(ground.MetresInsideGravel);
+                pixels[pixelOffset + 1] = EncodeMetres(ground.MetresInsideAsphalt);
                 pixels[pixelOffset + 2] = (byte)(Math.Clamp(ground.Light, 0, 1) * 255);
                 pixels[pixelOffset + 3] = (byte)(brightness * 255);
             }
@@ -174,10 +174,10 @@ public sealed partial class CircuitModel
     }
 
     /// <summary>What covers the ground at one position.</summary>
-    /// <param name="GravelDepth">How many metres inside an area of gravel the position is; negative outside.</param>
-    /// <param name="AsphaltDepth">How many metres inside an area of asphalt the position is; negative outside.</param>
+    /// <param name="MetresInsideGravel">How many metres inside an area of gravel the position is; negative outside.</param>
+    /// <param name="MetresInsideAsphalt">How many metres inside an area of asphalt the position is; negative outside.</param>
     /// <param name="Light">How light grass is here, from 0 to 1.</param>
-    private readonly record struct GroundCover(float GravelDepth, float AsphaltDepth, float Light);
+    private readonly record struct GroundCover(float MetresInsideGravel, float MetresInsideAsphalt, float Light);
 
     private int GetSideOfRoad(Vector2 position, int nearestIndex) => Vector2.Dot(position - Track.RoadMiddle[nearestIndex], Track.Right[nearestIndex]) < 0 ? 0 : 1;
 
@@ -191,7 +191,7 @@ public sealed partial class CircuitModel
         var on = Vector2.Dot(position - Track.RoadMiddle[nearestIndex], Track.Forward[nearestIndex]) / (Track.Spacing * Math.Max(0.3f, 1 - Track.Curvature[nearestIndex] * right));
         var next = Track.Wrap(on < 0 ? nearestIndex - 1 : nearestIndex + 1);
         on = Math.Min(MathF.Abs(on), 1);
-        var (roadDistance, wallDistance, run) = (MathF.Abs(right), float.Lerp(Track.WallDistance[side][nearestIndex], Track.WallDistance[side][next], on), float.Lerp(Track.RunOffAmount[side][nearestIndex], Track.RunOffAmount[side][next], on));
+        var (roadDistance, wallDistance, run) = (MathF.Abs(right), float.Lerp(Track.WallDistance[side][nearestIndex], Track.WallDistance[side][next], on), float.Lerp(Track.NormalizedRunOffWidth[side][nearestIndex], Track.NormalizedRunOffWidth[side][next], on));
         var asphaltDepth = 7.8f + 3.1f * Fade(0.1f, 0.5f, run) - roadDistance;
         if (IsStreetBetweenWalls) asphaltDepth = wallDistance + 1 - roadDistance;
         else if (run > 0.05f && wallDistance > 15)
@@ -201,7 +201,7 @@ public sealed partial class CircuitModel
             if (_scenery.RunOff == Scenery.RunOffKind.Asphalt) asphaltDepth = Math.Max(asphaltDepth, Math.Min(roadDistance - 7, 7 + (wallDistance - 6) * Math.Clamp((run - 0.06f) / 0.4f, 0, 1) - roadDistance));
             else gravelDepth = Math.Min(roadDistance - 11.2f, wallDistance - 1.4f - roadDistance) - (1 - Fade(0.1f, 0.45f, run)) * 9;
         }
-        if (GetSideSign(side) == (int)Venue.Pits.Sign && Track.GetPitLaneOffset(nearestIndex) is { } laneOffset)
+        if (GetSideSign(side) == (int)Venue.Pits.Sign && Track.GetPitLaneLateralOffset(nearestIndex) is { } laneOffset)
             asphaltDepth = Math.Max(asphaltDepth, laneOffset > PitLane.LaneOffset - 0.2f ? 36 - roadDistance : 4 - MathF.Abs(roadDistance - laneOffset));
         // The grass is mown in bands along the road.
         if (roadDistance < wallDistance) light = (int)MathF.Floor(roadDistance / 6.5f) % 2 == 0 ? 0.66f : 0.44f;
@@ -220,9 +220,9 @@ public sealed partial class CircuitModel
         var block = ToCityBlockCoordinates(position);
         var yardShade = MathF.Sin(MathF.Floor(block.X) * 12.99f + MathF.Floor(block.Y) * 78.23f) * 437.6f;
         yardShade -= MathF.Floor(yardShade);
-        var (metresInsideStreet, metresInsideLawn) = (GetMetresInsideStreet(position), ground.GravelDepth);
+        var (metresInsideStreet, metresInsideLawn) = (GetMetresInsideStreet(position), ground.MetresInsideGravel);
         if (HasLawns) (metresInsideLawn, metresInsideStreet) = (yardShade > 0.4f ? Math.Min(-metresInsideStreet, metresIntoTown) - 2.5f : -8, Math.Min(metresInsideStreet, metresIntoTown - 1.5f));
-        return new(metresInsideLawn, Math.Max(ground.AsphaltDepth, metresInsideStreet), 0.3f + yardShade * 0.65f);
+        return new(metresInsideLawn, Math.Max(ground.MetresInsideAsphalt, metresInsideStreet), 0.3f + yardShade * 0.65f);
     }
 
     private (byte[] Pixels, Vector2 Corner, float Area, int Size) _groundTextureData;
@@ -290,7 +290,7 @@ public sealed partial class CircuitModel
             var treeRenderer = new Node($"{kind}Trees", Root).Add<InstancedRenderer>();
             treeRenderer.Instances = [.. places];
             treeRenderer.DetailLevels = [new(BuildTree(kind, 0), material, 165), new(BuildTree(kind, 1), distantMaterial, 42), new(BuildTree(kind, 2), CreatePlainMaterial(20), 20), new(BuildTree(kind, 3), CreatePlainMaterial(20), 9)];
-            (treeRenderer.HasReflection, treeRenderer.IsHiddenWhenBlockingView) = (false, true);
+            (treeRenderer.IsVisibleInReflections, treeRenderer.IsHiddenWhenBlockingView) = (false, true);
         }
         if (_scenery.Woods <= 0) return;
 

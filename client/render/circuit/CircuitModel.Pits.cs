@@ -40,10 +40,10 @@ public sealed partial class CircuitModel
         Add("PitGlass", glassBuilder, CreatePlainMaterial(4), false, true);
         Add("Lounge", loungeBuilder, CreateTexturedMaterial(CircuitTexturePainter.PaintGarageLounge(), 4, "LIT_FROM_INSIDE"), isReflected: true);
         Add("PitMarks", markingBuilder, new Material("Mark") { Blending = Blending.Alpha, IsDecal = true, Order = 1 });
-        BuildCommandStands(commandStands);
+        BuildPitWallStands(commandStands);
         var crewRenderer = AddInstancedRenderer("Crew", crewMembers, false, false, new(Person(false), CreatePlainMaterial(5), 12), new(Person(true), CreatePlainMaterial(5), 3));
         // Helmets, gloves and boots have the same colours in all teams.
-        AddInstancedRenderer("CrewHelmets", [.. crewMembers.Select(one => one with { Tint = Vector4.One })], false, false, new(BuildCrewEquipment(), CreatePlainMaterial(5), 20), new(BuildHelmet(), CreatePlainMaterial(5), 5)).ParentMesh = crewRenderer.DetailLevels[0].Mesh;
+        AddInstancedRenderer("CrewHelmets", [.. crewMembers.Select(one => one with { Tint = Vector4.One })], false, false, new(BuildCrewEquipment(), CreatePlainMaterial(5), 20), new(BuildHelmet(), CreatePlainMaterial(5), 5)).OcclusionMesh = crewRenderer.DetailLevels[0].Mesh;
     }
 
     private void BuildPitLane(MeshBuilder markingBuilder)
@@ -107,7 +107,7 @@ public sealed partial class CircuitModel
     /// Adds the teams' command stands by the pit wall. Each is a separate instance, so
     /// that a stand that hides a pit stop from the camera can be left out.
     /// </summary>
-    private void BuildCommandStands(List<Instance> commandStands)
+    private void BuildPitWallStands(List<Instance> commandStands)
     {
         var deskBuilder = new MeshBuilder { Color = new SKColor(48, 54, 70) };
         deskBuilder.AddBox(new(0, 1.3f, -0.1f), new(5, 0.2f, 1.1f));
@@ -198,7 +198,7 @@ public sealed partial class CircuitModel
         var equipmentRenderer = new Node("Kits", parent).Add<InstancedRenderer>();
         equipmentRenderer.Instances = [.. crew.Select(one => new Instance(Matrix4x4.CreateTranslation(one.At)))];
         equipmentRenderer.DetailLevels = areKneeling ? [new(BuildEquipmentOfKneelingPerson(), CreatePlainMaterial(5), 5)] : [new(BuildCrewEquipment(), CreatePlainMaterial(5), 20), new(BuildHelmet(), CreatePlainMaterial(5), 5)];
-        equipmentRenderer.ParentMesh = peopleRenderer.DetailLevels[0].Mesh;
+        equipmentRenderer.OcclusionMesh = peopleRenderer.DetailLevels[0].Mesh;
         return (peopleRenderer, equipmentRenderer);
     }
 

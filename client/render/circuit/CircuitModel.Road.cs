@@ -24,8 +24,8 @@ public sealed partial class CircuitModel
                 var next = Track.Wrap(i + 1);
                 // Give parts of the road different greys, as if they had been laid in different years.
                 tone = asphaltTones[(i / 29 * 7 + i / 47 * 5 + _scenery.Seed) % asphaltTones.Length];
-                var (a, d) = (AddRoadPoint(i, -TrackProfile.HalfRoadWidth), AddRoadPoint(i, TrackProfile.HalfRoadWidth));
-                var (b, c) = (AddRoadPoint(next, -TrackProfile.HalfRoadWidth, i + 1), AddRoadPoint(next, TrackProfile.HalfRoadWidth, i + 1));
+                var (a, d) = (AddRoadPoint(i, -TrackGeometry.HalfRoadWidth), AddRoadPoint(i, TrackGeometry.HalfRoadWidth));
+                var (b, c) = (AddRoadPoint(next, -TrackGeometry.HalfRoadWidth, i + 1), AddRoadPoint(next, TrackGeometry.HalfRoadWidth, i + 1));
                 roadBuilder.AddQuad(a, b, c, d);
                 Line(whiteLineBuilder, i, -7.12f, 0.11f);
                 Line(whiteLineBuilder, i, 7.12f, 0.11f);
@@ -83,7 +83,7 @@ public sealed partial class CircuitModel
         foreach (var (pointIndex, sideOffset) in (ReadOnlySpan<(int, float)>)[(index, -halfWidth - margin), (index + 1, -halfWidth - margin), (index + 1, halfWidth + margin), (index, halfWidth + margin)])
         {
             var point = builder.Point(Track.At(pointIndex, right + sideOffset, 0.012f), new(sideOffset, 0), Vector3.UnitY);
-            builder.Vertices[point] = builder.Vertices[point] with { Occlusion = halfWidth, SurfaceAndGloss = 1000 };
+            builder.Vertices[point] = builder.Vertices[point] with { Occlusion = halfWidth, SurfaceKindPlusGloss = 1000 };
         }
         builder.AddQuad(first, first + 1, first + 2, first + 3);
     }
@@ -104,7 +104,7 @@ public sealed partial class CircuitModel
     }
 
     /// <summary>Draws the track like a line on a map, for cameras high above it.</summary>
-    private void BuildTrackOutline()
+    private void BuildTrackMapLine()
     {
         var outline = new MeshBuilder();
         foreach (var (halfWidth, colour) in new[] { (11f, new SKColor(14, 18, 28, 215)), (6.5f, new SKColor(246, 242, 230)) })
@@ -115,7 +115,7 @@ public sealed partial class CircuitModel
                 foreach (var side in new[] { -halfWidth, halfWidth })
                 {
                     var point = outline.Point(Track.At(i, side, halfWidth > 8 ? 0.3f : 0.5f), new(side, 0), Vector3.UnitY);
-                    outline.Vertices[point] = outline.Vertices[point] with { Occlusion = halfWidth, SurfaceAndGloss = 1000 };
+                    outline.Vertices[point] = outline.Vertices[point] with { Occlusion = halfWidth, SurfaceKindPlusGloss = 1000 };
                 }
             for (var i = 0; i < Track.Count; i++)
             {
@@ -129,6 +129,6 @@ public sealed partial class CircuitModel
         var markMaterial = new Material("Mark") { Blending = Blending.Alpha, IsDecal = true, Order = 8 };
         markMaterial.SetKeyword("DRAWN", true);
         var outlineRenderer = Add("Outline", outline, markMaterial);
-        outlineRenderer.Node.Add<TrackOutline>().Line = outlineRenderer;
+        outlineRenderer.Node.Add<TrackMapLine>().Line = outlineRenderer;
     }
 }

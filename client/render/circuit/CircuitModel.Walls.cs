@@ -30,13 +30,13 @@ public sealed partial class CircuitModel
             BuildFenceAndBoards(side, boardMaterial, fenceMaterial, postMaterial);
         }
         BuildMastsAndMarshals(concreteMaterial);
-        BuildTrackOutline();
+        BuildTrackMapLine();
     }
 
     private void BuildWall(int side, Material concreteMaterial)
     {
         var sideSign = GetSideSign(side);
-        foreach (var (from, to) in FindStretches(i => GetWallOffset(side, i) is < 26 or > 27.1f || Track.GetPitLaneOffset(i) == null || Venue.Pits.Sign != sideSign))
+        foreach (var (from, to) in FindStretches(i => GetWallOffset(side, i) is < 26 or > 27.1f || Track.GetPitLaneLateralOffset(i) == null || Venue.Pits.Sign != sideSign))
         {
             var run = from / 12 % 5;
             var builder = new MeshBuilder { Color = run < 2 ? new SKColor(214, 216, 220) : run == 2 ? new SKColor(38, 48, 74) : new SKColor(190, 194, 202) };
@@ -49,7 +49,7 @@ public sealed partial class CircuitModel
             }, k => k == 1 ? 1 : 0.8f);
 
             // Add stacks of tyres where cars could hit the wall at high speed.
-            foreach (var (start, end) in FindStretches(i => i >= from && i < to && Track.RunOffAmount[side][i] > 0.62f && !IsStreetBetweenWalls))
+            foreach (var (start, end) in FindStretches(i => i >= from && i < to && Track.NormalizedRunOffWidth[side][i] > 0.62f && !IsStreetBetweenWalls))
                 ExtrudeAlongTrack(builder, start, end, i =>
                 {
                     builder.Color = i / 3 % 2 == 0 ? new SKColor(34, 34, 38) : i / 3 % 4 == 1 ? new SKColor(200, 32, 46) : White;
@@ -69,7 +69,7 @@ public sealed partial class CircuitModel
         var posts = new List<Instance>();
         for (var i = 0; i + 3 <= Track.Count; i += 3)
         {
-            if (Venue.Pits.Sign == sideSign && Track.GetPitLaneOffset(i) != null)
+            if (Venue.Pits.Sign == sideSign && Track.GetPitLaneLateralOffset(i) != null)
             {
                 // Beside the pit lane, put the boards on the pit wall, because that is the wall next to the road.
                 if (i / 9 % 3 == 1 && Track.GetPositionAlongLap(i) > Venue.Pits.LaneStart && Track.GetPositionAlongLap(i + 3) < Venue.Pits.LaneEnd)
@@ -78,7 +78,7 @@ public sealed partial class CircuitModel
             }
             // Leave stretches of bare concrete between the boards.
             if (i / 12 % 5 is 0 or 1 or 3) AddSponsorBoard(boardBuilder, i, i + 3, side, (i / 12 * 7 + side * 3 + _scenery.Seed) % CircuitTexturePainter.SponsorBoardCount);
-            if (!(IsStreetBetweenWalls || Track.RunOffAmount[side][i] > 0.3f || i % 96 < 40)) continue;
+            if (!(IsStreetBetweenWalls || Track.NormalizedRunOffWidth[side][i] > 0.3f || i % 96 < 40)) continue;
             for (var k = i; k < i + 3; k++)
             {
                 var (a, b) = (Track.At(k, sideSign * (GetWallOffset(side, k) + 0.5f), WallHeight + FenceHeight), Track.At(k + 1, sideSign * (GetWallOffset(side, k + 1) + 0.5f), WallHeight + FenceHeight));
@@ -121,11 +121,11 @@ public sealed partial class CircuitModel
     private void BuildMastsAndMarshals(Material material)
     {
         var (masts, huts, marshals) = (new List<Instance>(), new List<Instance>(), new List<(Vector3, SKColor)>());
-        for (var i = TrackProfile.FirstMastTrackPieceIndex; i < Track.Count; i += TrackProfile.TrackPiecesBetweenMasts)
+        for (var i = TrackGeometry.TrackPiecesBeforeFirstMast; i < Track.Count; i += TrackGeometry.TrackPiecesBetweenMasts)
         {
-            var number = i / TrackProfile.TrackPiecesBetweenMasts;
+            var number = i / TrackGeometry.TrackPiecesBetweenMasts;
             var side = number % 2;
-            if (Track.GetPitLaneOffset(i) != null && (Venue.Pits.Sign > 0 ? 1 : 0) == side) side = 1 - side;
+            if (Track.GetPitLaneLateralOffset(i) != null && (Venue.Pits.Sign > 0 ? 1 : 0) == side) side = 1 - side;
             var sideSign = GetSideSign(side);
             var mastOffset = GetWallOffset(side, i) + 5;
             var mastPosition = Track.At(i, sideSign * mastOffset);

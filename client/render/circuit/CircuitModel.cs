@@ -9,7 +9,7 @@ public sealed partial class CircuitModel
     public readonly Node Root;
     private Node _currentParent;
     private Node? _pitsNode;
-    public readonly TrackProfile Track;
+    public readonly TrackGeometry Track;
     public readonly Venue Venue;
     private readonly Scenery _scenery;
     private readonly Random _random;
@@ -28,7 +28,7 @@ public sealed partial class CircuitModel
     {
         (Root, _currentParent, Venue, _scenery, _circuitName, _teams) = (root, root, venue, venue.Scenery, name, teams);
         _random = new Random(venue.Scenery.Seed * 31 + 7);
-        Track = new TrackProfile(venue, layout);
+        Track = new TrackGeometry(venue, layout);
     }
 
     /// <summary>
@@ -37,7 +37,7 @@ public sealed partial class CircuitModel
     /// </summary>
     public IEnumerator<Wait> Build(bool isSingleThreaded)
     {
-        Root.Add<CircuitResources>();
+        Root.Add<MeshAndTextureDisposer>();
         Action[] buildSteps = [BuildRoad, () => SetTeams(_teams), BuildWalls, BuildLandmark, BuildGrandstands, BuildStartGantry, BuildTown];
         foreach (var buildStep in buildSteps)
         {
@@ -59,14 +59,14 @@ public sealed partial class CircuitModel
     {
         var circuitLamps = Root.Add<CircuitLamps>();
         circuitLamps.LampPositions = [.. _lampPositions];
-        circuitLamps.LightPoolPositions = [.. _lampPositions.Select(lampPosition => Track.Distance(new(lampPosition.X, lampPosition.Z), out var nearestPieceIndex) < 100 ? Track.At(nearestPieceIndex, 0, 0.06f) : lampPosition with { Y = 0.06f })];
+        circuitLamps.LitRoadPositions = [.. _lampPositions.Select(lampPosition => Track.Distance(new(lampPosition.X, lampPosition.Z), out var nearestPieceIndex) < 100 ? Track.At(nearestPieceIndex, 0, 0.06f) : lampPosition with { Y = 0.06f })];
     }
 
     /// <summary>Builds the garages again, with the names and colours of these teams.</summary>
     public void SetTeams((string Name, SKColor Colour)[] teams)
     {
         _teams = teams;
-        if (_pitsNode != null) CircuitResources.Free(_pitsNode);
+        if (_pitsNode != null) MeshAndTextureDisposer.Free(_pitsNode);
         _pitsNode?.Destroy();
         _currentParent = _pitsNode = new Node("Pits", Root);
         BuildPits();
@@ -114,7 +114,7 @@ public sealed partial class CircuitModel
         {
             var point = new Vector2(position.X, position.Z) + towardsCamera * distance;
             var distanceToRoad = Track.Distance(point, out var nearestPieceIndex);
-            if (nearestPieceIndex < 0 || distanceToRoad is < front or > back || Track.GetPitLaneOffset(nearestPieceIndex) is not > PitLane.LaneOffset - 0.1f) continue;
+            if (nearestPieceIndex < 0 || distanceToRoad is < front or > back || Track.GetPitLaneLateralOffset(nearestPieceIndex) is not > PitLane.LaneOffset - 0.1f) continue;
             if (Vector2.Dot(point - Track.RoadMiddle[nearestPieceIndex], Track.Right[nearestPieceIndex]) * Venue.Pits.Sign > 0) requiredPitch = Math.Max(requiredPitch, MathF.Atan2(roofHeight, distance));
         }
         return requiredPitch * 180 / MathF.PI;
@@ -138,7 +138,7 @@ public sealed partial class CircuitModel
     }
 
     /// <summary>The direction from which nothing hides a car in the pit lane: from across the track and slightly behind the car.</summary>
-    public float GetUnobstructedDirection(Vector3 position)
+    public float GetPitCameraAngleRadians(Vector3 position)
     {
         Track.Distance(new(position.X, position.Z), out var nearestPieceIndex);
         if (nearestPieceIndex < 0) return 0;
@@ -151,7 +151,7 @@ public sealed partial class CircuitModel
     private MeshRenderer Add(string name, MeshBuilder builder, Material material, bool castsShadows = false, bool isReflected = false)
     {
         var part = new Node(name, _currentParent).Add<MeshRenderer>();
-        (part.Mesh, part.Material, part.CastsShadows, part.HasReflection) = (builder.Build(name), material, castsShadows, isReflected);
+        (part.Mesh, part.Material, part.CastsShadows, part.IsVisibleInReflections) = (builder.Build(name), material, castsShadows, isReflected);
         return part;
     }
 
@@ -245,7 +245,7 @@ public sealed partial class CircuitModel
 }
 
 /// <summary>Frees a circuit's meshes and textures on the graphics card when the circuit is removed.</summary>
-public sealed class CircuitResources : Component
+public sealed class MeshAndTextureDisposer : Component
 {
     protected override void OnRemove() => Free(Node);
 
@@ -272,26 +272,26 @@ public sealed class CircuitLamps : Component
     public Vector3[] LampPositions { get; set; } = [];
 
     /// <summary>The points on the road that the floodlights light.</summary>
-    public Vector3[] LightPoolPositions { get; set; } = [];
-    private SoftParticleRenderer? _glowRenderer, _lightPoolRenderer;
+    public Vector3[] LitRoadPositions { get; set; } = [];
+    private SoftParticleRenderer? _glowRenderer, _roadLightRenderer;
     private float _shownBrightness = -1;
 
     protected override void OnFrame()
     {
-        var lampBrightness = Scenes.Active.Atmosphere.LampBrightness;
+        var lampBrightness = SceneLoader.Active.Atmosphere.LampBrightness;
         if (MathF.Abs(lampBrightness - _shownBrightness) < 0.02f) return;
         _shownBrightness = lampBrightness;
         _glowRenderer ??= new Node("Glow", Node).Add<SoftParticleRenderer>();
         _glowRenderer.IsGlowing = true;
         _glowRenderer.Clear();
-        _lightPoolRenderer ??= new Node("Pools", Node).Add<SoftParticleRenderer>();
-        (_lightPoolRenderer.IsGlowing, _lightPoolRenderer.IsFlatOnGround) = (true, true);
-        _lightPoolRenderer.Clear();
+        _roadLightRenderer ??= new Node("Pools", Node).Add<SoftParticleRenderer>();
+        (_roadLightRenderer.IsGlowing, _roadLightRenderer.IsFlatOnGround) = (true, true);
+        _roadLightRenderer.Clear();
         if (lampBrightness < 0.5f) return;
         foreach (var position in LampPositions) _glowRenderer.Add(position, 7, new(1, 0.96f, 0.86f, 0.8f * lampBrightness));
         // By day, don't draw pools of light: the road is brighter than any lamp, even in rain.
         if (lampBrightness < 0.85f) return;
-        foreach (var position in LightPoolPositions) _lightPoolRenderer.Add(position, 46, new(1, 0.95f, 0.84f, 0.13f * lampBrightness));
+        foreach (var position in LitRoadPositions) _roadLightRenderer.Add(position, 46, new(1, 0.95f, 0.84f, 0.13f * lampBrightness));
     }
 }
 
@@ -299,7 +299,7 @@ public sealed class CircuitLamps : Component
 /// Shows the track as a line, as on a map, when the camera is high above it. The line fades in as the camera
 /// rises. In the view of the whole track, the land is drawn like a map, too, and small objects are hidden.
 /// </summary>
-public sealed class TrackOutline : Component
+public sealed class TrackMapLine : Component
 {
     private const float from = 130, full = 330, mapFadeStartHeight = 420, mapFadeEndHeight = 620;
 

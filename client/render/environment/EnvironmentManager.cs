@@ -16,7 +16,7 @@ public sealed class EnvironmentManager : Component
 
     private readonly AnimatedFloat mOvercastFade = new(), mCloudyFade = new(), mStormFade = new(), mCloudToggleFade = new();
     private readonly AnimatedFloat[] mFades;
-    private float mWeatherValue, mLastWeatherValue = -1, mShownWeatherValue;
+    private float mWeatherValue, mLastWeatherValue = -1, mShownWeatherSeverity;
     private CloudType mCurrentCloudType;
     private RainType mCurrentRainType;
     private SessionCameraController.Behaviour mCurrentBehaviour = SessionCameraController.Behaviour.Count;
@@ -49,7 +49,7 @@ public sealed class EnvironmentManager : Component
     {
         mCloudToggleFade.SetValue(mCloudToggleFade.value, 1, AnimatedFloat.Animation.Animate, 0, cloudFadeSeconds, EasingUtility.Easing.Linear);
         mForecast = Weather;
-        mWeatherValue = mLastWeatherValue = mShownWeatherValue = mForecast?.GetNormalizedWeather() ?? 0;
+        mWeatherValue = mLastWeatherValue = mShownWeatherSeverity = mForecast?.GetNormalizedWeather() ?? 0;
         SetCloudType(SimSessionWeatherDetails.GetCloudType(mWeatherValue), true);
         SetRainType(SimSessionWeatherDetails.GetRainType(mWeatherValue), true);
         ApplyParameters();
@@ -80,7 +80,7 @@ public sealed class EnvironmentManager : Component
             ToggleClouds(behaviour != SessionCameraController.Behaviour.Static);
         }
         // The light changes slowly, even if the forecast changes suddenly.
-        mShownWeatherValue += (mWeatherValue - mShownWeatherValue) * 0.03f;
+        mShownWeatherSeverity += (mWeatherValue - mShownWeatherSeverity) * 0.03f;
         ApplyParameters();
     }
 
@@ -133,15 +133,15 @@ public sealed class EnvironmentManager : Component
     /// <summary>Applies the light, the clouds and the rain to the active scene, if the circuit is in that scene.</summary>
     public void ApplyParameters()
     {
-        if (Scenes.Active != Node.Scene) return;
+        if (SceneLoader.Active != Node.Scene) return;
         var water = Weather?.mTrackWater ?? 0;
-        var atmosphere = CircuitModel.GetAtmosphere(Venue, mShownWeatherValue, water);
+        var atmosphere = CircuitModel.GetAtmosphere(Venue, mShownWeatherSeverity, water);
         var cloudFactor = 1 + mCloudToggleFade.value * (0.5f * mOvercastFade.value + 0.9f * mCloudyFade.value + 1.3f * mStormFade.value);
         // The higher the camera, the thinner the haze, which would otherwise hide the track.
         var cameraManager = App.IsActive() ? App.instance.sessionCameraManager : null;
         var height = cameraManager?.cameraController is { } controller ? controller.Node.Transform.Position.Y : 0;
-        var rain = mShownWeatherValue < 0.4f ? 0 : atmosphere.RainStrength;
-        Scenes.Active.Atmosphere = atmosphere with
+        var rain = mShownWeatherSeverity < 0.4f ? 0 : atmosphere.RainStrength;
+        SceneLoader.Active.Atmosphere = atmosphere with
         {
             HazeDensity = atmosphere.HazeDensity / (1 + Math.Max(0, height - 50) / 110),
             CloudCover = Math.Min(atmosphere.CloudCover * cloudFactor * (cloudAmount / DefaultCloudAmount), 1.15f),

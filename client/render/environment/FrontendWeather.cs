@@ -20,7 +20,7 @@ public sealed class SimpleEnvironmentManager : Component
 /// </summary>
 public sealed class FrontendWeather : Component
 {
-    private const float minRainValue = 0.1f;
+    private const float minVisibleRainStrength = 0.1f;
 
     /// <summary>Extra effects that are shown while it rains, in addition to the falling drops.</summary>
     public Node? rainParticles;
@@ -35,7 +35,7 @@ public sealed class FrontendWeather : Component
     {
         if (inWeatherValue != mWeatherValue) mCachedAtmospheres = null;
         mWeatherValue = inWeatherValue;
-        GameUtility.SetActive(rainParticles, inWeatherValue > minRainValue);
+        GameUtility.SetActive(rainParticles, inWeatherValue > minVisibleRainStrength);
     }
 
     /// <summary>Returns the given atmosphere, changed by the current rain.</summary>
@@ -60,7 +60,7 @@ public sealed class FrontendWeather : Component
             ShadowStrength = clear.ShadowStrength * (1 - 1.3f * w),
             Exposure = clear.Exposure * (1 + .25f * w),
             RoadWetness = w,
-            RainStrength = w > minRainValue ? w : 0,
+            RainStrength = w > minVisibleRainStrength ? w : 0,
         };
         mCachedAtmospheres = (clear, rainyAtmosphere);
         return rainyAtmosphere;

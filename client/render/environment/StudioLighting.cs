@@ -59,13 +59,13 @@ public sealed class CVNLightmanager : Component
     {
         if (updateGlobalLightData)
         {
-            SelectLights();
+            CollectLightsForOwnLayer();
             Apply(Material.GlobalValues, mLights, "");
         }
         environmentLighting?.ApplyGlobaly();
     }
 
-    private void SelectLights()
+    private void CollectLightsForOwnLayer()
     {
         if (Clock.Time < lightCullTimer) return;
         lightCullTimer = Clock.Time + lightCullInterval;
@@ -74,7 +74,7 @@ public sealed class CVNLightmanager : Component
             if ((light.Mask >> Node.Layer & 1) != 0) mLights.Add(light);
     }
 
-    internal static void Apply(MaterialValues values, IReadOnlyList<Light?> lights, string valueNamePrefix)
+    internal static void Apply(ShaderParameters values, IReadOnlyList<Light?> lights, string valueNamePrefix)
     {
         var (encodedColours, intensities) = (Vector4.Zero, Vector4.Zero);
         for (var i = 0; i < MAX_LIGHT_CAPACITY; i++)

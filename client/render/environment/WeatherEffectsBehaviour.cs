@@ -1,7 +1,7 @@
 /// <summary>The rain that falls in front of the race camera. Cameras that show something else see none.</summary>
 public sealed class WeatherEffectsBehaviour : Component
 {
-    private const float min = 0.05f, minWaterAtStart = 0.1f, rainChangePerFrame = 0.04f;
+    private const float minVisibleRain = 0.05f, minRainToSkipFadeIn = 0.1f, rainChangePerFrame = 0.04f;
 
     private float mPreviousWaterLevel;
 
@@ -13,8 +13,8 @@ public sealed class WeatherEffectsBehaviour : Component
     /// </summary>
     public float LerpSettings(float inWater)
     {
-        if (mPreviousWaterLevel == 0 && inWater > minWaterAtStart) mPreviousWaterLevel = inWater;
+        if (mPreviousWaterLevel == 0 && inWater > minRainToSkipFadeIn) mPreviousWaterLevel = inWater;
         mPreviousWaterLevel += (inWater - mPreviousWaterLevel) * rainChangePerFrame;
-        return mPreviousWaterLevel > min ? mPreviousWaterLevel : 0;
+        return mPreviousWaterLevel > minVisibleRain ? mPreviousWaterLevel : 0;
     }
 }

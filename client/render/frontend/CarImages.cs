@@ -66,14 +66,14 @@ public class PitCarImage : CarViewImage
     public void Setup(int inNumber)
     {
         number = inNumber;
-        ShowRacePicture(SideCamera.Angles.RightSide);
+        ShowPrerenderedCarImage(SideCamera.Angles.RightSide);
         if (CarDisplay is not { } carDisplay) return;
-        PlaceAtWheel(wheels[0], carDisplay.raceFrontWheelPositions);
-        PlaceAtWheel(wheels[1], carDisplay.raceBackWheelPositions);
+        MoveToVisibleWheel(wheels[0], carDisplay.frontWheelPositionsInImage);
+        MoveToVisibleWheel(wheels[1], carDisplay.backWheelPositionsInImage);
     }
 
     /// <summary>Moves a node to the nearer wheel of an axle, because the other wheel is hidden behind it.</summary>
-    private static void PlaceAtWheel(Node place, Vector3[] wheelPositions)
+    private static void MoveToVisibleWheel(Node place, Vector3[] wheelPositions)
     {
         const float size = 20;
         var wheelPosition = wheelPositions.MinBy(static wheelPosition => wheelPosition.Z);
@@ -84,19 +84,19 @@ public class PitCarImage : CarViewImage
 /// <summary>An image of the player's car from above, for the qualifying page.</summary>
 public class QualifyingCarImage : CarViewImage
 {
-    public void Setup() => ShowRacePicture(SideCamera.Angles.Topdown);
+    public void Setup() => ShowPrerenderedCarImage(SideCamera.Angles.Topdown);
 }
 
 /// <summary>
 /// Shows one of the player's cars on the grid, in a 3D picture that was drawn before the
 /// race. If there is no such picture, a flat drawing in the team's colours is shown.
 /// </summary>
-public class GridCarImage : CarViewImage
+public class StartingGridCarImage : CarViewImage
 {
     public void Setup(Team team, int inNumber)
     {
         number = inNumber;
-        ShowRacePicture(SideCamera.Angles.RightSide);
+        ShowPrerenderedCarImage(SideCamera.Angles.RightSide);
         flatDrawing.SetActive(picture.Sprite == null);
         flatDrawing.Show(team, number);
     }

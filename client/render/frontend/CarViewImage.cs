@@ -37,7 +37,7 @@ public class CarViewImage : UIElement
     private LiveryPropertiesEntry? mLiveryData;
     private SideCamera.Angles mView;
     private bool mIsLoadedFromCache, mIsWaitingForPicture;
-    private float mWaitedSeconds;
+    private float mSecondsWaitedForPicture;
 
     private static CarRenderManager Cars => CarRenderManager.instance;
     private static RenderTexturePool TexturePool => Services.Current.CarTexturePool;
@@ -64,7 +64,7 @@ public class CarViewImage : UIElement
     {
         var isUnchanged = isSetup && inLivery == mLiveryData && inAngle == mView;
         (mLiveryData, mView) = (inLivery, inAngle);
-        if (!isUnchanged) mWaitedSeconds = 0;
+        if (!isUnchanged) mSecondsWaitedForPicture = 0;
         var carDisplay = CarDisplay;
         ToggleFlatDrawing(carDisplay == null);
         if (carDisplay != null && !(isUnchanged && mRenderTarget is { HasContent: true })) Render();
@@ -77,7 +77,7 @@ public class CarViewImage : UIElement
     {
         picture.SetActive(!on);
         flatDrawing.SetActive(on);
-        if (on && mLiveryData is { } livery) (flatDrawing.Livery, flatDrawing.Series, flatDrawing.Sponsor, flatDrawing.Number) = (CarAppearance.GetLiveryLook(livery), CarAppearance.GetBodyShape(livery), CarAppearance.Sponsor(livery), number);
+        if (on && mLiveryData is { } livery) (flatDrawing.Livery, flatDrawing.Series, flatDrawing.Sponsor, flatDrawing.Number) = (CarAppearanceLookup.GetLiveryLook(livery), CarAppearanceLookup.GetBodyShape(livery), CarAppearanceLookup.Sponsor(livery), number);
     }
 
     /// <summary>Shows the player's own car, if <see cref="setupWithPlayerData"/> is set.</summary>
@@ -100,8 +100,8 @@ public class CarViewImage : UIElement
         if (shared is null or { MayHaveLostContent: true } && !(isInOrNearWindow && Cars.IsReady(livery, SmallTextureSize, number) && carDisplay.TryStartDrawingCarPicture()))
         {
             mIsWaitingForPicture = true;
-            if (isInOrNearWindow) mWaitedSeconds += Clock.CappedDelta;
-            if (mWaitedSeconds > Timeout) ToggleFlatDrawing(true);
+            if (isInOrNearWindow) mSecondsWaitedForPicture += Clock.CappedDelta;
+            if (mSecondsWaitedForPicture > Timeout) ToggleFlatDrawing(true);
             else picture.SetActive(false);
             return;
         }
@@ -119,7 +119,7 @@ public class CarViewImage : UIElement
             }
         }
         picture.Sprite = mRenderTarget;
-        picture.Node.Rect.Opacity = mWaitedSeconds is > FadeInDelaySeconds and <= Timeout ? 0 : 1;
+        picture.Node.Rect.Opacity = mSecondsWaitedForPicture is > FadeInDelaySeconds and <= Timeout ? 0 : 1;
         ToggleFlatDrawing(false);
     }
 
@@ -143,10 +143,10 @@ public class CarViewImage : UIElement
     /// Shows the picture of the car that was drawn before the race. During a race no picture can be
     /// drawn, because the circuit takes the place of the studio, the scene in which cars are drawn.
     /// </summary>
-    protected void ShowRacePicture(SideCamera.Angles angle)
+    protected void ShowPrerenderedCarImage(SideCamera.Angles angle)
     {
         flatDrawing.SetActive(false);
-        picture.Sprite = CarDisplay?.GetCarPictureForRace(angle, number);
+        picture.Sprite = CarDisplay?.GetPrerenderedCarImage(angle, number);
         picture.SetActive(picture.Sprite != null);
     }
 
@@ -205,7 +205,7 @@ public sealed class CarViewTextureCache
 }
 
 /// <summary>Finds the colours, the sponsor and the body shape of a car, for flat drawings and colour samples.</summary>
-public static class CarAppearance
+public static class CarAppearanceLookup
 {
     public static LiveryLook GetLiveryLook(LiveryPropertiesEntry? livery)
     {
@@ -221,7 +221,7 @@ public static class CarAppearance
         (Game.IsActive() && (livery.ID == GarageScreen.PlayerLiveryId || livery.ID == Game.instance.player.team.GetLiveryData()?.ID) ? CarRenderManager.SignedSponsorName : null) ?? CircuitTexturePainter.Sponsor(livery.ID);
 
     /// <summary>The shape of a car's body: 0 for open wheels, 1 for a closed touring car, 2 for a prototype.</summary>
-    public static int GetBodyShape(LiveryPropertiesEntry? livery) => CarRenderManager.instance.GetBodyClass(livery) switch { "GT" or "Stock" => 1, "Endurance" => 2, _ => 0 };
+    public static int GetBodyShape(LiveryPropertiesEntry? livery) => CarRenderManager.instance.GetCarBodyType(livery) switch { "GT" or "Stock" => 1, "Endurance" => 2, _ => 0 };
 
     public static string GetCarKindText(VehicleData vehicle) => vehicle.simTemplate[(vehicle.simTemplate.IndexOf('_') + 1)..] switch
     {

@@ -120,7 +120,7 @@ public sealed partial class FactoryScene
                 var a = z * (cellCount + 1) + x;
                 grassBuilder.AddQuad(a, a + cellCount + 1, a + cellCount + 2, a + 1);
             }
-        Show(Node, "Grass", grassBuilder, CircuitModel.CreatePlainMaterial(21), false).HasReflection = false;
+        Show(Node, "Grass", grassBuilder, CircuitModel.CreatePlainMaterial(21), false).IsVisibleInReflections = false;
     }
 
     /// <summary>Builds the paved yard, which reflects what stands on it, and the road that leads there.</summary>
@@ -130,7 +130,7 @@ public sealed partial class FactoryScene
         AddSlab(-46, -26, 50, 46);
         AddSlab(-74, -18, -46, 44);
         AddSlab(-20, -130, -11, -26);
-        Show(Node, "Yard", yardBuilder, CreateConcreteSlabMaterial(), false).HasReflection = false;
+        Show(Node, "Yard", yardBuilder, CreateConcreteSlabMaterial(), false).IsVisibleInReflections = false;
 
         void AddSlab(float left, float front, float right, float back) => yardBuilder.AddFace(new(left, 0, back), new(right, 0, back), new(right, 0, front), new(left, 0, front));
     }
@@ -245,7 +245,7 @@ public sealed partial class FactoryScene
         foreach (var (kind, places) in new[] { (Scenery.TreeKind.Round, roundTrees), (Scenery.TreeKind.Fir, firs) })
         {
             var treeRenderer = new Node($"{kind}Trees", parent).Add<InstancedRenderer>();
-            (treeRenderer.Instances, treeRenderer.HasReflection) = ([.. places], false);
+            (treeRenderer.Instances, treeRenderer.IsVisibleInReflections) = ([.. places], false);
             treeRenderer.DetailLevels = [new(CircuitModel.BuildTree(kind, 0), CircuitModel.CreatePlainMaterial(20), 60), new(CircuitModel.BuildTree(kind, 1), CircuitModel.CreatePlainMaterial(20), 30), new(CircuitModel.BuildTree(kind, 2), CircuitModel.CreatePlainMaterial(20), 3)];
         }
     }
@@ -262,7 +262,7 @@ public sealed partial class FactoryScene
         }
         var material = CircuitModel.CreatePlainMaterial(25);
         material.IsTwoSided = true;
-        Show(parent, "Hills", hillBuilder, material, false).HasReflection = false;
+        Show(parent, "Hills", hillBuilder, material, false).IsVisibleInReflections = false;
 
         Vector3 Top(int i)
         {

@@ -15,7 +15,7 @@ public sealed partial class FactoryScene : Component
         (new(-50, 0, -44), new(48, 2, 24)), (new(-31, 0, -11.6f), new(19, 7, 9)),
     ];
 
-    private const int SimulatorDomeLevel = 7;
+    private const int FactoryLevelWithSimulatorDome = 7;
 
     /// <summary>The light after sunset: the sun is behind the hills at the left, and the lamps are on.</summary>
     private static readonly Atmosphere EveningAtmosphere = Atmosphere.Dusk with
@@ -48,7 +48,7 @@ public sealed partial class FactoryScene : Component
     private Task<MeshBuilder>?[] _wallMeshes = [];
 
     /// <summary>The factory's scene; null until it has been shown once.</summary>
-    public static FactoryScene? Current => Scenes.FindNode(UIHQSceneManager.HQ_SCENE)?.Get<FactoryScene>() is { camera: not null } scene ? scene : null;
+    public static FactoryScene? Current => SceneLoader.FindNode(UIHQSceneManager.HQ_SCENE)?.Get<FactoryScene>() is { camera: not null } scene ? scene : null;
 
     public Camera camera { get; private set; } = null!;
 
@@ -63,7 +63,7 @@ public sealed partial class FactoryScene : Component
 
     public static void RegisterScene()
     {
-        if (!Scenes.IsRegistered(UIHQSceneManager.HQ_SCENE)) Scenes.Register(UIHQSceneManager.HQ_SCENE, _ => new Node("Headquarters").Add<HeadquartersBackground>().Node.Add<FactoryScene>());
+        if (!SceneLoader.IsRegistered(UIHQSceneManager.HQ_SCENE)) SceneLoader.Register(UIHQSceneManager.HQ_SCENE, _ => new Node("Headquarters").Add<HeadquartersBackground>().Node.Add<FactoryScene>());
     }
 
     protected override void OnCreate() => _weather = Node.Add<FrontendWeather>();
@@ -78,7 +78,7 @@ public sealed partial class FactoryScene : Component
     /// The camera's distance in metres. It is greater while the dome is
     /// being built, because the dome stands beside all other buildings.
     /// </summary>
-    private static float Distance => Game.IsActive() && Game.instance.headquarters is { isUpgrading: true, hqLevel: SimulatorDomeLevel - 1 } ? 222 : 182;
+    private static float Distance => Game.IsActive() && Game.instance.headquarters is { isUpgrading: true, hqLevel: FactoryLevelWithSimulatorDome - 1 } ? 222 : 182;
 
     /// <summary>Moves the view to the given point between the buildings, smoothly or at once.</summary>
     public void LookAt(Vector3 middle, bool isInstant)
@@ -98,7 +98,7 @@ public sealed partial class FactoryScene : Component
         (_teamColour, _teamName) = (colour, name);
         foreach (var child in Node.Children.ToArray())
         {
-            CircuitResources.Free(child);
+            MeshAndTextureDisposer.Free(child);
             child.Destroy();
         }
         Build();
@@ -118,7 +118,7 @@ public sealed partial class FactoryScene : Component
     {
         _background = Node.Get<HeadquartersBackground>()!;
         _background.state = () => Game.instance.tutorialManager.hasBuiltHQ ? (Game.instance.headquarters.hqLevel, Game.instance.headquarters.isUpgrading) : (0, false);
-        _background.hqLevelCentres = [default, .. BuildingSites.Select(buildingSite => buildingSite.At + buildingSite.Size with { X = 0, Z = 0 } / 2)];
+        _background.hqBuildingCentres = [default, .. BuildingSites.Select(buildingSite => buildingSite.At + buildingSite.Size with { X = 0, Z = 0 } / 2)];
         var finishedLevel = _background.state().Level;
         _wallMeshes = [.. BuildingSites.Select((_, level) => level < finishedLevel ? BackgroundWork.Start(() => BuildWalls(level), first: true) : null)];
         BuildLand();

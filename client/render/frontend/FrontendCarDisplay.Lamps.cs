@@ -4,19 +4,19 @@ using SkiaSharp;
 /// <summary>This part of the studio lights the car: with three lamps above it, and with reflections of large lamps in its paint.</summary>
 public sealed partial class FrontendCarDisplay
 {
-    private static readonly (Vector3 At, Vector3 Colour, float Strength)[] Lamps =
+    private static readonly (Vector3 At, Vector3 Colour, float Strength)[] StudioLamps =
         [(new(3.6f, 5.2f, -3.2f), new(1, .95f, .86f), 1.1f), (new(-4.6f, 3.4f, 2.4f), new(.62f, .78f, 1), .8f), (new(0, 4.2f, 6.4f), new(1, .72f, .5f), .7f)];
 
     private CVNLocallyLitObject mLitCar = null!;
-    private Node mLampsNode = null!;
-    private string? mLastLitCarBody;
+    private Node mStudioLampsNode = null!;
+    private string? mLitCarBodyType;
 
-    private void CreateLamps()
+    private void CreateStudioLamps()
     {
-        mLampsNode = new Node("Lamps", customizedCar.Node);
-        foreach (var (position, colour, strength) in Lamps)
+        mStudioLampsNode = new Node("Lamps", customizedCar.Node);
+        foreach (var (position, colour, strength) in StudioLamps)
         {
-            var node = new Node("Lamp", mLampsNode);
+            var node = new Node("Lamp", mStudioLampsNode);
             node.Transform.LocalPosition = position;
             node.Transform.LookAt(Vector3.Zero);
             var lamp = node.Add<Light>();
@@ -28,7 +28,7 @@ public sealed partial class FrontendCarDisplay
         Node.Add<CVNLightmanager>().environmentLighting = new() { Radiance = World.Current.HasWindow ? PaintStudioLampReflections() : null };
 
         // There is no sun in the studio, so use the first lamp as the sun. The floor then reflects this lamp.
-        Node.Add<SimpleEnvironmentManager>().sunlight = mLampsNode.Children[0].Get<Light>();
+        Node.Add<SimpleEnvironmentManager>().sunlight = mStudioLampsNode.Children[0].Get<Light>();
     }
 
     /// <summary>
@@ -56,13 +56,13 @@ public sealed partial class FrontendCarDisplay
     });
 
     /// <summary>Switches the lamps on while the car is shown live; pictures on cards have their own light.</summary>
-    private void UpdateLamps()
+    private void UpdateStudioLamps()
     {
         var on = mIsSceneShown && mSelectedBackground != BackgroundType.Hidden;
-        if (mLampsNode.IsSwitchedOn != on) mLampsNode.SetActive(on);
+        if (mStudioLampsNode.IsSwitchedOn != on) mStudioLampsNode.SetActive(on);
         mLitCar.Enabled = on;
-        if (!on || customizedCar.body == mLastLitCarBody) return;
-        mLastLitCarBody = customizedCar.body;
+        if (!on || customizedCar.body == mLitCarBodyType) return;
+        mLitCarBodyType = customizedCar.body;
         mLitCar.Setup();
     }
 }

@@ -9,19 +9,19 @@ public sealed partial class FrontendCarDisplay
 {
     // A band of light runs over the car, from in front of its nose to behind its tail. Both
     // positions are in metres from the middle of the car; negative ones are behind it.
-    private const float lightBandStartPosition = 4.2f, lightBandEndPosition = -4.6f, lightBandSeconds = 0.95f, lightBandBrightness = 0.85f;
+    private const float lightSweepStartPosition = 4.2f, lightSweepEndPosition = -4.6f, lightSweepSeconds = 0.95f, lightSweepBrightness = 0.85f;
     private const float minRoomBrightness = 0.035f, revealDarkSeconds = 0.7f, revealBrightenSeconds = 0.9f;
 
-    private float mLightBandProgress = 1, mSecondsSinceReveal = float.MaxValue;
+    private float mCarLightSweepProgress = 1, mSecondsSinceReveal = float.MaxValue;
     private Texture? mPreviousLiveryTexture;
     private LiveryPropertiesEntry? mNextLivery;
-    private float mLiveryTurnDuration;
+    private float mCarRotationDuration;
     private Action? mOnLiveryChange;
-    private bool mIsTurningToNextLivery;
+    private bool mIsRotatingForLiveryChange;
 
     // The reveal camera starts low at the front wheel, and ends where the scene's camera circles the car.
     private const float revealCameraMoveSeconds = 2.4f;
-    private static readonly Vector3 RailStartPosition = new(-2.5f, .42f, 4.1f), RailStartRotation = new(2, 146, 0);
+    private static readonly Vector3 RevealCameraStartPosition = new(-2.5f, .42f, 4.1f), RevealCameraStartRotation = new(2, 146, 0);
     private FrontendRailCamera mRevealRailCamera = null!;
     private float mElapsedRevealCameraSeconds;
 
@@ -33,14 +33,14 @@ public sealed partial class FrontendCarDisplay
         var node = new Node("RevealCamera", Node, active: false);
         var normalCamera = sceneCamera.Get<Camera>()!;
         revealCamera = node.Add<Camera>();
-        (revealCamera.FieldOfView, revealCamera.Atmosphere, revealCamera.Order, revealCamera.SmoothEdgesBox) = (normalCamera.FieldOfView, normalCamera.Atmosphere, normalCamera.Order, normalCamera.SmoothEdgesBox);
+        (revealCamera.FieldOfView, revealCamera.Atmosphere, revealCamera.Order, revealCamera.AntialiasedObjectBounds) = (normalCamera.FieldOfView, normalCamera.Atmosphere, normalCamera.Order, normalCamera.AntialiasedObjectBounds);
         mRevealRailCamera = node.Add<FrontendRailCamera>();
     }
 
     private void StartRevealCameraMove()
     {
         mElapsedRevealCameraSeconds = 0;
-        (mRevealRailCamera.start, mRevealRailCamera.startRotation) = (RailStartPosition, RailStartRotation);
+        (mRevealRailCamera.start, mRevealRailCamera.startRotation) = (RevealCameraStartPosition, RevealCameraStartRotation);
         sceneCamera.Get<Camera>()!.Enabled = false;
         mRevealRailCamera.Node.SetActive(true);
         UpdateRevealCameraMove();
@@ -70,12 +70,12 @@ public sealed partial class FrontendCarDisplay
     public void RevealFromDark()
     {
         mSecondsSinceReveal = 0;
-        StartLightBand();
+        SweepLightOverCar();
         (mSelectedScreenCamera ?? sceneCamera).TurnBy(-70, revealDarkSeconds + revealBrightenSeconds + 0.5f);
     }
 
     /// <summary>Lets a band of light run over the car, from nose to tail.</summary>
-    public void StartLightBand() => (mLightBandProgress, mPreviousLiveryTexture) = (0, null);
+    public void SweepLightOverCar() => (mCarLightSweepProgress, mPreviousLiveryTexture) = (0, null);
 
     /// <summary>
     /// Changes the livery that is shown, as soon as it has been painted in the background. If the car body stays the
@@ -84,27 +84,27 @@ public sealed partial class FrontendCarDisplay
     public void ChangeLivery(LiveryPropertiesEntry livery)
     {
         mNextLivery = livery == customizedCar.livery ? null : livery;
-        ChangeLiveryWhenPainted();
+        ChangeLiveryWhenTextureReady();
     }
 
     /// <summary>Turns the car round once and changes its livery halfway. The turn is fastest then, which hides the change.</summary>
-    public void ChangeLiveryDuringTurn(LiveryPropertiesEntry livery, float seconds, Action onLiveryChange)
+    public void RotateCarAndChangeLivery(LiveryPropertiesEntry livery, float seconds, Action onLiveryChange)
     {
-        (mNextLivery, mLiveryTurnDuration, mOnLiveryChange) = (livery, seconds, onLiveryChange);
-        ChangeLiveryWhenPainted();
+        (mNextLivery, mCarRotationDuration, mOnLiveryChange) = (livery, seconds, onLiveryChange);
+        ChangeLiveryWhenTextureReady();
     }
 
-    private void ChangeLiveryWhenPainted()
+    private void ChangeLiveryWhenTextureReady()
     {
         if (mNextLivery is not { } livery || mIsSceneShown && !customizedCar.IsReady(livery)) return;
         if (mOnLiveryChange is { } change)
         {
             var orbitCamera = mSelectedScreenCamera ?? sceneCamera;
             // If the car is still turning round for an earlier effect, wait until it has stopped.
-            if (!mIsTurningToNextLivery && orbitCamera.turnProgress < 1) return;
-            if (!mIsTurningToNextLivery) orbitCamera.TurnBy(360, mLiveryTurnDuration);
-            mIsTurningToNextLivery = orbitCamera.turnProgress < .5f;
-            if (mIsTurningToNextLivery) return;
+            if (!mIsRotatingForLiveryChange && orbitCamera.turnProgress < 1) return;
+            if (!mIsRotatingForLiveryChange) orbitCamera.TurnBy(360, mCarRotationDuration);
+            mIsRotatingForLiveryChange = orbitCamera.turnProgress < .5f;
+            if (mIsRotatingForLiveryChange) return;
             (mNextLivery, mOnLiveryChange) = (null, null);
             customizedCar.SetLivery(livery, true);
             change();
@@ -115,32 +115,32 @@ public sealed partial class FrontendCarDisplay
         customizedCar.SetLivery(livery, true);
         if (body == null || !mIsSceneShown) return;
         if (customizedCar.body != body) RevealFromDark();
-        else (mLightBandProgress, mPreviousLiveryTexture) = (0, picture);
+        else (mCarLightSweepProgress, mPreviousLiveryTexture) = (0, picture);
     }
 
     private void EndCarEffects()
     {
-        (mLightBandProgress, mSecondsSinceReveal, mPreviousLiveryTexture, mNextLivery, mOnLiveryChange, mIsTurningToNextLivery) = (1, float.MaxValue, null, null, null, false);
+        (mCarLightSweepProgress, mSecondsSinceReveal, mPreviousLiveryTexture, mNextLivery, mOnLiveryChange, mIsRotatingForLiveryChange) = (1, float.MaxValue, null, null, null, false);
         EndRevealCameraMove();
-        UpdateLightBand();
+        UpdateCarLightSweep();
     }
 
     private void UpdateCarEffects()
     {
-        ChangeLiveryWhenPainted();
+        ChangeLiveryWhenTextureReady();
         if (mSecondsSinceReveal < revealDarkSeconds + revealBrightenSeconds) mSecondsSinceReveal += Clock.CappedDelta;
         if (mRevealRailCamera.Node.IsSwitchedOn)
         {
             mElapsedRevealCameraSeconds += Clock.CappedDelta;
             UpdateRevealCameraMove();
         }
-        if (mLightBandProgress >= 1) return;
-        mLightBandProgress = Math.Min(1, mLightBandProgress + Clock.CappedDelta / lightBandSeconds);
-        if (mLightBandProgress >= 1) mPreviousLiveryTexture = null;
-        UpdateLightBand();
+        if (mCarLightSweepProgress >= 1) return;
+        mCarLightSweepProgress = Math.Min(1, mCarLightSweepProgress + Clock.CappedDelta / lightSweepSeconds);
+        if (mCarLightSweepProgress >= 1) mPreviousLiveryTexture = null;
+        UpdateCarLightSweep();
     }
 
-    private void UpdateLightBand() => customizedCar.ShowLightBand(mPreviousLiveryTexture, float.Lerp(lightBandStartPosition, lightBandEndPosition, mLightBandProgress * mLightBandProgress * (3 - 2 * mLightBandProgress)), mLightBandProgress < 1 ? lightBandBrightness : 0);
+    private void UpdateCarLightSweep() => customizedCar.ShowLightSweepTransition(mPreviousLiveryTexture, float.Lerp(lightSweepStartPosition, lightSweepEndPosition, mCarLightSweepProgress * mCarLightSweepProgress * (3 - 2 * mCarLightSweepProgress)), mCarLightSweepProgress < 1 ? lightSweepBrightness : 0);
 
     /// <summary>The brightness of the room, from almost 0 (dark) to 1 (fully lit).</summary>
     private float GetRoomBrightness()

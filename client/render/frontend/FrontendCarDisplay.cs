@@ -59,28 +59,28 @@ public sealed partial class FrontendCarDisplay : Component
         mFloor = new Node("Floor", frontendDisplay).Add<MeshRenderer>();
         var floorMesh = new MeshBuilder();
         floorMesh.AddDisc(default, 14);
-        (mFloor.Mesh, mFloor.Material, mFloor.HasReflection, mFloor.CastsShadows) =
+        (mFloor.Mesh, mFloor.Material, mFloor.IsVisibleInReflections, mFloor.CastsShadows) =
             (floorMesh.Build("floor"), new Material("StudioFloor") { Blending = Blending.Alpha }, false, false);
         mGarage = new TeamGarage(frontendDisplay);
         mGarageScenery = new GarageScenery(frontendDisplay);
         backgroundWeather = [null, new Node("Weather", frontendDisplay).Add<FrontendWeather>()];
-        CreateLamps();
+        CreateStudioLamps();
         podiumDisplay = new Node("Podium", Node, active: false).Add<PodiumDisplay>();
 
-        sceneCamera = CreateLiveCamera("SceneCamera", Node, default, 8.6f);
+        sceneCamera = CreateOrbitCamera("SceneCamera", Node, default, 8.6f);
         CreateRevealCamera();
         screenCameraParent = new Node("ScreenCameras", Node);
-        foreach (var (screen, position, zoom) in CarViewsByScreen) mScreenCameras[screen] = CreateLiveCamera(screen, screenCameraParent, position, zoom);
+        foreach (var (screen, position, zoom) in CarViewsByScreen) mScreenCameras[screen] = CreateOrbitCamera(screen, screenCameraParent, position, zoom);
         sideCamera = CreateStillCamera("SideCamera", 26).Node.Add<SideCamera>();
         sideCamera.Setup();
         podiumDisplay.Prepare(CreateStillCamera("PodiumCamera", 34));
     }
 
-    private static FrontendCamera CreateLiveCamera(string name, Node parent, Vector2 position, float zoom)
+    private static FrontendCamera CreateOrbitCamera(string name, Node parent, Vector2 position, float zoom)
     {
         var node = new Node(name, parent, active: false);
         var camera = node.Add<Camera>();
-        (camera.FieldOfView, camera.Atmosphere, camera.Order, camera.Shift, camera.SmoothEdgesBox) = (31, Atmosphere.Showroom, -10, position, (new(0, 0.76f, 0), new(1.2f, 0.73f, 3.1f)));
+        (camera.FieldOfView, camera.Atmosphere, camera.Order, camera.Shift, camera.AntialiasedObjectBounds) = (31, Atmosphere.Showroom, -10, position, (new(0, 0.76f, 0), new(1.2f, 0.73f, 3.1f)));
         var orbitingCamera = node.Add<FrontendCamera>();
         (orbitingCamera.playerControlled, orbitingCamera.zoom, orbitingCamera.minZoom, orbitingCamera.maxZoom) = (true, zoom, zoom - 1.6f, zoom + 2.4f);
         (orbitingCamera.startingPitch, orbitingCamera.startingYaw, orbitingCamera.swingDirection, orbitingCamera.targetOffset) = (8, 218, 218, new(0, 0.55f, 0));
@@ -235,7 +235,7 @@ public sealed partial class FrontendCarDisplay : Component
     protected override void OnFrame()
     {
         UpdateCarEffects();
-        UpdateLamps();
+        UpdateStudioLamps();
         if (mIsSceneShown) Light();
         var glowColour = customizedCar.paint?.Primary ?? SKColors.White;
         Material.GlobalValues.Set("_Glow", new Vector3(MathF.Pow(glowColour.Red / 255f, 2), MathF.Pow(glowColour.Green / 255f, 2), MathF.Pow(glowColour.Blue / 255f, 2)) * 0.9f);
@@ -330,7 +330,7 @@ public sealed partial class FrontendCarDisplay : Component
         var (background, active, shownLivery) = (mSelectedBackground, Node.IsSwitchedOn, customizedCar.livery);
         Node.SetActive(true);
         SetBackground(BackgroundType.Hidden);
-        customizedCar.ShowLightBand(null, 0, 0);
+        customizedCar.ShowLightSweepTransition(null, 0, 0);
         customizedCar.SetLivery(livery, false, textureSize: textureSize, number: number);
         var camera = sideCamera.Get<Camera>()!;
         sideCamera.SetTarget(customizedCar.carBounds, angle);
@@ -349,7 +349,7 @@ public sealed partial class FrontendCarDisplay : Component
         Node.SetActive(active);
         // If a page shows the car live, restore the livery that the car had before this picture was drawn.
         if (mIsSceneShown && shownLivery != null) customizedCar.SetLivery(shownLivery, true);
-        UpdateLightBand();
+        UpdateCarLightSweep();
         return target;
     }
 
@@ -363,29 +363,29 @@ public sealed partial class FrontendCarDisplay : Component
         RenderThumbnail(mLoadingScreenTexture, null, livery);
     }
 
-    private readonly Dictionary<(SideCamera.Angles, int Number), RenderTexture> mCarPicturesForRace = [];
+    private readonly Dictionary<(SideCamera.Angles, int Number), RenderTexture> mPrerenderedCarImages = [];
 
     /// <summary>The picture of the player's first or second car that is shown during a race; null if none was drawn.</summary>
-    public RenderTexture? GetCarPictureForRace(SideCamera.Angles angle, int number) => mCarPicturesForRace.GetValueOrDefault((angle, number));
+    public RenderTexture? GetPrerenderedCarImage(SideCamera.Angles angle, int number) => mPrerenderedCarImages.GetValueOrDefault((angle, number));
 
     /// <summary>
     /// The positions of both front wheels in the picture of the car's right side, as
     /// shares of the picture's size. The left wheel is hidden behind the right one.
     /// </summary>
-    public Vector3[] raceFrontWheelPositions { get; } = new Vector3[2];
-    public Vector3[] raceBackWheelPositions { get; } = new Vector3[2];
+    public Vector3[] frontWheelPositionsInImage { get; } = new Vector3[2];
+    public Vector3[] backWheelPositionsInImage { get; } = new Vector3[2];
 
     /// <summary>
     /// Draws the pictures of the player's cars that the pages of a race show. Call before the circuit is loaded:
     /// it is in the same 3D world as the displayed car, and would appear in the background of the pictures.
     /// </summary>
-    public void DrawCarPicturesForRace(LiveryPropertiesEntry livery)
+    public void PrerenderCarsForRacePages(LiveryPropertiesEntry livery)
     {
         PrerenderLoadingScreen(livery);
         foreach (var (angle, number, width, height) in new[] { (SideCamera.Angles.Topdown, 1, 64, 128), (SideCamera.Angles.RightSide, 1, 340, 112), (SideCamera.Angles.RightSide, 2, 340, 112) })
         {
-            if (!mCarPicturesForRace.TryGetValue((angle, number), out var picture)) mCarPicturesForRace[(angle, number)] = picture = new RenderTexture(width, height, 2);
-            if (angle == SideCamera.Angles.RightSide) RenderViewAngle(angle, livery, picture, frontWheels: raceFrontWheelPositions, backWheels: raceBackWheelPositions,
+            if (!mPrerenderedCarImages.TryGetValue((angle, number), out var picture)) mPrerenderedCarImages[(angle, number)] = picture = new RenderTexture(width, height, 2);
+            if (angle == SideCamera.Angles.RightSide) RenderViewAngle(angle, livery, picture, frontWheels: frontWheelPositionsInImage, backWheels: backWheelPositionsInImage,
                 textureSize: number == 1 ? FrontendCustomizedCar.LargeTextureSize : FrontendCustomizedCar.PodiumTextureSize, number: number);
             else RenderViewAngle(angle, livery, picture);
         }

@@ -15,7 +15,7 @@ public sealed class FrontendCustomizedCar : Component
     /// <summary>The class of the car body that is shown.</summary>
     public string? body => mSelected?.Body;
     public Texture? picture => mSelected?.LiveryTexture;
-    public void ShowLightBand(Texture? previousTexture, float lightBandPosition, float brightness) => mSelected?.ShowLightBand(previousTexture, lightBandPosition, brightness);
+    public void ShowLightSweepTransition(Texture? previousTexture, float lightBandPosition, float brightness) => mSelected?.ShowLightSweepTransition(previousTexture, lightBandPosition, brightness);
 
     public Vector3 GetWheelPosition(int index) => mSelected?.GetWheelPosition(index) ?? default;
 
@@ -30,7 +30,7 @@ public sealed class FrontendCustomizedCar : Component
         var manager = CarRenderManager.instance;
         if (inLivery == livery && paint?.Number == number && !inForce && picture is { IsDisposed: false }) return;
         livery = inLivery;
-        var body = manager.GetBodyClass(inLivery);
+        var body = manager.GetCarBodyType(inLivery);
         if (!mModelsByBody.TryGetValue(body, out var carModel))
         {
             mModelsByBody[body] = carModel = new CarModel(Node, body);

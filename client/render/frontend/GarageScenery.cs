@@ -54,7 +54,7 @@ internal sealed class GarageScenery(Node parent)
     {
         foreach (var place in _sceneryByType.Values)
         {
-            CircuitResources.Free(place);
+            MeshAndTextureDisposer.Free(place);
             place.Destroy();
         }
         _sceneryByType.Clear();
@@ -102,7 +102,7 @@ internal sealed class GarageScenery(Node parent)
     private void Show(string name, MeshBuilder builder, bool isMirrored = true)
     {
         builder.SmoothShading(30);
-        FactoryScene.Show(_currentScenery!, name, builder, CircuitModel.CreatePlainMaterial(2), false).HasReflection = isMirrored;
+        FactoryScene.Show(_currentScenery!, name, builder, CircuitModel.CreatePlainMaterial(2), false).IsVisibleInReflections = isMirrored;
     }
 
     private static void AddBox(MeshBuilder b, SKColor colour, Vector3 bottomCentre, Vector3 size) => FactoryScene.AddBox(b, colour, bottomCentre, size);
@@ -112,10 +112,10 @@ internal sealed class GarageScenery(Node parent)
     {
         var slabMesh = new MeshBuilder();
         slabMesh.AddDisc(default, slabRadius, 48);
-        FactoryScene.Show(_currentScenery!, "Yard", slabMesh, FactoryScene.CreateConcreteSlabMaterial(), false).HasReflection = false;
+        FactoryScene.Show(_currentScenery!, "Yard", slabMesh, FactoryScene.CreateConcreteSlabMaterial(), false).IsVisibleInReflections = false;
         var landMesh = new MeshBuilder { Color = landColour };
         landMesh.AddDisc(new(0, -.12f, 0), 900, 48);
-        FactoryScene.Show(_currentScenery!, "Land", landMesh, CircuitModel.CreatePlainMaterial(21), false).HasReflection = false;
+        FactoryScene.Show(_currentScenery!, "Land", landMesh, CircuitModel.CreatePlainMaterial(21), false).IsVisibleInReflections = false;
         for (var hillRow = 0; hillRow < 2; hillRow++)
         {
             var height = 22 + hillRow * 40f;
@@ -183,7 +183,7 @@ internal sealed class GarageScenery(Node parent)
         FactoryScene.Show(_currentScenery!, "Boards", advertisingBoards, CircuitModel.CreateTexturedMaterial(CircuitTexturePainter.PaintSponsorBoards(), 3), false);
         var crowdMesh = new MeshBuilder { Occlusion = .7f };
         for (var x = 14f; x < 104; x += 30) crowdMesh.AddFace(new(x, 10, 57), new(x + 30, 10, 57), new(x + 30, 2.1f, 45), new(x, 2.1f, 45));
-        FactoryScene.Show(_currentScenery!, "Crowd", crowdMesh, CircuitModel.CreateTexturedMaterial(CircuitTexturePainter.PaintCrowd(), 4, "STIRS"), false).HasReflection = false;
+        FactoryScene.Show(_currentScenery!, "Crowd", crowdMesh, CircuitModel.CreateTexturedMaterial(CircuitTexturePainter.PaintCrowd(), 4, "STIRS"), false).IsVisibleInReflections = false;
     }
 
     private void BuildForestCamp()

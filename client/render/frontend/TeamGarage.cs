@@ -38,7 +38,7 @@ internal sealed class TeamGarage
         if (_ownerNameAndColour == (name, team)) return;
         if (_roomNode != null)
         {
-            CircuitResources.Free(_roomNode);
+            MeshAndTextureDisposer.Free(_roomNode);
             _roomNode.Destroy();
         }
         (_ownerNameAndColour, _teamColour, _roomNode) = ((name, team), team, new Node("Room", Node));
@@ -62,7 +62,7 @@ internal sealed class TeamGarage
         Glow(lampMesh, new(-HalfWidth, 0, Back), new(-HalfWidth, 0, Gate));
         Glow(lampMesh, new(HalfWidth, 0, Gate), new(HalfWidth, 0, Back));
         AddWallStrip(lampMesh, WallColour, new(-GateHalfWidth, 0, Gate - .05f), new(GateHalfWidth, 0, Gate - .05f), GateHeight, Height, .4f, .12f);
-        FactoryScene.Show(_roomNode!, "Lamps", lampMesh, CircuitModel.CreatePlainMaterial(2), false).HasReflection = false;
+        FactoryScene.Show(_roomNode!, "Lamps", lampMesh, CircuitModel.CreatePlainMaterial(2), false).IsVisibleInReflections = false;
         AddGateLight();
         AddMonitors();
         Name(name);
@@ -79,7 +79,7 @@ internal sealed class TeamGarage
         floorMaterial.SetKeyword("INDOORS", true);
         var (sin, cos) = MathF.SinCos(GarageScenery.Ahead * MathF.PI / 180);
         floorMaterial.Set("_Ahead", new Vector2(sin, cos));
-        FactoryScene.Show(_roomNode!, "Floor", floor, floorMaterial, false).HasReflection = false;
+        FactoryScene.Show(_roomNode!, "Floor", floor, floorMaterial, false).IsVisibleInReflections = false;
     }
 
     /// <summary>Adds the lights: cold ones at the ceiling, warm ones at the gate.</summary>
@@ -153,7 +153,7 @@ internal sealed class TeamGarage
         lightStripMesh.Mark(new(0, GateHeight, depth), new(GateHalfWidth - halfWidth, 0, 0), new(0, halfWidth, 0), .06f);
         var light = new Material("Mark") { Blending = Blending.Alpha, Order = 3, IsTwoSided = true };
         light.SetKeyword("DRAWN", true);
-        FactoryScene.Show(_roomNode!, "Frame", lightStripMesh, light, false).HasReflection = false;
+        FactoryScene.Show(_roomNode!, "Frame", lightStripMesh, light, false).IsVisibleInReflections = false;
     }
 
     private static void AddCeiling(MeshBuilder b)

@@ -8,7 +8,7 @@ public sealed class RaceEffects : Component
 {
     private const float MaxEffectDistance = 230;
 
-    private SoftParticleRenderer _spray = null!, _lampGlows = null!, _lightPools = null!;
+    private SoftParticleRenderer _spray = null!, _lampGlows = null!, _litRoadPatches = null!;
 
     /// <summary>
     /// The cars on screen, with their speed in metres per second
@@ -33,8 +33,8 @@ public sealed class RaceEffects : Component
     {
         _spray = new Node("Spray", Node).Add<SoftParticleRenderer>();
         _lampGlows = new Node("Glows", Node).Add<SoftParticleRenderer>();
-        _lightPools = new Node("LightPools", Node).Add<SoftParticleRenderer>();
-        (_lampGlows.IsGlowing, _lightPools.IsGlowing, _lightPools.IsFlatOnGround) = (true, true, true);
+        _litRoadPatches = new Node("LightPools", Node).Add<SoftParticleRenderer>();
+        (_lampGlows.IsGlowing, _litRoadPatches.IsGlowing, _litRoadPatches.IsFlatOnGround) = (true, true, true);
     }
 
     /// <summary>Removes all cars and their effects.</summary>
@@ -48,8 +48,8 @@ public sealed class RaceEffects : Component
     {
         _spray.Clear();
         _lampGlows.Clear();
-        _lightPools.Clear();
-        var atmosphere = Scenes.Active.Atmosphere;
+        _litRoadPatches.Clear();
+        var atmosphere = SceneLoader.Active.Atmosphere;
         var cameraPosition = Camera.IsAlive() ? Camera.Node.Transform.Position : default;
         foreach (var (place, speed, distanceFromRoadMiddle, hasHeadlamps) in Cars)
         {
@@ -68,7 +68,7 @@ public sealed class RaceEffects : Component
                 if (hasHeadlamps) _lampGlows.Add(position - back * 2.3f + right * side + new Vector3(0, 0.42f, 0), 0.9f, new(1, 0.95f, 0.82f, 0.75f * atmosphere.LampBrightness), _carMovement);
                 if (hasHeadlamps || side > 0) _lampGlows.Add(position + back * 2.45f + right * (hasHeadlamps ? side : 0) + new Vector3(0, hasHeadlamps ? 0.64f : 0.34f, 0), 0.6f, new(1, 0.06f, 0.03f, 0.6f * atmosphere.LampBrightness), _carMovement);
             }
-            if (hasHeadlamps) _lightPools.Add(position - back * 8 + new Vector3(0, 0.04f, 0), 10, new(1, 0.82f, 0.55f, 0.22f * atmosphere.LampBrightness), _carMovement);
+            if (hasHeadlamps) _litRoadPatches.Add(position - back * 8 + new Vector3(0, 0.04f, 0), 10, new(1, 0.82f, 0.55f, 0.22f * atmosphere.LampBrightness), _carMovement);
         }
 
         // Returns how much tyre smoke a car makes, from 0 to 1. The harder the

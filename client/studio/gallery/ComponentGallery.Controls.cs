@@ -6,7 +6,7 @@ using SkiaSharp;
 /// </summary>
 public static partial class ComponentGallery
 {
-    private static void LayoutControls(Ui page)
+    private static void LayoutControlSamples(Ui page)
     {
         page.Heading("Buttons").At(24, 20, 200, 26);
         string[] states = ["Rest", "Hover", "Pressed", "Disabled"];
@@ -24,7 +24,7 @@ public static partial class ComponentGallery
                     0 => page.MainButton(out _, "Race").At(x, y, 117, 48),
                     1 => page.Button(out _, "Compare").At(x, y, 117, 48),
                     2 => page.DangerButton(out _, "Retire").At(x, y, 117, 48),
-                    3 => page.QuietButton(out _, "Skip").At(x, y, 117, 48),
+                    3 => page.OutlinedButton(out _, "Skip").At(x, y, 117, 48),
                     _ => page.IconButton(out _, "camera").At(x, y, 48, 48),
                 };
                 var control = placedButton.Node.Get<Button>()!;
@@ -93,7 +93,7 @@ public static partial class ComponentGallery
         page.Heading("Plates and badges").At(664, 292, 260, 26);
         for (var i = 0; i < 9; i++)
         {
-            page.Put<ClassBadge>("Class", out var badge).At(661 + i * 42, 330, 42, 30);
+            page.Put<ChampionshipClassBadge>("Class", out var badge).At(661 + i * 42, 330, 42, 30);
             badge.Class = i;
         }
         page.Small("Championship classes A to I", TextColour.Faint).At(664, 369, 300, 18);
@@ -103,7 +103,7 @@ public static partial class ComponentGallery
             row.Tag(out _, "7", Theme.FromHex("138A84"), true).Size(46, 36);
             row.Tag(out _, "+12");
             row.Tag(out _, "12% less");
-            row.Tag(out _, "Car 01", Theme.Dark4);
+            row.Tag(out _, "Car 01", Theme.NeutralBackgroundColour);
             row.Badge(out var count);
             count.Count = 2;
             row.Badge(out var waitingBadge);
@@ -123,7 +123,7 @@ public static partial class ComponentGallery
 
     private static void Price(Ui page, float x, float width, string text, string price, string explanation, bool isMain = false)
     {
-        page.Pay(out _, text, isMain).At(x, 420, width, 48).Part<Label>(out var label, "Price");
+        page.Pay(out _, text, isMain).At(x, 420, width, 48).GetComponent<Label>(out var label, "Price");
         label.Text = price;
         label.ShouldTintSprites = isMain;
         page.Small(explanation, TextColour.Faint).At(x, 476, 200, 18);
@@ -142,11 +142,11 @@ public static partial class ComponentGallery
 
     private static void LayoutRaceControl(Ui page, float y, SKColor colour, string icon, string title, string text, bool isStriped = false)
     {
-        page.Add(out RaceControlBox box).At(664, y, 592, 42);
+        page.Add(out RaceControlMessage box).At(664, y, 592, 42);
         box.Setup(colour, icon, title, text, isStriped);
     }
 
-    private static void Cards(Ui page)
+    private static void LayoutCardSamples(Ui page)
     {
         int[] order = [0, 1, 2, 3, 4, 5];
         page.Row(row =>
@@ -167,11 +167,11 @@ public static partial class ComponentGallery
                 [new("spanner", "Reliability", "72%"), new("fuel", "Fuel efficiency", "59%")], [("wet", Theme.Bone, false), ("smooth", Theme.Bone, true)],
                 [(EngineMode.Overtake, true), (EngineMode.Medium, true), (EngineMode.EcoMode, false)]);
             row.Add(out UIPart part);
-            part.Setup(Machine.Gearbox, "Gearbox", 12, [new("speed", "Performance", "+64"), new("spanner", "Reliability", "78%")]);
+            part.Setup(PartOrTrophy.Gearbox, "Gearbox", 12, [new("speed", "Performance", "+64"), new("spanner", "Reliability", "78%")]);
         }, 16).At(24, 372, 1240, 324);
     }
 
-    private static void LayoutSymbols(Ui page)
+    private static void LayoutSymbolSamples(Ui page)
     {
         page.Heading("Tyres").At(24, 20, 200, 26);
         int[] compounds = [7, 0, 1, 2, 3, 4, 8, 5, 6, 9];
@@ -188,13 +188,13 @@ public static partial class ComponentGallery
         for (var i = 0; i < 12; i++)
         {
             page.Put<HeadPortrait>("Head", out var head).At(24 + i * 103.5f, 198, 94, 94);
-            var team = TeamLooks.GetLogo(TeamLooks.TeamNames.ElementAt(i % 10));
+            var team = TeamLogos.GetLogo(TeamLogos.TeamNames.ElementAt(i % 10));
             var staff = i is 9 or 10;
             (head.Quality, head.Look) = (new[] { 3, 3, 5, 2, 4, 2, 1, 0, 1, 0, 0, 1 }[i], SampleGameData.SamplePortraits[i] with
             {
-                Primary = team.Primary,
-                Secondary = team.Secondary,
-                Tertiary = team.Tertiary,
+                PrimaryClothesColour = team.Primary,
+                SecondaryClothesColour = team.Secondary,
+                TertiaryClothesColour = team.Tertiary,
                 Staff = staff,
                 HasHeadset = staff,
             });
@@ -202,10 +202,10 @@ public static partial class ComponentGallery
 
         page.Heading("Teams").At(24, 312, 200, 26);
         var column = 0;
-        foreach (var name in TeamLooks.TeamNames)
+        foreach (var name in TeamLogos.TeamNames)
         {
             page.Put<LogoGraphic>("Logo", out var logo).At(50 + column * 124.4f, 350, 60, 60);
-            logo.Look = TeamLooks.GetLogo(name);
+            logo.Look = TeamLogos.GetLogo(name);
             page.Text(out _, name, TextStyles.Small, TextColour.Soft, Align.Centre).At(20 + column++ * 124.4f, 417, 118, 18);
         }
 
@@ -232,10 +232,10 @@ public static partial class ComponentGallery
         page.Heading("Quality").At(864, 605, 200, 26);
         for (var i = 0; i < 6; i++)
         {
-            var quality = Theme.Quality(i);
+            var quality = Theme.GetRarityColours(i);
             page.Put<Graphic>("Quality", out var field).At(864 + i * 66.4f, 642, 58, 32);
             field.Painter = (canvas, rect) => canvas.Fill(rect, Shapes.HorizontalGradient(rect, [quality.Dark, quality.Medium, quality.Light]), 4);
-            page.Text(out _, QualityNames.Keys[i], TextStyles.NameSmall, TextColour.Soft).At(864 + i * 66.4f, 681, 66, 18);
+            page.Text(out _, RarityNames.Keys[i], TextStyles.NameSmall, TextColour.Soft).At(864 + i * 66.4f, 681, 66, 18);
         }
     }
 

@@ -25,7 +25,7 @@ public static partial class ComponentGallery
     /// Shows numbers, times, dates and a long text in every text style
     /// and in all languages side by side, to check whether they fit.
     /// </summary>
-    private static void LayoutTextFormats(Ui ui)
+    private static void LayoutTextFormatSamples(Ui ui)
     {
         const float left = 12, width = 181, top = 12;
         var currentLanguage = Localisation.currentLanguage;
@@ -40,7 +40,7 @@ public static partial class ComponentGallery
                 label.Style = style;
                 label.Wrap = height > 40;
                 label.Vertical = Align.Start;
-                label.Color = style == TextStyles.Text || style == TextStyles.Small ? Theme.Bone2 : Theme.Bone;
+                label.Color = style == TextStyles.Text || style == TextStyles.Small ? Theme.SoftTextColour : Theme.Bone;
                 setText(label);
                 // Keeps the text in this language when the outer loop switches the game to the next language.
                 if (label.Get<UILocaliseLabel>() is { } localisedLabel) localisedLabel.Enabled = false;

@@ -1,9 +1,9 @@
 public static partial class ComponentGallery
 {
     /// <summary>Shows the bar at the top of a race, and the round menus with orders for a driver.</summary>
-    private static void LayoutOrders(Ui ui)
+    private static void LayoutRaceMenuSamples(Ui ui)
     {
-        var tiles = new Tiles(ui);
+        var tiles = new SampleTileGrid(ui);
         UINavBarTrackWater.Weather = () => (.3f, .7f, .42f, "Overcast");
         tiles.Add("Camera, car, menu; the last two are not offered", row =>
         {
@@ -34,7 +34,7 @@ public static partial class ComponentGallery
             AddComponent<UINavBarCalendarButton>(rain, next => next.rainChance = rain);
         });
         tiles.Add("Stints before the first time").Add<UIStintDataWidget>().Fill();
-        tiles.Add("Hold the cog for a ring of orders", LayoutOrderMenu);
+        tiles.Add("Hold the cog for a ring of orders", LayoutDriverOrderMenu);
         LayoutModeMenu<UIDriverStrategyRollover, UIDriverStrategyButton, DrivingStyle>(ui, 564, DrivingStyle.Attack, DrivingStyle.Neutral, DrivingStyle.Conserve);
         LayoutModeMenu<UIEngineModeRollover, UIEngineModeButton, EngineMode>(ui, 824, EngineMode.Overtake, EngineMode.Medium, EngineMode.Low);
     }
@@ -43,7 +43,7 @@ public static partial class ComponentGallery
     /// A button that opens a round menu of modes while it is held down. The text below it names the mode under the pointer.
     /// </summary>
     private static void LayoutModeMenu<TRollover, TButton, TMode>(Ui ui, float x, params TMode[] modes)
-        where TRollover : UIModeRollover<TMode>, new() where TButton : UIModeButton<TMode>, new() where TMode : struct, Enum
+        where TRollover : UIModeRadialMenu<TMode>, new() where TButton : UIModeButton<TMode>, new() where TMode : struct, Enum
     {
         ui.Add(out UIRadialButton menuButton).At(x + 90, 80, 40, 40);
         ui.Small(out var header).At(x, 180, 220, 20);
@@ -62,7 +62,7 @@ public static partial class ComponentGallery
     /// <summary>
     /// A button that opens a round menu of orders while it is held down. The text next to it names the order under the pointer.
     /// </summary>
-    private static void LayoutOrderMenu(Ui row)
+    private static void LayoutDriverOrderMenu(Ui row)
     {
         row.Add(out UIRadialButton button).Size(40, 40);
         row.TextLine(out var title, "", TextColour.Bone);

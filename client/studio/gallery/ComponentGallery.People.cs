@@ -4,7 +4,7 @@ using SkiaSharp;
 public static partial class ComponentGallery
 {
     /// <summary>Shows invented people with their faces, flags and names, to check that the faces differ and the names fit.</summary>
-    private static void LayoutPeople(Ui ui)
+    private static void LayoutPersonSamples(Ui ui)
     {
         const int columnCount = 12, rows = 5;
         for (var i = 0; i < columnCount * rows; i++)
@@ -15,10 +15,10 @@ public static partial class ComponentGallery
     }
 
     private static string Country(int nationality) =>
-        Services.Current.ReferenceData.nationalitiesDatabase.GetNationalityByID(nationality)!.GetName().ToString();
+        Services.Current.GameCharacterData.nationalitiesDatabase.GetNationalityByID(nationality)!.GetName().ToString();
 
     /// <summary>Shows all drivers that a team can sign.</summary>
-    private static void Drivers(Ui ui)
+    private static void LayoutDriverSamples(Ui ui)
     {
         var drivers = new CareerContent().Cards.Drivers;
         for (var i = 0; i < drivers.Count; i++)
@@ -29,36 +29,36 @@ public static partial class ComponentGallery
     {
         var personNode = new Node("Person", page);
         personNode.Rect.PlaceTopLeft(14 + index % columnCount * (size + 5), 12 + index / columnCount * (size + 41), size, size + 36);
-        personNode.Add<Image>().Color = Theme.Dark4;
+        personNode.Add<Image>().Color = Theme.NeutralBackgroundColour;
 
         var face = new Node("Face", personNode).Add<Portrait>();
         face.Node.Rect.PlaceTopLeft(0, 0, size, size);
-        face.Look = PortraitCodeConverter.Decode(code) with
+        face.Look = PortraitLookCodec.Decode(code) with
         {
-            Primary = new SKColor(0x13, 0x8A, 0x84),
-            Secondary = new SKColor(0xF2, 0xED, 0xE2),
-            Tertiary = new SKColor(0xFF, 0x7A, 0x33),
+            PrimaryClothesColour = new SKColor(0x13, 0x8A, 0x84),
+            SecondaryClothesColour = new SKColor(0xF2, 0xED, 0xE2),
+            TertiaryClothesColour = new SKColor(0xFF, 0x7A, 0x33),
         };
 
-        var flag = new Node("Flag", personNode).Add<FlagGraphic>();
+        var flag = new Node("Flag", personNode).Add<CountryFlagGraphic>();
         flag.Node.Rect.PlaceTopLeft(4, 4, 21, 15);
         flag.Country = country;
 
-        AddLabel(personNode, 4, size - 1, size - 6, first, Theme.Bone2);
+        AddLabel(personNode, 4, size - 1, size - 6, first, Theme.SoftTextColour);
         AddLabel(personNode, 4, size + 15, size - 6, last, Theme.Bone);
     }
 
-    private static void Flags(Ui ui)
+    private static void LayoutFlagSamples(Ui ui)
     {
-        var nationalities = Services.Current.ReferenceData.nationalitiesDatabase;
+        var nationalities = Services.Current.GameCharacterData.nationalitiesDatabase;
         for (var i = 0; i < NationalitiesDatabase.NumEntries; i++)
         {
             var entry = nationalities.GetNationalityByIndex(i)!;
             float x = 12 + i % 14 * 90, y = 10 + i / 14 * 46.5f;
-            var flag = new Node("Flag", ui.Node).Add<FlagGraphic>();
+            var flag = new Node("Flag", ui.Node).Add<CountryFlagGraphic>();
             flag.Node.Rect.PlaceTopLeft(x, y, 36, 25);
             flag.Country = entry.GetName().ToString();
-            AddLabel(ui.Node, x, y + 26, 86, Localisation.Localise(entry.GetLocalisationID(), new Person()), Theme.Bone2);
+            AddLabel(ui.Node, x, y + 26, 86, Localisation.Localise(entry.GetLocalisationID(), new Person()), Theme.SoftTextColour);
         }
     }
 

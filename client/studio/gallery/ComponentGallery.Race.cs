@@ -2,10 +2,10 @@
 public static partial class ComponentGallery
 {
     /// <summary>Shows parts of the race display that players seldom see, for one car of a running race.</summary>
-    private static void Race(Ui ui)
+    private static void LayoutRaceSamples(Ui ui)
     {
         SampleRace.Show();
-        var car = RaceDisplay.Race!.GetPlayersCars().Last();
+        var car = RaceHudValues.Race!.GetPlayersCars().Last();
 
         ui.Add(out UIVehicleDataWidget data).At(24, 24, 560, 152);
         data.Setup(car);

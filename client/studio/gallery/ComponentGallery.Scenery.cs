@@ -3,7 +3,7 @@ using SkiaSharp;
 public static partial class ComponentGallery
 {
     /// <summary>Shows the components that build 3D scenes, and the one that packs many pictures into one texture.</summary>
-    private static void LayoutScenery(Ui ui)
+    private static void LayoutScenerySamples(Ui ui)
     {
         ui.Name("A hundred pictures in one").At(856, 24, 400, 24);
         ui.Put("Packed", out TexturePackerTest _).At(856, 56, 400, 400);
@@ -12,14 +12,14 @@ public static partial class ComponentGallery
         ui.Small($"A picture of 700 by 400 fits a texture of {width} by {height}").At(24, 24, 600, 24);
         var scene = new CircuitSceneData { circuitName = Game.instance.circuitManager.circuits[0].Name, sceneName = "Circuit" };
         ui.Small($"{Localisation.Localise(scene.circuitName)} is raced in the scene {scene.sceneName}").At(24, 56, 600, 24);
-        LayoutTrees(ui);
+        LayoutSceneryTrees(ui);
     }
 
     /// <summary>
     /// Shows a row of trees, to test two components: one colours the trees by
     /// their distance from the row's middle, the other finds those inside a box.
     /// </summary>
-    private static void LayoutTrees(Ui ui)
+    private static void LayoutSceneryTrees(Ui ui)
     {
         var forest = new Node("Wood");
         var trees = new List<MeshRenderer>();

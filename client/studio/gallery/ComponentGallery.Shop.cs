@@ -3,7 +3,7 @@ using Career;
 public static partial class ComponentGallery
 {
     /// <summary>Shows the cards of the shops, and those for cars and liveries, side by side.</summary>
-    private static void LayoutShop(Ui ui)
+    private static void LayoutShopSamples(Ui ui)
     {
         SampleStartingGrid.Prepare(World.Current, UIScreenType.GridScreen);
         Game.instance.financeManager.SetTournamentTokens(900);
@@ -34,7 +34,7 @@ public static partial class ComponentGallery
         var vehicle = CarRenderManager.instance.vehicleData![1];
         CarRenderManager.instance.CountVehicleLiveries(vehicle, out _, out _, out var liveryCount, out var variantCount);
         kind.Setup(vehicle, liveryCount, variantCount, CarRenderManager.instance.GetLivery(vehicle.defaultLiveryID)!);
-        for (var place = BundleScenery.Storeroom; place <= BundleScenery.Storm; place++)
+        for (var place = ShopBundleScenery.Storeroom; place <= ShopBundleScenery.Storm; place++)
         {
             var pictureIndex = (int)place - 1;
             ui.Put<PrizePicture>("Place", out var picture).At(24 + pictureIndex % 8 * 154, 516 + pictureIndex / 8 * 100, 146, 94);

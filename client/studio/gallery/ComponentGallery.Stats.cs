@@ -1,14 +1,14 @@
 public static partial class ComponentGallery
 {
     /// <summary>Shows the displays for the skills of drivers, engineers and cars, and the one for assigning skill points.</summary>
-    private static void Stats(Ui ui)
+    private static void LayoutStatSamples(Ui ui)
     {
         var (driver, engineer) = (Game.instance.player.team.driver1!, Game.instance.headquarters.engineerManager.engineer!);
         ui.Add(out UIStatsWidget statsWidget).At(24, 24, 380, 400);
         ui.Add(out UIDriverStatsWidget one).At(440, 24, 380, 240);
         foreach (var widget in new[] { statsWidget, one })
             for (var i = 0; i < widget.driverStats.Length; i++)
-                widget.driverStats[i].Setup(CardPresentation.GetLocalisationString((Career.DriverBalanceData.DriverStats)i), driver.GetStat((Career.DriverBalanceData.DriverStats)i));
+                widget.driverStats[i].Setup(CardTextsAndImages.GetLocalisationString((Career.DriverBalanceData.DriverStats)i), driver.GetStat((Career.DriverBalanceData.DriverStats)i));
         foreach (var (row, name, value) in new[] { (0, Texts.Performance, engineer.performance), (1, Texts.Reliability, engineer.reliability), (2, Texts.PitStop, engineer.pitstop) })
             statsWidget.engineerStats[row].Setup(name, value);
         statsWidget.SetImproveStats(true);

@@ -3,7 +3,7 @@ using System.Text;
 public static partial class ComponentGallery
 {
     /// <summary>Shows the components of the pages before a race: drivers, cars and the circuit.</summary>
-    private static void Grid(Ui ui)
+    private static void LayoutPreRaceSamples(Ui ui)
     {
         SampleStartingGrid.Prepare(World.Current, UIScreenType.GridScreen);
         var game = Game.instance;
@@ -36,7 +36,7 @@ public static partial class ComponentGallery
     }
 
     /// <summary>Shows the components of the pages after a race: its rewards and the next race.</summary>
-    private static void LayoutPostRaceComponents(Ui ui)
+    private static void LayoutPostRaceSamples(Ui ui)
     {
         SampleRaceResults.Prepare(World.Current, UIScreenType.PostRaceRewardsScreen);
         ui.Name("The next race large, the others small").At(24, 16, 500, 24);
@@ -50,7 +50,7 @@ public static partial class ComponentGallery
             drivers.Run();
         })).At(564, 48, 500, 268);
         ui.Add(out UISessionDriverPortrait portrait).At(1100, 48, 140, 140);
-        portrait.SetPortrait(PortraitCodeConverter.Encode(new() { Head = 2, SkinTone = 2, Hair = 3, HairColour = 2 }));
+        portrait.SetPortrait(PortraitLookCodec.Encode(new() { Head = 2, SkinTone = 2, Hair = 3, HairColour = 2 }));
 
         ui.Column(column =>
         {

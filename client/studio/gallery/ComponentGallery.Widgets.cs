@@ -3,16 +3,16 @@ using SkiaSharp;
 public static partial class ComponentGallery
 {
     /// <summary>Shows the small components that any page can use.</summary>
-    private static void LayoutWidgets(Ui ui)
+    private static void LayoutWidgetSamples(Ui ui)
     {
-        var tiles = new Tiles(ui);
-        LayoutToggles(tiles, ui);
-        LayoutPictures(tiles);
-        LayoutLists(tiles);
-        LayoutNumbers(tiles);
+        var tiles = new SampleTileGrid(ui);
+        LayoutToggleSamples(tiles, ui);
+        LayoutPictureSamples(tiles);
+        LayoutListSamples(tiles);
+        LayoutNumberWidgetSamples(tiles);
     }
 
-    private static void LayoutToggles(Tiles tiles, Ui page)
+    private static void LayoutToggleSamples(SampleTileGrid tiles, Ui page)
     {
         tiles.Add("What a switch shows", row =>
         {
@@ -31,7 +31,7 @@ public static partial class ComponentGallery
             {
                 row.Switch(out var toggle);
                 row.Icon("star", 22).With(out animator);
-                foreach (var state in states) animator.Add(state, Motions.Pop);
+                foreach (var state in states) animator.Add(state, CommonNodeAnimations.Pop);
                 return toggle;
             }
             var firstToggle = AddAnimatedToggle(out var first, "TurnOn", "TurnOff", "Default");
@@ -39,7 +39,7 @@ public static partial class ComponentGallery
             var secondToggle = AddAnimatedToggle(out var second, AnimationHashes.OnEnable, AnimationHashes.OnDisable);
             AddComponent<UIAnimationToggleStates>(secondToggle, toggle => (toggle.toggle, toggle.animator, toggle.animationNameON, toggle.animationNameOFF) = (secondToggle, second, AnimationHashes.OnEnable, AnimationHashes.OnDisable));
             row.Switch(out var own);
-            own.Node.Add<Animator>().Add("OnToggleOn", Motions.Pop).Add("OnToggleOff", Motions.Pop);
+            own.Node.Add<Animator>().Add("OnToggleOn", CommonNodeAnimations.Pop).Add("OnToggleOff", CommonNodeAnimations.Pop);
             AddComponent<UIToggleOnAnimation>(own);
         });
         tiles.Add("A button that can't be used", row =>
@@ -64,7 +64,7 @@ public static partial class ComponentGallery
         });
     }
 
-    private static void LayoutPictures(Tiles tiles)
+    private static void LayoutPictureSamples(SampleTileGrid tiles)
     {
         tiles.Add("Area, line, triangles, mask", row =>
         {
@@ -81,7 +81,7 @@ public static partial class ComponentGallery
             {
                 for (var i = 0; i < 4; i++) canvas.Fill(Shapes.At(rect.Left + i * 10, rect.Top, 5, rect.Height), colour);
             });
-            maskedImage.SetPart(stripes, disc, Theme.ColoursByQuality[3].Light);
+            maskedImage.SetPart(stripes, disc, Theme.ColoursByRarity[3].Light);
         });
         tiles.Add("Only here, another each time, by car and platform", row =>
         {
@@ -111,8 +111,8 @@ public static partial class ComponentGallery
             row.Add<CrateTimerEffect>().Size(120, 40);
             row.Icon("flag", 22).With(out Animator first);
             row.Icon("trophy", 22).With(out Animator second);
-            first.Add("Play", Motions.Pop);
-            second.Add("Play", Motions.Pop);
+            first.Add("Play", CommonNodeAnimations.Pop);
+            second.Add("Play", CommonNodeAnimations.Pop);
             AddComponent<UIHomeScreenRaceButtonAnimEventHandler>(first, animatorGroups => (animatorGroups.part1Animators, animatorGroups.part2Animators) = ([first], [second])).StartPart1();
             row.TextLine(out var termsLink, "<link=terms>Terms</link>");
             AddComponent<UITextURLOpener>(termsLink);
@@ -122,7 +122,7 @@ public static partial class ComponentGallery
     }
 
     /// <summary>A list row that shows its own number.</summary>
-    private sealed class NumberRow : UIElement
+    private sealed class NumberedListRow : UIElement
     {
         public Label number = null!;
 
@@ -133,13 +133,13 @@ public static partial class ComponentGallery
         }
     }
 
-    private static void LayoutLists(Tiles tiles)
+    private static void LayoutListSamples(SampleTileGrid tiles)
     {
         tiles.Add("Ten thousand rows in three").Box(box =>
         {
             var list = new Node("List", box.Node, active: false).Add<UILoadList>();
             list.Node.Rect.Fill();
-            (list.itemTemplate, list.instancePoolSize, list.elementHeight) = (new(Ui.Make<NumberRow>), 3, 18);
+            (list.itemTemplate, list.instancePoolSize, list.elementHeight) = (new(Ui.Make<NumberedListRow>), 3, 18);
             list.RunLayout(new Ui(list.Node));
             list.Node.SetActive(true);
             list.OnStart();
@@ -148,7 +148,7 @@ public static partial class ComponentGallery
             void Show()
             {
                 if (!list.SetSize(10_000, force: false)) return;
-                foreach (var (i, row) in list.activatedItems.Index()) row.Get<NumberRow>()!.number.Text = $"Row {list.firstActivatedIndex + i + 1}";
+                foreach (var (i, row) in list.activatedItems.Index()) row.Get<NumberedListRow>()!.number.Text = $"Row {list.firstActivatedIndex + i + 1}";
             }
         });
         tiles.Add("Stages that snap, drift and give way").ScrollRow(out var view, row =>
@@ -206,7 +206,7 @@ public static partial class ComponentGallery
         action();
     }
 
-    private static void LayoutNumbers(Tiles tiles)
+    private static void LayoutNumberWidgetSamples(SampleTileGrid tiles)
     {
         tiles.Add("A thousand draws round the middle").Put("Spread", out Graphic histogram).Fill();
         var columnHeights = new int[40];
@@ -215,7 +215,7 @@ public static partial class ComponentGallery
         histogram.Painter = (canvas, rect) =>
         {
             for (var i = 0; i < columnHeights.Length; i++)
-                canvas.Fill(Shapes.At(rect.Left + i * 7, rect.Bottom - columnHeights[i] * rect.Height / 90, 6, columnHeights[i] * rect.Height / 90), Theme.Bone2);
+                canvas.Fill(Shapes.At(rect.Left + i * 7, rect.Bottom - columnHeights[i] * rect.Height / 90, 6, columnHeights[i] * rect.Height / 90), Theme.SoftTextColour);
         };
         tiles.Add("One text over two lines; a value that counts", row =>
         {

@@ -6,9 +6,9 @@ public static partial class ComponentGallery
 {
     private static readonly Dictionary<string, Action<Ui>> Pages = new()
     {
-        ["controls"] = LayoutControls, ["cards"] = Cards, ["identity"] = LayoutSymbols, ["widgets"] = LayoutWidgets, ["stats"] = Stats, ["shop"] = LayoutShop,
-        ["grid"] = Grid, ["race"] = Race, ["orders"] = LayoutOrders, ["finish"] = LayoutPostRaceComponents, ["scenery"] = LayoutScenery,
-        ["people"] = LayoutPeople, ["drivers"] = Drivers, ["flags"] = Flags, ["formats"] = LayoutTextFormats,
+        ["controls"] = LayoutControlSamples, ["cards"] = LayoutCardSamples, ["identity"] = LayoutSymbolSamples, ["widgets"] = LayoutWidgetSamples, ["stats"] = LayoutStatSamples, ["shop"] = LayoutShopSamples,
+        ["grid"] = LayoutPreRaceSamples, ["race"] = LayoutRaceSamples, ["orders"] = LayoutRaceMenuSamples, ["finish"] = LayoutPostRaceSamples, ["scenery"] = LayoutScenerySamples,
+        ["people"] = LayoutPersonSamples, ["drivers"] = LayoutDriverSamples, ["flags"] = LayoutFlagSamples, ["formats"] = LayoutTextFormatSamples,
     };
 
     public static IEnumerable<string> PageNames => Pages.Keys;
@@ -54,7 +54,7 @@ public static partial class ComponentGallery
     private static T AddComponent<T>(Component to, Action<T>? set = null) where T : Component, new() => AddComponent(to.Node, set);
 
     /// <summary>Places small components in columns, each below a caption that says what it does.</summary>
-    private sealed class Tiles(Ui page)
+    private sealed class SampleTileGrid(Ui page)
     {
         private const float TileWidth = 412, TileHeight = 62, Gap = 8;
         private const int RowCount = 9;

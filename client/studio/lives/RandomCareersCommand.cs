@@ -19,7 +19,7 @@ public sealed class RandomCareersCommand : ICommand
         Directory.CreateDirectory(folder);
         using var host = new World(new() { ContentFolder = ContentFolder.Root });
         var template = Path.Combine(folder, $"template-{Environment.ProcessId}");
-        TwoPlayerRun.Prepare(template, FirstDay);
+        TwoPlayerTestRun.Prepare(template, FirstDay);
         try
         {
             if (!int.TryParse(countOrFile, out var careerCount))
@@ -66,7 +66,7 @@ public sealed class RandomCareersCommand : ICommand
             Copy(template, folder);
             // Without the multiplication, neighbouring seeds would give similar first numbers.
             var random = new Random(seed * 48271 % 1_000_003);
-            using var twoPlayerRun = new TwoPlayerRun(folder, seed, FirstDay.AddHours(1 + random.Next(24 * 13)));
+            using var twoPlayerRun = new TwoPlayerTestRun(folder, seed, FirstDay.AddHours(1 + random.Next(24 * 13)));
             if (steps != null)
             {
                 var count = random.Next(10, 80);

@@ -22,7 +22,7 @@ public enum ConnectionState
 }
 
 /// <summary>One player's connections to the career server and to the match server.</summary>
-public sealed class PlayerConnections(FaultyNetwork network)
+public sealed class PlayerServerConnection(FaultyNetwork network)
 {
     public ConnectionState CareerServerConnection { get; set; }
 
@@ -54,11 +54,11 @@ public sealed class SimulatedServers : IDisposable
     private readonly Random _random;
     private readonly GameClock _clock = new();
     private readonly PriorityQueue<Action, (double Due, long Number)> _delayedActions = new();
-    private readonly List<PlayerConnections> _playerConnections = [];
+    private readonly List<PlayerServerConnection> _connectionsByPlayer = [];
     private GameServer? _careerServer;
     private MatchServer.MatchServer? _matchServer;
     private double _elapsedSeconds;
-    private long _actionCount;
+    private long _lastDelayedActionNumber;
 
     public SimulatedServers(string folder, int seed, DateTimeOffset now)
     {
@@ -70,7 +70,7 @@ public sealed class SimulatedServers : IDisposable
     public DateTimeOffset Now => _clock.GetUtcNow();
     public bool IsRunning => _careerServer != null && _matchServer != null;
     public GameServer? CareerServer => _careerServer;
-    public Hub? MatchServerHub => _matchServer?.Hub;
+    public MessageRouter? MatchServerHub => _matchServer?.MessageRouter;
 
     /// <summary>The log of both servers.</summary>
     public List<string> ServerLog { get; } = [];
@@ -82,37 +82,37 @@ public sealed class SimulatedServers : IDisposable
     /// The address at which the career server lets games find the match server. It is the address of the
     /// first player's simulated connection, because the match server's own address changes when it restarts.
     /// </summary>
-    private string MatchServerAddress => $"{_playerConnections[0].Network.Address}";
+    private string MatchServerAddress => $"{_connectionsByPlayer[0].Network.ListeningAddress}";
 
     private void Open()
     {
         _careerServer ??= new(new(_folder) { Clock = _clock, ClientVersion = VersionUtility.GetFullVersion(), Seed = (ulong)_seed, Log = ServerLog.Add });
         _matchServer ??= EmbeddedMatchServer.StartOnThisMachine(address =>
         {
-            if (_playerConnections.Count == 0) AddPlayerConnections(address);
-            foreach (var connections in _playerConnections) connections.Network.SetServerAddress(address);
+            if (_connectionsByPlayer.Count == 0) AddPlayerAtNextAddress(address);
+            foreach (var connections in _connectionsByPlayer) connections.Network.SetServerAddress(address);
             return new(address, _careerServer.Matches, _clock) { HasManualClock = true, MatchThreadCount = 1, LapCount = 4, StageDurations = MatchDurations, KeyFolder = _folder, PublicHostName = MatchServerAddress, Log = ServerLog.Add };
         });
     }
 
-    private void AddPlayerConnections(IPAddress neighbourAddress) => _playerConnections.Add(new(new(neighbourAddress) { LossShare = 0, DelaySeconds = 0 }));
+    private void AddPlayerAtNextAddress(IPAddress neighbourAddress) => _connectionsByPlayer.Add(new(new(neighbourAddress) { LossShare = 0, DelaySeconds = 0 }));
 
     /// <param name="player">The player's number, counted from 0.</param>
-    public PlayerConnections GetPlayerConnections(int player)
+    public PlayerServerConnection GetPlayerServerConnection(int player)
     {
-        while (_playerConnections.Count <= player)
+        while (_connectionsByPlayer.Count <= player)
         {
-            AddPlayerConnections(_playerConnections[^1].Network.Address);
-            if (_matchServer != null) _playerConnections[^1].Network.SetServerAddress(_matchServer.Address);
+            AddPlayerAtNextAddress(_connectionsByPlayer[^1].Network.ListeningAddress);
+            if (_matchServer != null) _connectionsByPlayer[^1].Network.SetServerAddress(_matchServer.Address);
         }
-        return _playerConnections[player];
+        return _connectionsByPlayer[player];
     }
 
     /// <param name="whole">Whether to stop the career server, too. Otherwise, only the match server stops.</param>
     /// <param name="isKilled">
     /// Whether running races are aborted without a result. Otherwise, they are simulated to their end first.
     /// </param>
-    public void StopServers(bool whole, bool isKilled, double seconds)
+    public void SimulateOutage(bool whole, bool isKilled, double seconds)
     {
         if (!isKilled) _matchServer?.Dispose();
         _matchServer = null;
@@ -121,7 +121,7 @@ public sealed class SimulatedServers : IDisposable
             _careerServer?.Dispose();
             _careerServer = null;
         }
-        foreach (var connections in _playerConnections) connections.RaiseCareerMayHaveChanged();
+        foreach (var connections in _connectionsByPlayer) connections.RaiseCareerMayHaveChanged();
         RunAfter(seconds, Open);
     }
 
@@ -135,7 +135,7 @@ public sealed class SimulatedServers : IDisposable
             action();
         }
         _matchServer?.Step(seconds);
-        foreach (var connections in _playerConnections)
+        foreach (var connections in _connectionsByPlayer)
         {
             connections.Network.Step(seconds);
             if (_matchServer != null) connections.RaiseCareerMayHaveChanged();
@@ -155,10 +155,10 @@ public sealed class SimulatedServers : IDisposable
         if (time > TimeSpan.Zero) Step((float)time.TotalSeconds);
     }
 
-    private void RunAfter(double seconds, Action action) => _delayedActions.Enqueue(action, (_elapsedSeconds + seconds, ++_actionCount));
+    private void RunAfter(double seconds, Action action) => _delayedActions.Enqueue(action, (_elapsedSeconds + seconds, ++_lastDelayedActionNumber));
 
     /// <returns>Seconds until a call arrives, and until its answer is back; null if it gets lost.</returns>
-    private (double? There, double? Back) ChooseDelays(ConnectionState post) => (post == ConnectionState.Patchy ? (ConnectionState)_random.Next((int)ConnectionState.Patchy) : post) switch
+    private (double? There, double? Back) ChooseRequestAndReplyDelays(ConnectionState post) => (post == ConnectionState.Patchy ? (ConnectionState)_random.Next((int)ConnectionState.Patchy) : post) switch
     {
         ConnectionState.Silent => (null, null),
         ConnectionState.Uneven => (_random.NextDouble() * 6, _random.NextDouble() * 3),
@@ -166,34 +166,34 @@ public sealed class SimulatedServers : IDisposable
         _ => (0, 0),
     };
 
-    public IGameBackend Connect(PlayerConnections connections) => new GameConnection(this, connections);
+    public IGameBackend Connect(PlayerServerConnection connections) => new GameConnection(this, connections);
 
-    private (object? Reply, BackendError? Error) HandleRequest(object request, ref string? ticket, PlayerConnections connections)
+    private (object? Reply, BackendError? Error) HandleRequest(object request, ref string? ticket, PlayerServerConnection connections)
     {
         if (_careerServer is not { } careerServer) return (null, ServiceUnavailable);
         var result = careerServer.HandleRequest(request, ref ticket);
         connections.RaiseCareerMayHaveChanged(request, result.Reply);
         // The reply contains the address at which the first player reaches the match server. Replaces it for every
         // other player, because each one has an address of his own, so that his connection can fail independently.
-        if (result.Reply is DataByKeyReply reply && connections != _playerConnections[0]) reply.Data = reply.Data.ToDictionary(entry => entry.Key, entry => entry.Value?.Replace($"\"{MatchServerAddress}\"", $"\"{connections.Network.Address}\"")!);
+        if (result.Reply is DataByKeyReply reply && connections != _connectionsByPlayer[0]) reply.Data = reply.Data.ToDictionary(entry => entry.Key, entry => entry.Value?.Replace($"\"{MatchServerAddress}\"", $"\"{connections.Network.ListeningAddress}\"")!);
         return result;
     }
 
     private static BackendError ServiceUnavailable => new() { Code = BackendErrorCode.ServiceUnavailable, Message = "The server doesn't answer." };
 
     /// <summary>A game's connection to the career server. Calls that were sent arrive even if the game has been killed since.</summary>
-    private sealed class GameConnection(SimulatedServers service, PlayerConnections connections) : IGameBackend
+    private sealed class GameConnection(SimulatedServers service, PlayerServerConnection connections) : IGameBackend
     {
         private readonly Queue<Action> _undeliveredReplies = [];
         private string? _loginTicket;
-        private int _sessionNumber;
+        private int _loginSessionNumber;
         private double _lastPingTime;
 
         public bool IsReachable { get; private set; } = true;
 
         public void Send<TReply>(BackendRequest<TReply> request, Action<TReply> onReply, Action<BackendError> onError) where TReply : class
         {
-            var (ticket, session, delays) = (request is LoginRequest ? null : _loginTicket, _sessionNumber, service.ChooseDelays(connections.CareerServerConnection));
+            var (ticket, session, delays) = (request is LoginRequest ? null : _loginTicket, _loginSessionNumber, service.ChooseRequestAndReplyDelays(connections.CareerServerConnection));
             if (delays.There is not { } secondsUntilArrival) service.RunAfter(service._random.NextDouble() * Timeout, () => QueueReply(null, ServiceUnavailable));
             else
                 service.RunAfter(secondsUntilArrival, () =>
@@ -206,7 +206,7 @@ public sealed class SimulatedServers : IDisposable
             void QueueReply(TReply? reply, BackendError? error) => _undeliveredReplies.Enqueue(() =>
             {
                 IsReachable = error?.Code != BackendErrorCode.ServiceUnavailable;
-                if (session != _sessionNumber) return;
+                if (session != _loginSessionNumber) return;
                 if (reply == null)
                 {
                     onError(error!);
@@ -227,9 +227,9 @@ public sealed class SimulatedServers : IDisposable
             for (var count = _undeliveredReplies.Count; count > 0 && _undeliveredReplies.TryDequeue(out var deliverReply); count--) deliverReply();
         }
 
-        public void ForgetSession()
+        public void EndLoginSession()
         {
-            _sessionNumber++;
+            _loginSessionNumber++;
             _loginTicket = null;
         }
 
@@ -240,6 +240,6 @@ public sealed class SimulatedServers : IDisposable
     {
         _matchServer?.Dispose();
         _careerServer?.Dispose();
-        foreach (var connections in _playerConnections) connections.Network.Dispose();
+        foreach (var connections in _connectionsByPlayer) connections.Network.Dispose();
     }
 }

@@ -11,9 +11,9 @@ public sealed class FlickerDetector
 {
     /// <summary>
     /// All in frames. <c>MinStableFrames</c>: a state that lasts for less counts as a flicker. <c>FramesToWatch</c>: how long the screen is
-    /// watched after a press. <c>FramesToWatchOnLivePage</c>: the same on pages that change by themselves, such as a race.
+    /// watched after a press. <c>FramesToWatchOnSelfUpdatingPage</c>: the same on pages that change by themselves, such as a race.
     /// </summary>
-    private const int MinStableFrames = 6, FramesToWatch = 45, FramesToWatchOnLivePage = 14;
+    private const int MinStableFrames = 6, FramesToWatch = 45, FramesToWatchOnSelfUpdatingPage = 14;
 
     /// <summary>How far something has to move to count as moved, in the interface's units. Less may come from rounding.</summary>
     private const float Step = 4;
@@ -22,7 +22,7 @@ public sealed class FlickerDetector
 
     private readonly World _world;
     private readonly List<Dictionary<Node, Snapshot>> _recordedFrames = [];
-    private (bool IsLive, int Width, int Height, int Part) _recordedPageState;
+    private (bool IsLive, int Width, int Height, int Part) _conditionsOfRecordedFrames;
     private string _previousGameState = "";
 
     public FlickerDetector(World world)
@@ -30,11 +30,11 @@ public sealed class FlickerDetector
         _world = world;
         world.FrameEnded += () =>
         {
-            if (IsLive) RecordFrame();
+            if (IsPageSelfUpdating) RecordFrame();
         };
     }
 
-    private static bool IsLive => UIManager.instance?.currentScreen is SessionHUD or QualifyingScreen or BenchmarkScreen or LoginScreen;
+    private static bool IsPageSelfUpdating => UIManager.instance?.currentScreen is SessionHUD or QualifyingScreen or BenchmarkScreen or LoginScreen;
 
     /// <summary>
     /// The part of the scripted first race that is on screen. Frames of different
@@ -62,10 +62,10 @@ public sealed class FlickerDetector
     /// <summary>Runs and records the frames in which a press takes effect.</summary>
     public void RunAndRecordFrames()
     {
-        for (var left = IsLive ? FramesToWatchOnLivePage : FramesToWatch; left > 0; left--)
+        for (var left = IsPageSelfUpdating ? FramesToWatchOnSelfUpdatingPage : FramesToWatch; left > 0; left--)
         {
             _world.RunFrames(1);
-            if (!IsLive) RecordFrame();
+            if (!IsPageSelfUpdating) RecordFrame();
         }
     }
 
@@ -74,10 +74,10 @@ public sealed class FlickerDetector
 
     private void RecordFrame()
     {
-        var place = (IsLive, _world.Width, _world.Height, CurrentStageOfFirstRace);
-        if (ShouldIgnoreChanges || _recordedPageState != place) _recordedFrames.Clear();
-        _recordedPageState = place;
-        if (ShouldIgnoreChanges || _world.IsFrameHeld) return;
+        var place = (IsPageSelfUpdating, _world.Width, _world.Height, CurrentStageOfFirstRace);
+        if (ShouldIgnoreChanges || _conditionsOfRecordedFrames != place) _recordedFrames.Clear();
+        _conditionsOfRecordedFrames = place;
+        if (ShouldIgnoreChanges || _world.IsDisplayFrozen) return;
         var (snapshot, gameState) = (TakeSnapshot(), DescribeGameState());
         // Forgets the earlier frames when the game's state has changed, because everything on screen may then change once.
         if (_recordedFrames.Count > 0 && (_previousGameState != gameState || HasTimeTextChangedLength(_recordedFrames[^1], snapshot))) _recordedFrames.RemoveRange(0, _recordedFrames.Count - 1);
@@ -89,8 +89,8 @@ public sealed class FlickerDetector
     /// Describes the state of the game on which the whole screen depends. In a race, this is the flag and the order of the
     /// cars; elsewhere, which races can be entered, and whether an amount of money is still counting up or down.
     /// </summary>
-    private static string DescribeGameState() => RaceDisplay.Race is { } race ? $"{race.Flag} {string.Join(' ', race.Standings.Select(car => car.Number))}" : !Game.IsActiveAndComplete() ? ""
-        : $"{Array.Exists(Services.Current.WalletAmounts, static walletAmount => walletAmount.IsCounting)} {string.Join(' ', Enum.GetValues<GameModes>().Where(static mode => Game.instance.raceQueueManager.GetSecondsUntilEntryOpens(mode) == 0))}";
+    private static string DescribeGameState() => RaceHudValues.Race is { } race ? $"{race.Flag} {string.Join(' ', race.Standings.Select(car => car.Number))}" : !Game.IsActiveAndComplete() ? ""
+        : $"{Array.Exists(Services.Current.DisplayedBalances, static walletAmount => walletAmount.IsAnimating)} {string.Join(' ', Enum.GetValues<GameModes>().Where(static mode => Game.instance.raceQueueManager.GetSecondsUntilEntryOpens(mode) == 0))}";
 
     /// <summary>Everything on screen that can be read or pressed, and the lists that scroll.</summary>
     private Dictionary<Node, Snapshot> TakeSnapshot()
@@ -124,7 +124,7 @@ public sealed class FlickerDetector
     /// Finds a flicker of one text or control: a change that is undone a moment later. On pages that don't change by
     /// themselves, also reports what appears only for a moment, and numbers that jump to another value and back.
     /// </summary>
-    private string? FindFlicker(Node node) => IsLive ? FindFlicker(node, HasSameContent, static (previous, _, next) => previous != null && HasSameContent(previous, next))
+    private string? FindFlicker(Node node) => IsPageSelfUpdating ? FindFlicker(node, HasSameContent, static (previous, _, next) => previous != null && HasSameContent(previous, next))
         : FindFlicker(node, IsSame, static (previous, now, next) => !IsInTransition(previous, now, next)) ?? FindFlicker(node, HasSameContent, HasJumpedBack);
 
     private string? FindFlicker(Node node, Func<Snapshot?, Snapshot?, bool> isSame, Func<Snapshot?, Snapshot?, Snapshot?, bool> isFault)
@@ -143,7 +143,7 @@ public sealed class FlickerDetector
         for (var i = 1; i < states.Count - 1; i++)
             if (states[i].Frames < MinStableFrames && (i == 1 || states[i - 1].Frames >= MinStableFrames) && states[i + 1].Frames >= MinStableFrames && (states[i - 1].Look == null || states[i + 1].Look != null)
                 && isFault(states[i - 1].Look, states[i].Look, states[i + 1].Look))
-                return $"{UIManager.instance.currentScreenName} {ScreenInspector.GetPath(node)}{RandomWalkRunner.ExampleSeparator}{Describe(states[i - 1].Look)}, for {states[i].Frames} frames {Describe(states[i].Look)}, then {Describe(states[i + 1].Look)}";
+                return $"{UIManager.instance.currentScreenName} {ScreenInspector.GetPath(node)}{RandomInputTestRunner.ExampleSeparator}{Describe(states[i - 1].Look)}, for {states[i].Frames} frames {Describe(states[i].Look)}, then {Describe(states[i + 1].Look)}";
         return null;
     }
 

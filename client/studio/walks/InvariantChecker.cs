@@ -14,20 +14,20 @@ public sealed class InvariantChecker
     private const int FramesToSettle = 90, FramesToSettleInRace = 60, Timeout = 60 * 30;
 
     /// <summary>In frames: how long an invariant may be broken on a bad connection, until lost messages have been sent again.</summary>
-    private const int FramesToResendMessages = 15 * 30;
+    private const int FramesToSettleOnBadConnection = 15 * 30;
 
     private const int MaxRememberedPages = 5;
 
     private readonly World _world;
-    private readonly GameGroup _games;
+    private readonly GameInstanceGroup _games;
     private readonly Queue<HashSet<string>> _recentPageTexts = new();
     private readonly Dictionary<object, (string Why, long Since)> _violations = [];
     private readonly HashSet<object> _checkedBackendCalls = [];
     private readonly FlickerDetector _flickerDetector;
-    private RaceMotion? _raceMotion;
+    private RaceMotionChecker? _raceMotion;
     private Dictionary<string, int> _balances = [];
 
-    public InvariantChecker(World world, GameGroup games)
+    public InvariantChecker(World world, GameInstanceGroup games)
     {
         (_world, _games) = (world, games);
         _flickerDetector = new(world);
@@ -38,7 +38,7 @@ public sealed class InvariantChecker
         FaultyBackend.Current.RequestSent += call =>
         {
             // Checks a call only when it is first sent. If it gets lost, it is sent again, and the player may then be on another page.
-            if (_checkedBackendCalls.Add(call)) RequestsAboutUnseenItems.AddRange(Invariants.FindRequestsAboutUnseenItems(this, call));
+            if (_checkedBackendCalls.Add(call)) RequestedItemsUnseenByPlayer.AddRange(Invariants.FindItemsUnseenByPlayer(this, call));
         };
         FaultyBackend.Current.RequestCompleted += RecordPayments;
         Log.Received += line =>
@@ -46,14 +46,14 @@ public sealed class InvariantChecker
             if (line.Level >= LogLevel.Error) LoggedErrors.Add(line.Text);
         };
         world.FrameEnded += CheckRaceMotion;
-        BeginNextStep();
+        PrepareForNextPlayerStep();
     }
 
     /// <summary>
     /// Describes each backend call since the last step that was about a driver, car or other item whose name
     /// wasn't on any recent page. Such a call is a fault, because the player can't have chosen this item.
     /// </summary>
-    public List<string> RequestsAboutUnseenItems { get; } = [];
+    public List<string> RequestedItemsUnseenByPlayer { get; } = [];
 
     /// <summary>What the player has paid since the last step: for which call, in which currency or material, and how much.</summary>
     public List<(object Call, string Sign, int Amount)> Payments { get; } = [];
@@ -62,7 +62,7 @@ public sealed class InvariantChecker
     public List<(object Call, string Sign, int Amount)> UnshownGains { get; } = [];
 
     /// <summary>The countdowns that were checked since the last step, and whether each of them is running.</summary>
-    public Dictionary<Label, bool> CheckedCountdowns { get; } = [];
+    public Dictionary<Label, bool> RunningStateByCountdown { get; } = [];
 
     public List<string> LoggedErrors { get; } = [];
 
@@ -87,13 +87,13 @@ public sealed class InvariantChecker
     public LegibilityChecker TextLegibilityChecker { get; } = new();
 
     /// <summary>The driver or engine whose name was beside the control that the player has just pressed; null if there was none.</summary>
-    public (string Name, int Kind)? NameBesidePressedControl { get; private set; }
+    public (string Name, int Kind)? DriverOrEngineNearLastPress { get; private set; }
 
     /// <summary>Call before the player presses a control, or with null before he presses a key.</summary>
     public void RecordStateBeforePress(Control? control)
     {
         Race.RecordPress(control);
-        NameBesidePressedControl = control == null ? null : Invariants.FindNameBeside(control.Node);
+        DriverOrEngineNearLastPress = control == null ? null : Invariants.FindDriverOrEngineName(control.Node);
         _flickerDetector.Restart();
     }
 
@@ -154,21 +154,21 @@ public sealed class InvariantChecker
         if (!_world.RunUntil(IsReady, Timeout)) return $"Nothing waits for ever: {UIManager.instance.currentScreenName} {GetDialogNames(UIManager.instance.dialogBoxManager?.openDialogs ?? [])}";
         if (!_world.RunUntil(() => Services.Current.BackendCallTracker is { Open: 0, mRequestQueue.Count: 0 } || UIManager.instance.currentScreen is SessionHUD, Timeout))
             return $"Nobody asks the backend for ever: {UIManager.instance.currentScreenName}";
-        _world.RunUntil(() => (violation = IsReady() ? FindFirstViolation() : null) == null, _games.IsConnectionUnstable ? FramesToResendMessages : FramesToSettle);
+        _world.RunUntil(() => (violation = IsReady() ? FindFirstViolation() : null) == null, _games.IsConnectionUnstable ? FramesToSettleOnBadConnection : FramesToSettle);
         // Each fault is reported only once.
         if (violation != null)
         {
             Race.Clear();
             TextLegibilityChecker.IgnoreReportedTexts();
         }
-        BeginNextStep();
+        PrepareForNextPlayerStep();
         return violation;
     }
 
     /// <summary>Call if the player hasn't caused what has happened since the last step, so that it isn't checked.</summary>
-    public void IgnoreChanges()
+    public void AcceptCurrentState()
     {
-        BeginNextStep();
+        PrepareForNextPlayerStep();
         UnshownGains.Clear();
     }
 
@@ -201,20 +201,20 @@ public sealed class InvariantChecker
 
     private HashSet<string> Read() => [.. ScreenInspector.VisibleLabels.Where(label => _world.IsMiddleVisible(label.Node)).SelectMany(label => new[] { label.VisibleText, label.Text })];
 
-    private void BeginNextStep()
+    private void PrepareForNextPlayerStep()
     {
         RememberPage();
         // Keeps all pages while a dialog is open, because the player still remembers what he saw before it opened.
         while (PreviousDialogs.Count == 0 && _recentPageTexts.Count > MaxRememberedPages) _recentPageTexts.Dequeue();
-        RequestsAboutUnseenItems.Clear();
+        RequestedItemsUnseenByPlayer.Clear();
         Payments.Clear();
-        CheckedCountdowns.Clear();
+        RunningStateByCountdown.Clear();
         StepsSinceCheck = 0;
         LoggedErrors.Clear();
         ImplausibleMovements.Clear();
         _flickerDetector.Restart();
         _balances = Invariants.GetBalances();
-        NameBesidePressedControl = null;
+        DriverOrEngineNearLastPress = null;
         Race.Update();
     }
 
@@ -222,7 +222,7 @@ public sealed class InvariantChecker
     {
         var balances = Invariants.GetBalances();
         foreach (var (currencyIcon, currentBalance) in balances)
-            if (!IsMoneyChangeExplainedInWords(call) && _balances.TryGetValue(currencyIcon, out var previousBalance) && previousBalance != currentBalance) (previousBalance > currentBalance ? Payments : UnshownGains).Add((call, currencyIcon, Math.Abs(previousBalance - currentBalance)));
+            if (!CanChangeMoneyWithoutShowingAmount(call) && _balances.TryGetValue(currencyIcon, out var previousBalance) && previousBalance != currentBalance) (previousBalance > currentBalance ? Payments : UnshownGains).Add((call, currencyIcon, Math.Abs(previousBalance - currentBalance)));
         _balances = balances;
     }
 
@@ -230,6 +230,6 @@ public sealed class InvariantChecker
     /// Whether a call changes the player's money without the game showing the amount. The game then explains
     /// the change in words: the player starts a new career, or gets back the entry fee for a race.
     /// </summary>
-    private static bool IsMoneyChangeExplainedInWords(object call) => call is ExecuteFunctionRequest { Function: var name }
+    private static bool CanChangeMoneyWithoutShowingAmount(object call) => call is ExecuteFunctionRequest { Function: var name }
         && (name.StartsWith(nameof(IAccountFunctions.ResetProgress)) || name.StartsWith(nameof(IRaceEntryFunctions.Championship_RefundRaceFees)));
 }

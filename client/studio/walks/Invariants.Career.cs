@@ -5,26 +5,26 @@ using Career;
 /// <summary>This part of the invariants checks that game and backend store the same career.</summary>
 public static partial class Invariants
 {
-    private static string? FindCareerDifference(InvariantChecker checker)
+    private static string? FindCareerMismatchWithBackend(InvariantChecker checker)
     {
         // Skips pages on which the game may differ from the backend for a while. The game adds a race's rewards only when the
         // player has seen them, and on the pages on which he chooses parts, it sends his choice only when he confirms it.
         if (!Game.IsActive() || !Game.instance.stateManager.IsInState(EGameState.Frontend) || UIManager.instance.currentScreen is PostRaceRewardsScreen or PostRaceMaterialsScreen or PartsDecayScreen or FitPartsScreen) return null;
         // Skips the comparison while calls are still under way, because game and backend may then differ.
         if (Services.Current.BackendCallTracker is not { Open: 0, mRequestQueue.Count: 0 }) return null;
-        return ReadBackend(account => GetComparedValues(account).Select(record => FindDifference(record.Name, record.Own, record.Kept)).FirstOrDefault(difference => difference != null));
+        return ReadBackend(account => GetGameAndBackendValues(account).Select(record => FindDifference(record.Name, record.Own, record.Kept)).FirstOrDefault(difference => difference != null));
     }
 
     /// <summary>
     /// Finds an amount of money in the navigation bars that differs from what the player has. Doesn't check while a
     /// dialog is open, because the bars may not yet include an amount that the dialog is about to pay out.
     /// </summary>
-    private static string? FindWrongBalance(InvariantChecker checker) => !IsBetweenRaces || Dialogs.Count > 0 ? null
+    private static string? FindWrongMoneyInNavigationBars(InvariantChecker checker) => !IsBetweenRaces || Dialogs.Count > 0 ? null
         : UIManager.instance.navigationBars.Node.GetAllBelow<UINavBarFinanceWidget>(shouldIncludeInactive: false)
-            .Select(one => (one.currencyType, Shown: WalletAmount.OfCurrency(one.currencyType).ShownAmount, Held: Game.instance.financeManager.Get(one.currencyType))).Where(one => one.Shown != one.Held)
+            .Select(one => (one.currencyType, Shown: DisplayedBalance.OfCurrency(one.currencyType).ShownAmount, Held: Game.instance.financeManager.Get(one.currencyType))).Where(one => one.Shown != one.Held)
             .Select(one => $"{one.currencyType} is {one.Shown} on {UIManager.instance.currentScreenName}, {one.Held} in the wallet").FirstOrDefault();
 
-    private static IEnumerable<(string Name, object? Own, object? Kept)> GetComparedValues(ServerCall account)
+    private static IEnumerable<(string Name, object? Own, object? Kept)> GetGameAndBackendValues(ServerCall account)
     {
         var (game, deck) = (Game.instance, account.CurrentTeam);
         var (userData, team) = (game.userDataManager, game.player.team);

@@ -12,14 +12,14 @@ public static partial class Invariants
     /// Finds a display that differs from the simulation. Doesn't check a paused race, because its
     /// displays may not be up to date yet, or a race that has ended.
     /// </summary>
-    private static string? FindWrongDisplay(InvariantChecker checker)
+    private static string? FindWrongRaceDisplayValue(InvariantChecker checker)
     {
-        if (UIManager.instance.currentScreen is not SessionHUD hud || RaceDisplay.Race is not { } race || IsTutorialRace || Game.instance.sessionManager.hasSessionEnded || SimulatedRace is not { } simulatedRace) return null;
+        if (UIManager.instance.currentScreen is not SessionHUD hud || RaceHudValues.Race is not { } race || IsTutorialRace || Game.instance.sessionManager.hasSessionEnded || SimulatedRace is not { } simulatedRace) return null;
         var comparisons = Game.instance.stateManager.currentState switch
         {
-            LocalSimRaceState { IsPaused: false } => CompareDisplays(hud, race, simulatedRace).Concat(Cars(race, simulatedRace)),
+            LocalSimRaceState { IsPaused: false } => CompareDisplaysWithRace(hud, race, simulatedRace).Concat(CompareCarsWithSimulation(race, simulatedRace)),
             // Skips the displays in a match, because they are some seconds behind the simulation.
-            MultiplayerRaceState => Cars(race, simulatedRace),
+            MultiplayerRaceState => CompareCarsWithSimulation(race, simulatedRace),
             _ => [],
         };
         return comparisons.Select(comparison => checker.ReportIfLasting(comparison.What, comparison.Wrong)).ToArray().FirstOrDefault(difference => difference != null);
@@ -29,15 +29,15 @@ public static partial class Invariants
     /// The name of each display, and what it shows wrongly; null if it is right. A
     /// display may be wrong for a moment, until it is updated.
     /// </returns>
-    public static IEnumerable<(string What, string? Wrong)> CompareDisplays(SessionHUD hud, IRaceView race, SimRace simulatedRace) =>
-        [.. hud.sessionDriverWidgets.SelectMany(driverWidget => CompareDriverWidget(driverWidget, race, simulatedRace)), .. CompareStandings(hud.driverStandingsWidget, race, simulatedRace), .. CompareRivals(hud.rivalStandings, race),
-            .. CompareBanners(hud, race)];
+    public static IEnumerable<(string What, string? Wrong)> CompareDisplaysWithRace(SessionHUD hud, IRaceView race, SimRace simulatedRace) =>
+        [.. hud.sessionDriverWidgets.SelectMany(driverWidget => CompareDriverWidgetWithRace(driverWidget, race, simulatedRace)), .. CompareStandingsWithRace(hud.driverStandingsWidget, race, simulatedRace), .. CompareRivalStandingsWithRace(hud.rivalStandings, race),
+            .. CompareBannersWithRace(hud, race)];
 
     /// <returns>
     /// For each value of each car: its name, and how the game's value differs from the simulation's; null if it
     /// doesn't. In an online race, the game receives each value late, so it may differ for some seconds.
     /// </returns>
-    public static IEnumerable<(string What, string? Wrong)> Cars(IRaceView race, SimRace simulatedRace)
+    public static IEnumerable<(string What, string? Wrong)> CompareCarsWithSimulation(IRaceView race, SimRace simulatedRace)
     {
         foreach (var car in race.Cars)
         {
@@ -61,12 +61,12 @@ public static partial class Invariants
         }
     }
 
-    private static IEnumerable<(string What, string? Wrong)> CompareDriverWidget(UISessionDriverWidget driverWidget, IRaceView race, SimRace simulatedRace)
+    private static IEnumerable<(string What, string? Wrong)> CompareDriverWidgetWithRace(UISessionDriverWidget driverWidget, IRaceView race, SimRace simulatedRace)
     {
         if (driverWidget.vehicle is not { IsInPitLane: false, IsOutOfRace: false } car || simulatedRace.vehicleManager.GetVehicle(car.Number) is not { } own) yield break;
         if (driverWidget.outOfRaceContainer.IsSwitchedOn)
         {
-            yield return Compare($"result of {car.LastName}", driverWidget.resultPointsLabel.Text, RaceDisplay.FormatPrizeOrPoints(race, own.standingsPosition));
+            yield return Compare($"result of {car.LastName}", driverWidget.resultPointsLabel.Text, RaceHudValues.FormatPrizeOrPoints(race, own.standingsPosition));
             yield break;
         }
         var (fuel, fuelInfo, lapTimeInfo) = (own.performance.fuel, driverWidget.sessionFuelInfo, driverWidget.lapTimeInfo);
@@ -87,7 +87,7 @@ public static partial class Invariants
         if (driverWidget.gapLabel.Text.Split('+') is [_, var gap]) yield return Compare($"gap of {car.LastName}", gap, car.GapToCarAhead, GapToleranceSeconds);
     }
 
-    private static IEnumerable<(string What, string? Wrong)> CompareStandings(SessionHUDStandings board, IRaceView race, SimRace simulatedRace)
+    private static IEnumerable<(string What, string? Wrong)> CompareStandingsWithRace(SessionHUDStandings board, IRaceView race, SimRace simulatedRace)
     {
         var cars = simulatedRace.vehicleManager.vehicles.ToArray().OrderBy(car => car.standingsPosition).Select(car => race.Cars[car.id]).Where(car => !car.IsHidden).ToList();
         string FormatPlaces(int team) => string.Join(" / ", cars.Where(car => car.Team == team).Select(car => GameUtility.OrdinalString(cars.IndexOf(car) + 1)));
@@ -111,7 +111,7 @@ public static partial class Invariants
                 yield return Compare($"strategy of {car.LastName}", strategy.title.Text, Localisation.Localise(Game.instance.player.team.GetCar(car.TeamCarIndex).strategy?.data?.trait?.name));
     }
 
-    private static IEnumerable<(string What, string? Wrong)> CompareBanners(SessionHUD hud, IRaceView race)
+    private static IEnumerable<(string What, string? Wrong)> CompareBannersWithRace(SessionHUD hud, IRaceView race)
     {
         if (hud.lastLapAnimation.IsSwitchedOn) yield return Compare("last lap", hud.fullScreenTitle.Text == Localisation.Localise(Texts.LastLap), race.LeaderLap == race.LapCount);
         if (Read<UISessionEndingWidget>() is { } endingText) yield return Compare("cars still racing", endingText, race.Cars.Count(IsRacing), 3);
@@ -122,7 +122,7 @@ public static partial class Invariants
         string? Read<T>() where T : UIElement => hud.Node.GetAllBelow<T>(shouldIncludeInactive: false).FirstOrDefault() is { } banner ? string.Join(' ', banner.Node.GetAllBelow<Label>(shouldIncludeInactive: false).Select(label => label.Text)) : null;
     }
 
-    private static IEnumerable<(string What, string? Wrong)> CompareRivals(UIRivalStandings rivalStandings, IRaceView race)
+    private static IEnumerable<(string What, string? Wrong)> CompareRivalStandingsWithRace(UIRivalStandings rivalStandings, IRaceView race)
     {
         if (!rivalStandings.isShown) yield break;
         var points = new[] { race.GetPlayersCars(), race.Cars.Where(car => car.Team == race.RivalTeamIndex) }.Select(cars => cars.Sum(car => race.GetPoints(car.Position))).ToArray();

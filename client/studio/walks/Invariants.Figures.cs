@@ -10,14 +10,14 @@ public static partial class Invariants
     public static Dictionary<string, int> GetBalances() => ReadBackend(account => Enumerable.Range(0, (int)CurrencyType.Count).Select(type => (Sign: UIConstants.CURRENCY_ICON_ARRAY[type], Has: account.Player[(CurrencyType)type]))
         .Concat(DevelopmentItem.DevIcon.Select((icon, kind) => (icon, account.Materials.DevItems.ElementAtOrDefault(kind)))).ToDictionary(one => one.Item1, one => one.Item2)) ?? [];
 
-    private static string? FindUnshownPrice(InvariantChecker checker) =>
+    private static string? FindPaidPriceNotShownOnScreen(InvariantChecker checker) =>
         checker.Payments.Where(paid => !checker.WasOnRecentPage(Amount(paid.Sign, paid.Amount))).Select(paid => $"{paid.Amount} {paid.Sign} for {paid.Call}").FirstOrDefault();
 
     /// <summary>
     /// Finds something that the player has received, but that no page has shown him. Waits until he has left
     /// the race and its first reward page, and has closed all dialogs, because these may still show it.
     /// </summary>
-    private static string? FindUnshownGain(InvariantChecker checker)
+    private static string? FindMoneyGainNotShownOnScreen(InvariantChecker checker)
     {
         checker.UnshownGains.RemoveAll(gain => Amount(gain.Sign, gain.Amount, isGain: true) is var text && (checker.WasOnRecentPage(text) || ScreenInspector.VisibleLabels.Any(label => text.IsMatch(label.Text))));
         return IsBetweenRaces && Dialogs.Count == 0 && UIManager.instance.currentScreen is not PostRaceRewardsScreen && checker.UnshownGains is [var (call, icon, amount), ..] ? $"{amount} {icon} on {UIManager.instance.currentScreenName} for {call}" : null;
@@ -31,7 +31,7 @@ public static partial class Invariants
     }
 
     /// <returns>Faces, flags and numbers that are shown beside a name, but belong to another one.</returns>
-    public static IEnumerable<string> FindDetailsBesideWrongName()
+    public static IEnumerable<string> FindWrongDriverAndCircuitDetails()
     {
         // Skips the page of a race. Its drivers may have the same names as drivers
         // of the career, but other skills, and these would be reported as wrong.
@@ -39,42 +39,42 @@ public static partial class Invariants
         foreach (var (place, circuits) in FindItemsNamedOnScreen(Game.instance.circuitManager.circuits, circuit => Localisation.Localise(circuit.Name)))
         {
             foreach (var circuitOutline in In<CircuitOutlineGraphic>(place))
-                if (circuitOutline.Outline != null && !circuits.Any(circuit => CircuitPresentation.GetOutline(circuit) == circuitOutline.Outline)) yield return DescribeFault(circuitOutline.Node, "its line");
-            foreach (var flag in In<FlagGraphic>(place))
+                if (circuitOutline.Outline != null && !circuits.Any(circuit => CircuitOutlinesAndTexts.GetOutline(circuit) == circuitOutline.Outline)) yield return DescribeFault(circuitOutline.Node, "its line");
+            foreach (var flag in In<CountryFlagGraphic>(place))
                 if (flag.Country.Length > 0 && !circuits.Any(circuit => CountryList.GetName(circuit.Country) == flag.Country)) yield return DescribeFault(flag.Node, flag.Country);
 
-            string DescribeFault(Node node, string misplacedItem) => $"{ScreenInspector.GetPath(node)} belongs to another circuit{RandomWalkRunner.ExampleSeparator}{misplacedItem} beside {Localisation.Localise(circuits.First().Name)}";
+            string DescribeFault(Node node, string misplacedItem) => $"{ScreenInspector.GetPath(node)} belongs to another circuit{RandomInputTestRunner.ExampleSeparator}{misplacedItem} beside {Localisation.Localise(circuits.First().Name)}";
         }
-        foreach (var fault in FindWrongValuesBesideNames().Concat(FindTogglesWithSameText())) yield return fault;
+        foreach (var fault in FindWrongItemValuesOnScreen().Concat(FindTogglesWithSameText())) yield return fault;
         // Doesn't check drivers while the dialog that presents new drivers is open, because it shows their original skills.
         if (Open<UnlocksDialogBox>() != null) yield break;
         // Compares with the drivers of all teams, because a computer team may have its own copy of the player's driver, with other skills.
         var cards = Game.instance.teamManager.teams.OfType<Team>().SelectMany(team => new[] { team.driver1, team.driver2 }).OfType<DriverInventoryItem>()
             .Concat(Game.instance.inventoryManager.Drivers).ToLookup(driver => driver.data.LastName);
-        foreach (var (place, namesakes) in FindItemsNamedOnScreen(Game.instance.titleDataManager.careerContent.Cards.Drivers, driver => driver.LastName))
+        foreach (var (place, namesakes) in FindItemsNamedOnScreen(Game.instance.titleDataManager.careerBalancingTables.Cards.Drivers, driver => driver.LastName))
         {
             var (expectedCards, drivers) = (namesakes.Select(driver => DriverCardData.FromDriver(driver)).ToList(), cards[namesakes.First().LastName]);
             foreach (var (node, look) in FindFaces(place))
                 if (look.Head > 0 && !expectedCards.Exists(data => RemoveTeamColours(data.Portrait) == RemoveTeamColours(look))) yield return DescribeFault(node, "a face");
-            foreach (var flag in In<FlagGraphic>(place))
+            foreach (var flag in In<CountryFlagGraphic>(place))
                 if (flag.Country.Length > 0 && !expectedCards.Exists(data => data.Country == flag.Country)) yield return DescribeFault(flag.Node, flag.Country);
             if (!drivers.Any()) continue;
             // Checks each large number on a driver's card, because it is his rating.
             foreach (var label in In<Label>(place))
-                if (label.Style.Size >= TextStyles.NameLarge.Size && label.Text.All(char.IsAsciiDigit) && int.TryParse(label.Text, out var shownRating) && shownRating is > 9 and <= MaxSkill && !drivers.Any(driver => shownRating == driver.GetOverallStat() || shownRating == driver.GetOverallWithoutTeam()))
+                if (label.Style.Size >= TextStyles.NameLarge.Size && label.Text.All(char.IsAsciiDigit) && int.TryParse(label.Text, out var shownRating) && shownRating is > 9 and <= MaxSkill && !drivers.Any(driver => shownRating == driver.GetOverallStat() || shownRating == driver.GetOverallRatingWithoutTeamBonuses()))
                     yield return DescribeFault(label.Node, label.Text);
             foreach (var label in In<UILocaliseLabel>(place))
                 if (ReadNumber(label) is { } count && !drivers.Any(driver => count == (label.id == Texts.Level ? driver.level + 1 : Math.Max(0, driver.contractRaceCount)))) yield return DescribeFault(label.Node, label.text);
 
-            string DescribeFault(Node node, string misplacedItem) => $"{ScreenInspector.GetPath(node)} belongs to another driver{RandomWalkRunner.ExampleSeparator}{misplacedItem} beside {expectedCards[0].Last}";
+            string DescribeFault(Node node, string misplacedItem) => $"{ScreenInspector.GetPath(node)} belongs to another driver{RandomInputTestRunner.ExampleSeparator}{misplacedItem} beside {expectedCards[0].Last}";
         }
 
-        foreach (var fault in FindWrongValuesBesideNames(cards.Select(drivers => drivers.First()), driver => driver.data.LastName,
+        foreach (var fault in FindWrongItemValuesOnScreen(cards.Select(drivers => drivers.First()), driver => driver.data.LastName,
             [.. UIEditDeckDriverStatBar.SkillNames.Select((skill, i) => CreateExpectedValue(skill, driver => GetSkillValues(driver, (DriverBalanceData.DriverStats)i))), CreateExpectedValue(Texts.TopSpeed, GetTopSpeeds)])) yield return fault;
 
         static (string, Func<DriverInventoryItem, IEnumerable<string>>) CreateExpectedValue(string caption, Func<DriverInventoryItem, IEnumerable<int>> getValues) => (caption, driver => getValues(driver).Select(value => $"{value}"));
         IEnumerable<int> GetSkillValues(DriverInventoryItem driver, DriverBalanceData.DriverStats skill) =>
-            cards[driver.data.LastName].SelectMany(one => new[] { one.GetStat(skill), one.GetStatWithoutTeam(skill), one.GetUnmodifiedStat(skill), one.data.GetStat(skill) });
+            cards[driver.data.LastName].SelectMany(one => new[] { one.GetStat(skill), one.GetStatWithoutTeamBonuses(skill), one.GetUnmodifiedStat(skill), one.data.GetStat(skill) });
         IEnumerable<int> GetTopSpeeds(DriverInventoryItem driver) =>
             cards[driver.data.LastName].Where(one => one.parentTeam != null).Select(one => one.parentTeam!.GetStat(CarStat.Performance, one.parentTeam.GetCar(one)!.carIndex));
         // Leaves out the levels of parts and traits, because they aren't the driver's.
@@ -83,7 +83,7 @@ public static partial class Invariants
         static IEnumerable<(Node, PortraitLook)> FindFaces(Node place) => In<Portrait>(place).Select(one => (one.Node, one.Look))
             .Concat(In<HeadPortrait>(place).Select(one => (one.Node, one.Look))).Concat(In<PersonInFrontOfSun>(place).Select(one => (one.Node, one.Look)));
         // Leaves out everything in a portrait that depends on the driver's team.
-        static PortraitLook RemoveTeamColours(PortraitLook look) => look with { Primary = default, Secondary = default, Tertiary = default, HasSponsors = false, Staff = false, HasHeadset = false, BodyDetail = 0 };
+        static PortraitLook RemoveTeamColours(PortraitLook look) => look with { PrimaryClothesColour = default, SecondaryClothesColour = default, TertiaryClothesColour = default, HasSponsors = false, Staff = false, HasHeadset = false, BodyDetail = 0 };
     }
 
     /// <summary>Choices with the same text, which a player can't tell apart.</summary>
@@ -91,17 +91,17 @@ public static partial class Invariants
         from toggleGroup in ScreenInspector.RootNodes.SelectMany(root => root.GetAllBelow<ToggleGroup>(shouldIncludeInactive: false))
         from textCount in toggleGroup.Toggles.Where(toggle => toggle.Node.Active).CountBy(toggle => string.Join(' ', toggle.Node.GetAllBelow<Label>(shouldIncludeInactive: false).Select(label => label.VisibleText)))
         where textCount is { Key.Length: > 0, Value: > 1 }
-        select $"{ScreenInspector.GetPath(toggleGroup.Node)} offers the same twice{RandomWalkRunner.ExampleSeparator}{textCount.Key}";
+        select $"{ScreenInspector.GetPath(toggleGroup.Node)} offers the same twice{RandomInputTestRunner.ExampleSeparator}{textCount.Key}";
 
-    private static IEnumerable<string> FindWrongValuesBesideNames()
+    private static IEnumerable<string> FindWrongItemValuesOnScreen()
     {
-        var (series, projects) = (Game.instance.seriesManager, Game.instance.titleDataManager.careerContent.Projects.Projects);
+        var (series, projects) = (Game.instance.seriesManager, Game.instance.titleDataManager.careerBalancingTables.Projects.Projects);
         return
         [
-            .. FindWrongValuesBesideNames(projects, project => Localisation.Localise(project.name),
+            .. FindWrongItemValuesOnScreen(projects, project => Localisation.Localise(project.name),
                 (Texts.ProjectTakes, project => [GameUtility.FormatTimeSpan(TimeSpan.FromMinutes(project.buildTimeMins))]), (Texts.Money, project => [GameUtility.Money(project.cost)])),
-            .. FindWrongValuesBesideNames(series.series.SelectMany(tier => tier.Championships).Select(id => series.GetChampionship(id)!), championship => Localisation.Localise(championship.Name),
-                (Texts.FirstPlace, championship => [GameUtility.Cash(ChampionshipTexts.GetFirstPrize(championship), true)]), (Texts.Calendar, championship => [Localisation.Format(Texts.Races, championship.Races.Count)]),
+            .. FindWrongItemValuesOnScreen(series.series.SelectMany(tier => tier.Championships).Select(id => series.GetChampionship(id)!), championship => Localisation.Localise(championship.Name),
+                (Texts.FirstPlace, championship => [GameUtility.Cash(ChampionshipTexts.GetRaceWinnerPrize(championship), true)]), (Texts.Calendar, championship => [Localisation.Format(Texts.Races, championship.Races.Count)]),
                 (Texts.EntryFee, championship => [ChampionshipTexts.Amount(championship.RaceEntryFee, championship.RaceEntryFeeTokens)])),
         ];
     }
@@ -110,13 +110,13 @@ public static partial class Invariants
     /// Finds wrong values beside the name of an item. For example, if a page shows the name of a
     /// championship, the amount after "Entry fee" beside it must be the fee of this championship.
     /// </summary>
-    private static IEnumerable<string> FindWrongValuesBesideNames<T>(IEnumerable<T> items, Func<T, string> name, params (string Caption, Func<T, IEnumerable<string>> Is)[] expectedValues)
+    private static IEnumerable<string> FindWrongItemValuesOnScreen<T>(IEnumerable<T> items, Func<T, string> name, params (string Caption, Func<T, IEnumerable<string>> Is)[] expectedValues)
     {
         var expectedValuesByCaption = expectedValues.ToDictionary(expectedValue => Localisation.Localise(expectedValue.Caption), expectedValue => expectedValue.Is);
         foreach (var (place, namedItems) in FindItemsNamedOnScreen(items, name))
             foreach (var label in In<Label>(place))
                 if (expectedValuesByCaption.TryGetValue(label.VisibleText, out var getValues) && label.Node.Parent!.GetAllBelow<Label>(shouldIncludeInactive: false)[^1] is { Text.Length: > 0 } valueLabel && valueLabel != label && !namedItems.SelectMany(getValues).Contains(valueLabel.Text))
-                    yield return $"{ScreenInspector.GetPath(valueLabel.Node)} isn't what it is{RandomWalkRunner.ExampleSeparator}{label.VisibleText} {valueLabel.VisibleText} beside {name(namedItems.First())}";
+                    yield return $"{ScreenInspector.GetPath(valueLabel.Node)} isn't what it is{RandomInputTestRunner.ExampleSeparator}{label.VisibleText} {valueLabel.VisibleText} beside {name(namedItems.First())}";
     }
 
     /// <summary>
@@ -158,25 +158,25 @@ public static partial class Invariants
         var countdowns = ScreenInspector.VisibleLabels.Select(label => (label, Read: CountdownPattern().Match(label.VisibleText))).Where(countdown => countdown.Read.Success).ToList();
         if (countdowns.Count == 0) return null;
         var (now, endTimes) = (Services.Current.Clock.UtcNow, GetPossibleCountdownEnds().ToList());
-        return countdowns.Where(countdown => !endTimes.Exists(end => MatchesTimeLeft(countdown.Read, end - now))).Select(countdown => (countdown.label, Says: $"{ScreenInspector.GetPath(countdown.label.Node)}{RandomWalkRunner.ExampleSeparator}{countdown.label.VisibleText} at {now:ddd HH:mm:ss}"))
+        return countdowns.Where(countdown => !endTimes.Exists(end => IsCountdownTextCorrect(countdown.Read, end - now))).Select(countdown => (countdown.label, Says: $"{ScreenInspector.GetPath(countdown.label.Node)}{RandomInputTestRunner.ExampleSeparator}{countdown.label.VisibleText} at {now:ddd HH:mm:ss}"))
             .FirstOrDefault(countdown => IsRunning(checker, countdown.label)).Says;
     }
 
     /// <summary>Whether a displayed time is counting down. A time that only says how long some work would take doesn't change.</summary>
     private static bool IsRunning(InvariantChecker checker, Label label)
     {
-        if (checker.CheckedCountdowns.TryGetValue(label, out var isRunning)) return isRunning;
+        if (checker.RunningStateByCountdown.TryGetValue(label, out var isRunning)) return isRunning;
         var (previousText, smallestUnit) = (label.Text, GetSmallestUnit(CountdownPattern().Match(label.VisibleText)));
         Services.Current.Clock.ShiftTime(smallestUnit);
         World.Current.RunFrames(35);
-        return checker.CheckedCountdowns[label] = label.Text != previousText;
+        return checker.RunningStateByCountdown[label] = label.Text != previousText;
     }
 
     /// <summary>The smallest unit that a countdown shows.</summary>
     private static TimeSpan GetSmallestUnit(Match countdown) => countdown.Groups["s"].Success ? TimeSpan.FromSeconds(1) : countdown.Groups["m"].Success ? TimeSpan.FromMinutes(1) : TimeSpan.FromHours(1);
 
     /// <summary>Whether a countdown shows the time that is left. It may be off by two seconds, because it may be about to be updated.</summary>
-    private static bool MatchesTimeLeft(Match countdown, TimeSpan left)
+    private static bool IsCountdownTextCorrect(Match countdown, TimeSpan left)
     {
         var (shownTime, tolerance) = (new TimeSpan(Number("d"), Number("h"), Number("m"), Number("s")), TimeSpan.FromSeconds(2));
         return left >= shownTime - tolerance && left <= shownTime + GetSmallestUnit(countdown) + tolerance;
@@ -191,22 +191,22 @@ public static partial class Invariants
     private static IEnumerable<DateTime> GetPossibleCountdownEnds()
     {
         var (now, game, server) = (Services.Current.Clock.UtcNow, Game.instance, FaultyBackend.Server);
-        var record = ReadBackend(account => string.Join(' ', account.Player.GetPublicData().Values.Concat(account.Player.Items.Select(item => item.Expiration is { } end ? $"{Calendar.ToMilliseconds(end)}" : ""))
+        var record = ReadBackend(account => string.Join(' ', account.Player.GetPublicData().Values.Concat(account.Player.Items.Select(item => item.Expiration is { } end ? $"{DateCalculator.ToMilliseconds(end)}" : ""))
             // Converts the end of a driver's temporary traits, because it is stored in seconds, and all other times in milliseconds.
             .Concat(account.Player.Items.SelectMany(item => account.Player.Driver(item.ItemId)?.State.TemporaryTraits ?? []).Select(temporaryTrait => $"{temporaryTrait.ET}000")))) ?? "";
-        foreach (Match timestamp in TimestampPattern().Matches(record)) yield return Calendar.FromMilliseconds(long.Parse(timestamp.ValueSpan));
-        var (day, week, leaderboardWeek, tournament) = (Calendar.DayIndex(now), Calendar.WeekIndex(now), Calendar.GetLeaderboardWeekIndex(now), TournamentSchedule.At(now).ID);
-        yield return Calendar.GetDayStart(day + 1);
-        yield return Calendar.GetWeekStart(week + 1);
-        yield return Calendar.GetLeaderboardWeekStart(leaderboardWeek + 1);
-        yield return Calendar.GetLeaderboardPrizeTime(leaderboardWeek - 1);
+        foreach (Match timestamp in TimestampPattern().Matches(record)) yield return DateCalculator.FromMilliseconds(long.Parse(timestamp.ValueSpan));
+        var (day, week, leaderboardWeek, tournament) = (DateCalculator.DayIndex(now), DateCalculator.WeekIndex(now), DateCalculator.GetLeaderboardWeekIndex(now), TournamentSchedule.At(now).ID);
+        yield return DateCalculator.GetDayStart(day + 1);
+        yield return DateCalculator.GetWeekStart(week + 1);
+        yield return DateCalculator.GetLeaderboardWeekStart(leaderboardWeek + 1);
+        yield return DateCalculator.GetLeaderboardPrizeTime(leaderboardWeek - 1);
         for (var race = 0; race < TournamentSchedule.RaceDayCount; race++) yield return TournamentSchedule.GetRaceDayStart(tournament, race);
         yield return TournamentSchedule.Start(tournament + 1);
         var tournamentStores = Backend.TitleData.GetTournamentStores(now);
-        yield return Calendar.GetDayStart(day + tournamentStores.longStoreLength - tournamentStores.longStoreDayIndex);
+        yield return DateCalculator.GetDayStart(day + tournamentStores.longStoreLength - tournamentStores.longStoreDayIndex);
         var eventData = server.TitleData.Event(now).data;
-        yield return Calendar.FromMilliseconds(eventData.startDateUTCMS);
-        yield return Calendar.FromMilliseconds(eventData.startDateUTCMS).AddDays(eventData.durationDays);
+        yield return DateCalculator.FromMilliseconds(eventData.startDateUTCMS);
+        yield return DateCalculator.FromMilliseconds(eventData.startDateUTCMS).AddDays(eventData.durationDays);
         yield return game.seasonPassManager.GetSeasonPassEndTime();
         var pay = now;
         game.vipManager.HasVIPToCollect(ref pay);
@@ -218,6 +218,6 @@ public static partial class Invariants
             yield return now + game.gmaManager.GetVoteTickCountdown(banType);
         }
         foreach (var mode in Enum.GetValues<GameModes>()) yield return now + game.raceQueueManager.GetTimeToNextStart(mode);
-        yield return now + game.raceQueueManager.GetTimeToNextOpenRace();
+        yield return now + game.raceQueueManager.GetTimeToNextEnterableRace();
     }
 }

@@ -11,7 +11,7 @@ public static partial class Invariants
 
     /// <summary>Checks that the current page looks the same after a refresh. Takes some seconds of game time.</summary>
     /// <returns>What differs after the refresh; null if nothing does.</returns>
-    public static string? FindRefreshDifference(World world)
+    public static string? FindPageChangeAfterRefresh(World world)
     {
         var (ui, page) = (UIManager.instance, UIManager.instance.currentScreen);
         // Skips the benchmark's page, because it is running a measurement.
@@ -24,11 +24,11 @@ public static partial class Invariants
         world.RunUntil(() => Enum.GetValues<GameModes>().All(mode => IsFarFromZero(races.GetTimeToNextStart(mode))) && notifications.PlannedReminders.All(entry => IsFarFromZero(entry.Reminder.Due - Services.Current.Clock.UtcNow)), MaxFramesToWaitForCountdowns);
         world.RunFrames(FramesUntilPageIsOpen);
         if (!IsPageReadyForCheck()) return null;
-        var contentBefore = CountPageContent(page!);
+        var contentBefore = CountTextsAndControls(page!);
         if (FindBlinkingControl(page!) is { } missingControl) return $"{SameAfterRefreshRule}: {ui.currentScreenName} {missingControl.Node.Name} was gone for a moment";
         world.RunFrames(FramesUntilPageIsOpen);
         if (!IsPageReadyForCheck()) return null;
-        var contentAfterRefresh = CountPageContent(page!);
+        var contentAfterRefresh = CountTextsAndControls(page!);
         foreach (var (item, count) in contentBefore)
             if (contentAfterRefresh.GetValueOrDefault(item) is var now && now != count) return $"{SameAfterRefreshRule}: {ui.currentScreenName} {item} was there {count} times, is {now} times";
         return contentAfterRefresh.Keys.FirstOrDefault(item => !contentBefore.ContainsKey(item)) is { } newItem ? $"{SameAfterRefreshRule}: {ui.currentScreenName} {newItem} wasn't there" : null;
@@ -56,12 +56,12 @@ public static partial class Invariants
     /// A function to call after the change. It returns a message about a control that can't be pressed any more, or null.
     /// Of the rows in a list, it only checks the chosen one, because a smaller window has room for fewer rows.
     /// </returns>
-    public static Func<string?> CreateResizeCheck(World world)
+    public static Func<string?> CreateWindowResizeButtonCheck(World world)
     {
         if (UIManager.instance is not { isReady: true, isChangingScreen: false, currentScreen: { } page, dialogBoxManager: { } dialogManager } ui) return static () => null;
-        var (openDialogs, tutorialLesson, clickableControls) = (dialogManager.openDialogs.ToArray(), NovicePlayer.CurrentLesson, ScreenInspector.GetClickableControls(world));
+        var (openDialogs, tutorialLesson, clickableControls) = (dialogManager.openDialogs.ToArray(), BeginnerBot.CurrentLesson, ScreenInspector.GetClickableControls(world));
         return () => UIManager.instance == ui && ui is { isChangingScreen: false, isScreenFadeActive: false } && ui.dialogBoxManager == dialogManager && ui.currentScreen == page
-            && dialogManager.openDialogs.SequenceEqual(openDialogs) && NovicePlayer.CurrentLesson == tutorialLesson
+            && dialogManager.openDialogs.SequenceEqual(openDialogs) && BeginnerBot.CurrentLesson == tutorialLesson
             && clickableControls.Find(control => control.IsAlive() && control is { AcceptsInput: true, Node.Active: true } && ScreenInspector.IsVisible(control.Node) && !world.CanClick(control.Node)
                 && (control is Toggle { On: true } || control.Node.GetAbove<ScrollView>() == null)
                 // Doesn't report a control if, in the new window size, another control on the same card covers its middle.
@@ -103,7 +103,7 @@ public static partial class Invariants
     /// Counts how often each text and control occurs on a page, and each thing that the player has typed, scrolled
     /// or focused. Their order isn't included, because a list may be sorted again.
     /// </summary>
-    public static Dictionary<string, int> CountPageContent(UIScreen page)
+    public static Dictionary<string, int> CountTextsAndControls(UIScreen page)
     {
         var counts = new Dictionary<string, int>();
         Add(page.Node, "");

@@ -10,13 +10,13 @@ public static partial class Invariants
     /// lasts, because cars and displays take a moment to follow an order.
     /// </summary>
     private static Func<InvariantChecker, string?> InRace(RaceCheck check) => checker =>
-        checker.ReportIfLasting(check, UIManager.instance.currentScreen is SessionHUD hud && RaceDisplay.Race is { } race && !IsTutorialRace ? check(hud, race, checker.Race) : null);
+        checker.ReportIfLasting(check, UIManager.instance.currentScreen is SessionHUD hud && RaceHudValues.Race is { } race && !IsTutorialRace ? check(hud, race, checker.Race) : null);
 
     /// <summary>
     /// Whether this is a tutorial race. The checks in this file skip it, because they expect that only the
     /// player gives orders and that the race goes on. Here, the tutorial also gives orders, and pauses the race.
     /// </summary>
-    private static bool IsTutorialRace => RaceDisplay.IsScriptedRace || Game.instance.localSimManager.isTrialRace;
+    private static bool IsTutorialRace => RaceHudValues.IsScriptedRace || Game.instance.localSimManager.isTutorialRace;
 
     private static bool IsRacing(ICarView car) => car is { IsOutOfRace: false, HasFinished: false };
 
@@ -24,11 +24,11 @@ public static partial class Invariants
     {
         foreach (var car in race.GetPlayersCars().Where(IsRacing))
         {
-            if (playerOrders.DrivingOrders.TryGetValue(car.TeamCarIndex, out var orders) && CarOrders.FromCar(car) is var currentOrders && currentOrders != orders
+            if (playerOrders.DrivingOrdersByTeamCarIndex.TryGetValue(car.TeamCarIndex, out var orders) && CarOrders.FromCar(car) is var currentOrders && currentOrders != orders
                 && (!IsShortOfFuel(car) || currentOrders with { Engine = orders.Engine } != orders)) return $"{car.LastName} was told {orders}, and does {currentOrders}";
             // Doesn't check the orders for pit stops after the winner has finished, because no car drives into the pits any more.
             if (car.IsInPitLane || car.IsPenalised || race.Flag == RaceFlag.Chequered) continue;
-            if (!playerOrders.PitStopOrders.TryGetValue(car.TeamCarIndex, out var pitOrder))
+            if (!playerOrders.PitStopOrdersByTeamCarIndex.TryGetValue(car.TeamCarIndex, out var pitOrder))
             {
                 // Allows a pit stop that the player has cancelled, because on a bad connection his cancellation may arrive too late.
                 if (car.IsGoingToPit && !playerOrders.CarsWithCancelledPitStop.Contains(car.TeamCarIndex)) return $"{car.LastName} stops, and nobody has called him in";
@@ -63,7 +63,7 @@ public static partial class Invariants
     }
 
     /// <summary>The simulation of the current race, on this machine or on the match server in this process; null if there is none.</summary>
-    private static SimRace? SimulatedRace => Game.instance.sessionManager.orderReceiver != null ? Game.instance.localSimManager.localSimulation.raceManager
+    private static SimRace? SimulatedRace => Game.instance.sessionManager.localRace != null ? Game.instance.localSimManager.localSimulation.raceManager
         : FaultyBackend.MatchServerHub?.Matches.FirstOrDefault(match => match.Players.Contains(MultiplayerClient.instance.data.mPlayfabPlayerID))?.Race;
 
     private static string? FindWrongTyres(SessionHUD hud, IRaceView race, PlayerOrders playerOrders)
@@ -72,7 +72,7 @@ public static partial class Invariants
         foreach (var car in race.GetPlayersCars().Where(car => IsRacing(car) && !car.IsInPitLane))
         {
             if (first != null && car.PitStopCount == 0 && car.Tyres != first[car.TeamCarIndex].tyreCompound) return $"{car.LastName} starts on {car.Tyres}, chosen was {first[car.TeamCarIndex].tyreCompound}";
-            if (!playerOrders.PitStopOrders.TryGetValue(car.TeamCarIndex, out var pitOrder) || car.PitStopCount == pitOrder.PreviousStopCount) continue;
+            if (!playerOrders.PitStopOrdersByTeamCarIndex.TryGetValue(car.TeamCarIndex, out var pitOrder) || car.PitStopCount == pitOrder.PreviousStopCount) continue;
             if (car.Tyres != pitOrder.Tyres || pitOrder.Repair && car.CarCondition < pitOrder.Condition) return $"{car.LastName} was to get {pitOrder}, has {car.Tyres} {car.CarCondition}";
         }
         return null;
@@ -88,16 +88,16 @@ public static partial class Invariants
 
     private static string? FindMovedPanel(SessionHUD hud, IRaceView race, PlayerOrders playerOrders)
     {
-        if (playerOrders.PanelOpenSinceLastPress is not var (driverWidget, panel, previousPosition) || driverWidget.vehicle is not { } car || !IsRacing(car)) return null;
+        if (playerOrders.LastOpenChoicePanel is not var (driverWidget, panel, previousPosition) || driverWidget.vehicle is not { } car || !IsRacing(car)) return null;
         if (panel.isOn) return panel.Node.Rect.ScreenPosition is var now && (now - previousPosition).Length() > 1 ? $"{panel.Node.Name} was at {previousPosition}, is at {now}" : null;
         // Two panels may close by themselves: the one for energy while a flag is shown,
         // and the one for pit stops once it is too late to stop.
         return panel == driverWidget.ersWidget.panel || panel.Node == driverWidget.pitWidget.Node && !new NextPitStop(race, car).IsOpen ? null : $"{panel.Node.Name} of {car.LastName} has closed by itself";
     }
 
-    private static string? FindChangedSelection(SessionHUD hud, IRaceView race, PlayerOrders playerOrders)
+    private static string? FindUnexpectedToggleOrCameraChange(SessionHUD hud, IRaceView race, PlayerOrders playerOrders)
     {
-        if (playerOrders.SelectionAfterLastPress is not var (chosenToggle, on, followedCar)) return null;
+        if (playerOrders.LastPressResult is not var (chosenToggle, on, followedCar)) return null;
         if (chosenToggle != null && chosenToggle.IsAlive() && chosenToggle.Node.Active && chosenToggle.On != on && !hud.sessionDriverWidgets.Any(driverWidget => driverWidget.ersWidget.FindMode(chosenToggle) != null))
             return $"{ScreenInspector.GetPath(chosenToggle.Node)} \"{ScreenInspector.GetText(chosenToggle.Node)}\" was {(on ? "on" : "off")}";
         // Allows the camera to leave a car that is out of the race, and to show the winner at the end.
@@ -110,9 +110,9 @@ public static partial class Invariants
     /// Finds a dialog that covers a race without pausing it. Doesn't check races
     /// against other players, which can't be paused, or races that have ended.
     /// </summary>
-    private static string? FindUnpausedRace(InvariantChecker checker)
+    private static string? FindDialogOverUnpausedRace(InvariantChecker checker)
     {
-        if (UIManager.instance?.currentScreen is not SessionHUD hud || Game.instance.sessionManager is { orderReceiver: null } or { hasSessionEnded: true } || RaceDisplay.Race is not { } race || FindCoveringDialog(hud, race, checker.Race) is not { } coveringDialog) return null;
+        if (UIManager.instance?.currentScreen is not SessionHUD hud || Game.instance.sessionManager is { localRace: null } or { hasSessionEnded: true } || RaceHudValues.Race is not { } race || FindCoveringDialog(hud, race, checker.Race) is not { } coveringDialog) return null;
         var previousProgress = race.Cars.Sum(car => car.LapProgress);
         World.Current.RunFrames(5);
         return race.Cars.Sum(car => car.LapProgress) == previousProgress ? null : coveringDialog;
@@ -121,10 +121,10 @@ public static partial class Invariants
     private static string? FindButtonWithoutEffect(InvariantChecker checker)
     {
         if (checker.Race is not { PressedControl: { } control, HasPressChangedAnything: false } || !control.IsAlive() || !Game.IsActive() || IsTutorialRace || Game.instance.stateManager.IsInState(EGameState.Frontend)) return null;
-        var race = RaceDisplay.Race;
+        var race = RaceHudValues.Race;
         // A press needn't change anything if the option was already chosen, or if the camera was already
         // following the chosen car. Once both of the player's cars have finished, the camera stays with the winner.
-        var canHaveNoEffect = control is Slider or Toggle { On: true } || checker.Race.WasPressedCarFollowed || race is { Flag: RaceFlag.Chequered } && !race.GetPlayersCars().Any(IsRacing);
+        var canHaveNoEffect = control is Slider or Toggle { On: true } || checker.Race.IsCameraAlreadyOnPressedCar || race is { Flag: RaceFlag.Chequered } && !race.GetPlayersCars().Any(IsRacing);
         return canHaveNoEffect ? null : $"{ScreenInspector.GetPath(control.Node)} \"{ScreenInspector.GetText(control.Node)}\"";
     }
 }

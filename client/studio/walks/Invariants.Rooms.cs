@@ -15,7 +15,7 @@ public static partial class Invariants
     private const int MaxFramesToWaitForRace = 120 * 30;
 
     /// <summary>The number of frames within which a room notices that a member doesn't answer any more.</summary>
-    private const int FramesUntilAbsenceIsNoticed = 20 * 30;
+    private const int FramesUntilRoomNoticesMissingPlayer = 20 * 30;
 
     private delegate string? RoomCheck(PlayerLocation location, PlayWithFriends playWithFriends);
 
@@ -42,11 +42,11 @@ public static partial class Invariants
             new { State = $"{state}", Race = race, Options = options, Slots = slots.Select(slot => $"{slot}").ToArray() };
     }
 
-    private static string? FindLobbyPageWithoutRoom(PlayerLocation location, PlayWithFriends playWithFriends) =>
+    private static string? FindWronglyOpenLobbyScreen(PlayerLocation location, PlayWithFriends playWithFriends) =>
         UIManager.instance.currentScreen is LobbyScreen or PlayWithFriendsTrackSetupScreen && !playWithFriends.mIsPlayerInLobby && Dialogs.Count == 0 ? UIManager.instance.currentScreenName : null;
 
-    private static string? FindAbsentMember(InvariantChecker checker) => checker.ReportIfLasting(nameof(FindAbsentMember), LocationOnMatchServer?.Room is var (_, room) && !PlayWithFriends.instance.mIsPlayerInLobby
-        && Array.Exists(room.slots, slot => slot.status == GroupSlotStatus.Player && slot.playfabID == MultiplayerClient.instance.data.mPlayfabPlayerID) ? $"he is on {UIManager.instance.currentScreenName}" : null, FramesUntilAbsenceIsNoticed);
+    private static string? FindRoomMemberWhoLeft(InvariantChecker checker) => checker.ReportIfLasting(nameof(FindRoomMemberWhoLeft), LocationOnMatchServer?.Room is var (_, room) && !PlayWithFriends.instance.mIsPlayerInLobby
+        && Array.Exists(room.slots, slot => slot.status == GroupSlotStatus.Player && slot.playfabID == MultiplayerClient.instance.data.mPlayfabPlayerID) ? $"he is on {UIManager.instance.currentScreenName}" : null, FramesUntilRoomNoticesMissingPlayer);
 
     /// <summary>Finds a player who is on another page although the friends in his room are racing.</summary>
     private static string? FindMemberOutsideRace(PlayerLocation location, PlayWithFriends playWithFriends) => location.Room is (_, { state: GroupState.Race }) && Dialogs.Count == 0 ? $"he is on {UIManager.instance.currentScreenName}" : null;
@@ -59,7 +59,7 @@ public static partial class Invariants
         && (state is EGameState.MultiplayerMatchmaking or EGameState.MultiplayerResources or EGameState.MultiplayerSetupState or EGameState.MultiplayerJoinLobbyState
             || location is { Race: null, IsInQueue: false } && state is > EGameState.MultiplayerSetupState and < EGameState.MultiplayerRaceEndState) ? $"{state}" : null, MaxFramesToWaitForRace);
 
-    private static string? FindResultDifference(InvariantChecker checker)
+    private static string? FindRaceResultMismatchWithServer(InvariantChecker checker)
     {
         if (LocationOnMatchServer?.Race?.Results is not { } results || Game.instance.stateManager.currentState is not { type: EGameState.MultiplayerPostRaceState }) return null;
         var storedResults = results.Results.SelectMany(team => new[] { (team.D1Pos, team.ID), (team.D2Pos, team.ID) }).OrderBy(car => car.Item1).Select(car => car.ID);

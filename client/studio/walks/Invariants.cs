@@ -21,33 +21,33 @@ public static partial class Invariants
         new("No text is cut off", static _ => ScreenInspector.CutOffText),
         new("Every text is readable on its background", FindUnreadableText),
         new("Texts don't overlap", static _ => IsBetweenRaces ? LegibilityChecker.FindOverlappingTexts(ContactSheet.PageRoot) : null),
-        new("Requests are only about things that were on screen", checker => checker.RequestsAboutUnseenItems.FirstOrDefault()),
+        new("Requests are only about things that were on screen", checker => checker.RequestedItemsUnseenByPlayer.FirstOrDefault()),
         new("A button opens what it belongs to", FindWrongPageAfterPress),
-        new("Every price was on screen before it was paid", FindUnshownPrice),
-        new("Every gain is shown to the player", FindUnshownGain),
+        new("Every price was on screen before it was paid", FindPaidPriceNotShownOnScreen),
+        new("Every gain is shown to the player", FindMoneyGainNotShownOnScreen),
         new("One press pays only once", FindDoublePayment),
         new("A repeated request pays only once", FindRepeatedPayment),
-        new("Game and backend have the same data", FindCareerDifference),
-        new("The bars show the right balances", FindWrongBalance),
-        new("Data next to a name belongs to it", static _ => IsBetweenRaces ? FindDetailsBesideWrongName().FirstOrDefault() : null),
+        new("Game and backend have the same data", FindCareerMismatchWithBackend),
+        new("The bars show the right balances", FindWrongMoneyInNavigationBars),
+        new("Data next to a name belongs to it", static _ => IsBetweenRaces ? FindWrongDriverAndCircuitDetails().FirstOrDefault() : null),
         new("Something happens at the end of every countdown", FindWrongCountdown),
         new("Every player sees the real state of his room", CheckOnlyBetweenRaces(FindRoomDifference)),
-        new("A player on a room's screen is in that room", CheckOnlyBetweenRaces(FindLobbyPageWithoutRoom)),
-        new("A room doesn't wait for a player who has left it", FindAbsentMember),
+        new("A player on a room's screen is in that room", CheckOnlyBetweenRaces(FindWronglyOpenLobbyScreen)),
+        new("A room doesn't wait for a player who has left it", FindRoomMemberWhoLeft),
         new("A race with friends includes every player in the room", CheckOnlyBetweenRaces(FindMemberOutsideRace)),
         new("An entry fee is only held for a race", CheckOnlyBetweenRaces(FindUnreturnedFee)),
         new("No player waits for a race that doesn't exist", FindEndlessWait),
-        new("All players get the same result", FindResultDifference),
+        new("All players get the same result", FindRaceResultMismatchWithServer),
         new("A car follows its orders", InRace(FindIgnoredOrder)),
         new("A car's panel shows its real state", InRace(FindWrongDriverWidget)),
-        new("The race displays show the right values", FindWrongDisplay),
+        new("The race displays show the right values", FindWrongRaceDisplayValue),
         new("A car gets the chosen tyres", InRace(FindWrongTyres)),
         new("A car that has finished or retired has no open choices", InRace(FindOpenPanelOfFinishedCar)),
         new("An open choice doesn't move or close by itself", InRace(FindMovedPanel)),
-        new("Selections don't change by themselves", InRace(FindChangedSelection)),
+        new("Selections don't change by themselves", InRace(FindUnexpectedToggleOrCameraChange)),
         new("No dialog covers a race", InRace(FindCoveringDialog)),
         new("Cars and camera move plausibly", checker => checker.ImplausibleMovements.FirstOrDefault()),
-        new("A covered race is paused", FindUnpausedRace, AppliesOnBadConnection: true),
+        new("A covered race is paused", FindDialogOverUnpausedRace, AppliesOnBadConnection: true),
         new("Every enabled button does something", FindButtonWithoutEffect),
     ];
 
@@ -76,7 +76,7 @@ public static partial class Invariants
     /// </summary>
     private static string? FindWrongPageAfterPress(InvariantChecker checker)
     {
-        if (checker.NameBesidePressedControl is not var (pressedName, kind) || !IsBetweenRaces) return null;
+        if (checker.DriverOrEngineNearLastPress is not var (pressedName, kind) || !IsBetweenRaces) return null;
         if (checker.Page == UIManager.instance.currentScreen || UIManager.instance.navigationType == UIManager.NavigationType.Back || Dialogs.Count > 0) return null;
         var shownNames = FindCardNames(UIManager.instance.currentScreen!.Node, kind);
         return shownNames.Count > 0 && !shownNames.Contains(pressedName) ? $"{pressedName} on {checker.Page?.GetType().Name}, {shownNames.First()} on {UIManager.instance.currentScreenName}" : null;
@@ -86,7 +86,7 @@ public static partial class Invariants
     /// The driver or engine whose name is shown nearest to a control; null
     /// if there is none, or several are equally near.
     /// </summary>
-    public static (string Name, int Kind)? FindNameBeside(Node? node)
+    public static (string Name, int Kind)? FindDriverOrEngineName(Node? node)
     {
         for (; node != null && IsBetweenRaces; node = node.Parent)
             for (var kind = 0; kind < 2; kind++)
@@ -108,21 +108,21 @@ public static partial class Invariants
     /// Finds drivers, cars and other items that a backend call is about,
     /// although the player hasn't seen their names on any recent page.
     /// </summary>
-    public static IEnumerable<string> FindRequestsAboutUnseenItems(InvariantChecker checker, object request)
+    public static IEnumerable<string> FindItemsUnseenByPlayer(InvariantChecker checker, object request)
     {
         // Skips the call that brings a new applicant. Usually, the player has to have seen the
         // name of what a call is about, but he sees the applicant's name only after this call.
-        if (!Game.IsActiveAndComplete() || request is not ExecuteFunctionRequest call || call.Function.StartsWith(nameof(IStaffFunctions.Engineer_FillApplicantSlot))) yield break;
+        if (!Game.IsActiveAndComplete() || request is not ExecuteFunctionRequest call || call.Function.StartsWith(nameof(IRaceEngineerFunctions.Engineer_FillApplicantSlot))) yield break;
         using var arguments = JsonDocument.Parse(call.ArgumentJson);
         foreach (var field in arguments.RootElement.EnumerateObject())
-            if (GetReferencedName(field, checker) is { Length: > 0 } name && !checker.WasOnRecentPage(name)) yield return $"{call.Function} is about {name} ({field.Name})";
+            if (FindItemNameByIdField(field, checker) is { Length: > 0 } name && !checker.WasOnRecentPage(name)) yield return $"{call.Function} is about {name} ({field.Name})";
     }
 
     /// <summary>
     /// Returns the name that the player sees for the driver, car or part whose ID
     /// this argument of a backend call contains; null if there is none.
     /// </summary>
-    private static string? GetReferencedName(JsonProperty field, InvariantChecker checker)
+    private static string? FindItemNameByIdField(JsonProperty field, InvariantChecker checker)
     {
         var (game, carRenderManager, value) = (Game.instance, CarRenderManager.instance, field.Value);
         if (value.ValueKind == JsonValueKind.String)

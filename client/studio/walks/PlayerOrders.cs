@@ -13,13 +13,13 @@ public sealed record PitStopOrder(Compound Tyres, bool Repair, int PreviousStopC
 /// <summary>Remembers which orders the player has given in a race, and what the screen showed when he last pressed something.</summary>
 public sealed class PlayerOrders
 {
-    private int _previousStateHash;
+    private int _screenAndOrdersHashBeforePress;
     private Game? _game;
     private bool _isChoosingTyres;
 
     /// <summary>The current orders, by the car's index in its team.</summary>
-    public Dictionary<int, CarOrders> DrivingOrders { get; } = [];
-    public Dictionary<int, PitStopOrder> PitStopOrders { get; } = [];
+    public Dictionary<int, CarOrders> DrivingOrdersByTeamCarIndex { get; } = [];
+    public Dictionary<int, PitStopOrder> PitStopOrdersByTeamCarIndex { get; } = [];
 
     /// <summary>
     /// The cars whose pit stop the player has cancelled in an online race. They
@@ -34,21 +34,21 @@ public sealed class PlayerOrders
     /// Whether the player has pressed the row of the car that the camera already followed. A row next
     /// to it counts as well, because the two cars may just have changed places.
     /// </summary>
-    public bool WasPressedCarFollowed { get; private set; }
+    public bool IsCameraAlreadyOnPressedCar { get; private set; }
 
     /// <summary>The panel that has been open since the last press, and its position on screen.</summary>
-    public (UISessionDriverWidget Console, UIDriverPanel Panel, Vector2 At)? PanelOpenSinceLastPress { get; private set; }
+    public (UISessionDriverWidget Console, UIDriverPanel Panel, Vector2 At)? LastOpenChoicePanel { get; private set; }
 
     /// <summary>
     /// What the last press has selected: the pressed toggle, whether it is on, and
     /// the car that the camera follows. This mustn't change by itself.
     /// </summary>
-    public (Toggle? Switch, bool On, ICarView? Followed)? SelectionAfterLastPress { get; private set; }
+    public (Toggle? Switch, bool On, ICarView? Followed)? LastPressResult { get; private set; }
 
     /// <summary>The page on which the player chose the tyres for this race; null if the crew chose them.</summary>
     public TyreSelectScreen? TyreSelectPage { get; private set; }
 
-    public bool HasPressChangedAnything => ComputeStateHash() != _previousStateHash;
+    public bool HasPressChangedAnything => ComputeScreenAndOrdersHash() != _screenAndOrdersHashBeforePress;
 
     /// <summary>
     /// Remembers which control the player is about to press, what he orders
@@ -56,19 +56,19 @@ public sealed class PlayerOrders
     /// </summary>
     public void RecordPress(Control? control)
     {
-        (PressedControl, PanelOpenSinceLastPress, SelectionAfterLastPress) = (control, null, null);
-        WasPressedCarFollowed = control?.Node.Get<SessionHUDStandingsEntry>()?.vehicle is { } pressedCar && RaceDisplay.Race?.Cars.Any(car => car.IsFollowedByCamera && Math.Abs(car.Position - pressedCar.Position) <= 1) == true;
+        (PressedControl, LastOpenChoicePanel, LastPressResult) = (control, null, null);
+        IsCameraAlreadyOnPressedCar = control?.Node.Get<SessionHUDStandingsEntry>()?.vehicle is { } pressedCar && RaceHudValues.Race?.Cars.Any(car => car.IsFollowedByCamera && Math.Abs(car.Position - pressedCar.Position) <= 1) == true;
         if (UIManager.instance.currentScreen is SessionHUD hud && control != null)
             foreach (var driverWidget in hud.sessionDriverWidgets) RecordOrders(driverWidget, control, hud.driverStandingsWidget.strategyEntry);
-        _previousStateHash = ComputeStateHash();
+        _screenAndOrdersHashBeforePress = ComputeScreenAndOrdersHash();
     }
 
     private void RecordOrders(UISessionDriverWidget driverWidget, Control control, SessionHUDStrategyEntry board)
     {
         if (driverWidget.vehicle is not { } car) return;
         // Records a cancelled pit stop even while the connection is down, because the server may already know the order for it.
-        if (control == driverWidget.driverActions.cancelButton && Game.instance.sessionManager.orderReceiver == null) CarsWithCancelledPitStop.Add(car.TeamCarIndex);
-        if (!DrivingOrders.TryGetValue(car.TeamCarIndex, out var orders)) return;
+        if (control == driverWidget.driverActions.cancelButton && Game.instance.sessionManager.localRace == null) CarsWithCancelledPitStop.Add(car.TeamCarIndex);
+        if (!DrivingOrdersByTeamCarIndex.TryGetValue(car.TeamCarIndex, out var orders)) return;
         var (panel, pitWidget) = (driverWidget.strategyRollover, driverWidget.pitWidget);
         if (Array.IndexOf(panel.strategyButtons, control) is >= 0 and var style) orders = orders with { Style = (DrivingStyle)style };
         if (Array.Find(panel.engineModeOptions, option => option.button == control) is { } engine) orders = orders with { Engine = engine.mode };
@@ -76,9 +76,9 @@ public sealed class PlayerOrders
         if (control == board.equalPriorityButton) orders = orders with { IsLettingTeamMateBy = false };
         if (control == board.driver1PriorityButton) orders = orders with { IsLettingTeamMateBy = car.TeamCarIndex == 1 };
         if (control == board.driver2PriorityButton) orders = orders with { IsLettingTeamMateBy = car.TeamCarIndex == 0 };
-        DrivingOrders[car.TeamCarIndex] = orders;
-        if (control == pitWidget.confirmPitButton) PitStopOrders[car.TeamCarIndex] = new(pitWidget.tyreWidget.chosenCompound ?? car.Tyres, pitWidget.carCondition.repairToggle.On, car.PitStopCount, car.CarCondition);
-        if (control == driverWidget.driverActions.cancelButton) PitStopOrders.Remove(car.TeamCarIndex);
+        DrivingOrdersByTeamCarIndex[car.TeamCarIndex] = orders;
+        if (control == pitWidget.confirmPitButton) PitStopOrdersByTeamCarIndex[car.TeamCarIndex] = new(pitWidget.tyreWidget.chosenCompound ?? car.Tyres, pitWidget.carCondition.repairToggle.On, car.PitStopCount, car.CarCondition);
+        if (control == driverWidget.driverActions.cancelButton) PitStopOrdersByTeamCarIndex.Remove(car.TeamCarIndex);
     }
 
     /// <summary>
@@ -91,7 +91,7 @@ public sealed class PlayerOrders
         // Forgets the chosen tyres if the game has restarted while the player was choosing, because his choice was never sent.
         if (Game.IsActive() && _game != (_game = Game.instance) && _isChoosingTyres) TyreSelectPage = null;
         _isChoosingTyres = UIManager.instance.currentScreen is TyreSelectScreen;
-        if (UIManager.instance.currentScreen is not SessionHUD hud || RaceDisplay.Race is not { } race)
+        if (UIManager.instance.currentScreen is not SessionHUD hud || RaceHudValues.Race is not { } race)
         {
             var first = UIManager.instance.currentScreen as TyreSelectScreen ?? (Game.IsActive() && !Game.instance.stateManager.IsInState(EGameState.Frontend) ? TyreSelectPage : null);
             Clear();
@@ -102,31 +102,31 @@ public sealed class PlayerOrders
         foreach (var car in race.GetPlayersCars())
         {
             var currentOrders = CarOrders.FromCar(car);
-            if (!DrivingOrders.TryGetValue(car.TeamCarIndex, out var orders))
+            if (!DrivingOrdersByTeamCarIndex.TryGetValue(car.TeamCarIndex, out var orders))
             {
                 orders = currentOrders;
-                if (car.IsGoingToPit) PitStopOrders[car.TeamCarIndex] = new(car.Orders!.OrderedTyres ?? car.Tyres, car.Orders.IsRepairOrdered, car.PitStopCount, car.CarCondition);
+                if (car.IsGoingToPit) PitStopOrdersByTeamCarIndex[car.TeamCarIndex] = new(car.Orders!.OrderedTyres ?? car.Tyres, car.Orders.IsRepairOrdered, car.PitStopCount, car.CarCondition);
             }
             if (car.IsEngineModeLocked) orders = orders with { Engine = currentOrders.Engine };
             // Accepts a new energy mode that the player hasn't ordered if the battery may be empty, or if the engineer manages the energy.
             if (currentOrders.Energy is EnergyMode.Harvest or EnergyMode.Off || Preferences.GetInt(PreferencesScreen.autoManageERSPreference) == 1) orders = orders with { Energy = currentOrders.Energy };
-            DrivingOrders[car.TeamCarIndex] = orders;
-            if (PitStopOrders.TryGetValue(car.TeamCarIndex, out var pitStopOrder) && car.PitStopCount > pitStopOrder.PreviousStopCount && !car.IsInPitLane) PitStopOrders.Remove(car.TeamCarIndex);
+            DrivingOrdersByTeamCarIndex[car.TeamCarIndex] = orders;
+            if (PitStopOrdersByTeamCarIndex.TryGetValue(car.TeamCarIndex, out var pitStopOrder) && car.PitStopCount > pitStopOrder.PreviousStopCount && !car.IsInPitLane) PitStopOrdersByTeamCarIndex.Remove(car.TeamCarIndex);
         }
-        SelectionAfterLastPress ??= (PressedControl as Toggle, PressedControl is Toggle { On: true }, race.Cars.FirstOrDefault(car => car.IsFollowedByCamera));
+        LastPressResult ??= (PressedControl as Toggle, PressedControl is Toggle { On: true }, race.Cars.FirstOrDefault(car => car.IsFollowedByCamera));
         PressedControl = null;
-        if (PanelOpenSinceLastPress == null && hud.sessionDriverWidgets.SelectMany(console => GetOpenChoicePanels(console).Select(panel => (console, panel))).FirstOrDefault() is (not null, _) openPanel)
-            PanelOpenSinceLastPress = (openPanel.console, openPanel.panel, openPanel.panel.Node.Rect.ScreenPosition);
+        if (LastOpenChoicePanel == null && hud.sessionDriverWidgets.SelectMany(console => GetOpenChoicePanels(console).Select(panel => (console, panel))).FirstOrDefault() is (not null, _) openPanel)
+            LastOpenChoicePanel = (openPanel.console, openPanel.panel, openPanel.panel.Node.Rect.ScreenPosition);
     }
 
     /// <summary>Call when the window's size has changed, because the open panel then has another position.</summary>
-    public void ForgetPanelPosition() => PanelOpenSinceLastPress = null;
+    public void ForgetLastOpenChoicePanel() => LastOpenChoicePanel = null;
 
     public void Clear()
     {
-        DrivingOrders.Clear();
-        PitStopOrders.Clear();
-        (PressedControl, PanelOpenSinceLastPress, SelectionAfterLastPress, TyreSelectPage) = (null, null, null, null);
+        DrivingOrdersByTeamCarIndex.Clear();
+        PitStopOrdersByTeamCarIndex.Clear();
+        (PressedControl, LastOpenChoicePanel, LastPressResult, TyreSelectPage) = (null, null, null, null);
     }
 
     /// <summary>The open panels above a driver's controls in which the player has to choose something.</summary>
@@ -134,7 +134,7 @@ public sealed class PlayerOrders
         .Where(panel => panel != driverWidget.radioPanel && panel != driverWidget.dilemmaPanel && panel.Node != driverWidget.pitProgressPanel.Node);
 
     /// <summary>A hash of everything that a press can change.</summary>
-    private static int ComputeStateHash()
+    private static int ComputeScreenAndOrdersHash()
     {
         var hash = new HashCode();
         hash.Add(UIManager.instance.currentScreen);
@@ -146,7 +146,7 @@ public sealed class PlayerOrders
         }
         // Leaves out the texts in a race, because they change all the time.
         if (UIManager.instance.currentScreen is not SessionHUD) foreach (var label in ScreenInspector.VisibleLabels) hash.Add(label.Text);
-        foreach (var car in RaceDisplay.Race?.GetPlayersCars() ?? []) hash.Add((CarOrders.FromCar(car), car.IsGoingToPit, car.AttackMode, car.FanBoostMode));
+        foreach (var car in RaceHudValues.Race?.GetPlayersCars() ?? []) hash.Add((CarOrders.FromCar(car), car.IsGoingToPit, car.AttackMode, car.FanBoostMode));
         hash.Add(App.instance.sessionCameraManager?.target);
         hash.Add(App.instance.sessionCameraManager?.cameraController?.type);
         return hash.ToHashCode();

@@ -4,7 +4,7 @@ public sealed class RandomPresser(Random random)
     private readonly Dictionary<string, int> _pressCounts = [];
 
     /// <summary>For each kind of control, the page that opened when it was pressed.</summary>
-    private readonly Dictionary<string, string> _pagesBehindControls = [];
+    private readonly Dictionary<string, string> _openedPagesByControlKind = [];
     private (string Pressed, string Page) _lastPress = ("", "");
 
     public Random RandomNumbers => random;
@@ -16,7 +16,7 @@ public sealed class RandomPresser(Random random)
     public string? ChooseNextPress(World world, bool shouldUseKeyboard = false, params string[] allowedTexts)
     {
         var (clickableControls, page) = (ScreenInspector.GetClickableControls(world), UIManager.instance.currentScreenName);
-        if (_lastPress.Page != page) _pagesBehindControls[_lastPress.Pressed] = page;
+        if (_lastPress.Page != page) _openedPagesByControlKind[_lastPress.Pressed] = page;
         if (allowedTexts.Length > 0) clickableControls.RemoveAll(control => !allowedTexts.Contains(ScreenInspector.GetText(control.Node)));
         if (clickableControls.MinBy(control => GetPressWeight(GetControlKind(control)) * 4 + random.Next(8)) is not { } control) return null;
         _lastPress = (GetControlKind(control), page);
@@ -37,7 +37,7 @@ public sealed class RandomPresser(Random random)
     private double GetPressWeight(string kind)
     {
         var pressCount = _pressCounts.GetValueOrDefault(kind);
-        if (!_pagesBehindControls.TryGetValue(kind, out var page)) return pressCount;
+        if (!_openedPagesByControlKind.TryGetValue(kind, out var page)) return pressCount;
         var pagePrefix = $"{page} ";
         return pressCount / 4d + _pressCounts.Where(other => other.Key.StartsWith(pagePrefix, StringComparison.Ordinal)).Select(other => other.Value).DefaultIfEmpty().Average();
     }

@@ -1,7 +1,7 @@
 /// <summary>Finds the texts that a player sees on screen, and the controls that he can press.</summary>
 public static class ScreenInspector
 {
-    public static IEnumerable<Node> RootNodes => Scenes.LoadedScenes.SelectMany(scene => scene.Roots).Where(root => root.Active);
+    public static IEnumerable<Node> RootNodes => SceneLoader.LoadedScenes.SelectMany(scene => scene.Roots).Where(root => root.Active);
 
     public static IEnumerable<Label> VisibleLabels => RootNodes.SelectMany(root => root.GetAllBelow<Label>(shouldIncludeInactive: false)).Where(label => label.Text.Length > 0 && IsVisible(label.Node));
 

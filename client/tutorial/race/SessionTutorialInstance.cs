@@ -10,13 +10,13 @@ public sealed class SessionTutorialSplineHolder
 }
 
 /// <summary>Runs a scripted race: moves its cars through the stages, and updates the race display.</summary>
-public sealed class SessionTutorialInstance : IRaceOrderReceiver
+public sealed class SessionTutorialInstance : ILocalRace
 {
     public int sessionTutorialID = -1;
     public SessionTutorialSplineHolder[] tutorialSplines = [];
 
     /// <summary>The index of the car that the camera follows in each stage.</summary>
-    private int[] mFollowedCarIndices = [];
+    private int[] mCameraTargetCarIndices = [];
     private ScriptedRace mRace = new();
     private readonly List<TutorialVehicleStateController> mTutorialStateControllers = [];
     private Action? onAnimationComplete;
@@ -44,7 +44,7 @@ public sealed class SessionTutorialInstance : IRaceOrderReceiver
     public void Load(ScriptedRace inRace)
     {
         mRace = inRace;
-        mFollowedCarIndices = [.. inRace.Stages.Select(stage => stage.Follow)];
+        mCameraTargetCarIndices = [.. inRace.Stages.Select(stage => stage.Follow)];
         tutorialSplines = [.. Enumerable.Range(0, inRace.Stages[0].Cars.Count).Select(car => new SessionTutorialSplineHolder
         {
             animationSplines = [.. inRace.Stages.Select(stage => Read(stage.Cars[car]))],
@@ -52,7 +52,7 @@ public sealed class SessionTutorialInstance : IRaceOrderReceiver
         ValidateSteps();
         foreach (var carPaths in tutorialSplines)
             for (var stage = 1; stage < carPaths.GetClipCount(); stage++) carPaths.animationSplines[stage - 1].Next = carPaths.animationSplines[stage];
-        ExtendBeyondFinish(tutorialSplines[mFollowedCarIndices[^1]].animationSplines[^1]);
+        ExtendBeyondFinish(tutorialSplines[mCameraTargetCarIndices[^1]].animationSplines[^1]);
     }
 
     /// <summary>
@@ -64,7 +64,7 @@ public sealed class SessionTutorialInstance : IRaceOrderReceiver
         const float extraDistance = 200;
         var (previousPoint, finishPoint) = (path.ControlPoints[^2], path.ControlPoints[^1]);
         var addedPoint = path.Add(finishPoint.Position + Vector3.Normalize(finishPoint.Position - previousPoint.Position) * extraDistance);
-        (addedPoint.VehicleState = new(addedPoint.Distance)).Set(DataType.SplineSpeed, finishPoint.VehicleState!.GetValue(DataType.SplineSpeed));
+        (addedPoint.VehicleStateWhenReached = new(addedPoint.Distance)).Set(DataType.SplineSpeed, finishPoint.VehicleStateWhenReached!.GetValue(DataType.SplineSpeed));
     }
 
     private static Spline Read(ScriptedCarPath scriptedPath)
@@ -73,12 +73,12 @@ public sealed class SessionTutorialInstance : IRaceOrderReceiver
         for (var i = 0; i < scriptedPath.X.Length; i++)
         {
             var point = spline.Add(new(scriptedPath.X[i], 0, scriptedPath.Z[i]));
-            (point.VehicleState = new(point.Distance)).Set(DataType.SplineSpeed, scriptedPath.Speed[i]);
+            (point.VehicleStateWhenReached = new(point.Distance)).Set(DataType.SplineSpeed, scriptedPath.Speed[i]);
         }
         foreach (var pathMark in scriptedPath.Marks)
         {
             var point = spline.ControlPoints[pathMark.Point];
-            var state = point.VehicleState!;
+            var state = point.VehicleStateWhenReached!;
             state.Set(DataType.Fuel, pathMark.Fuel);
             state.Set(DataType.FuelDelta, pathMark.FuelDelta);
             state.Set(DataType.TyrePct, pathMark.Tyres);
@@ -87,10 +87,10 @@ public sealed class SessionTutorialInstance : IRaceOrderReceiver
             state.Set(DataType.EngineMode, pathMark.EngineMode);
             state.Set(DataType.DrivingStyle, pathMark.DrivingStyle);
             state.Set(DataType.Pause, pathMark.Pause);
-            if (pathMark.Path != null || pathMark.Lap != null) point.RoadState = new() { path = (PathController.PathType?)pathMark.Path, lap = pathMark.Lap };
-            if (pathMark.Stop is { } pitStop) point.PitState = new() { pitDuration = pitStop.Duration, compoundIndex = pitStop.Compound };
+            if (pathMark.Path != null || pathMark.Lap != null) point.RouteChange = new() { path = (PathController.PathType?)pathMark.Path, lap = pathMark.Lap };
+            if (pathMark.Stop is { } pitStop) point.PitStopWhenReached = new() { pitDuration = pitStop.Duration, compoundIndex = pitStop.Compound };
             if (pathMark.Standings is { } standings)
-                point.StandingsState = new() { carIDStandingsOrder = standings.Places, lapNumber = standings.Lap, normalizedSessionTime = standings.Time };
+                point.StandingsWhenReached = new() { carIDStandingsOrder = standings.Places, lapNumber = standings.Lap, normalizedSessionTime = standings.Time };
         }
         return spline;
     }
@@ -131,12 +131,12 @@ public sealed class SessionTutorialInstance : IRaceOrderReceiver
             var controller = mTutorialStateControllers[i];
             var spline = tutorialSplines[i].animationSplines[stage - 1];
             // Put the car on this stage's road (the track or the pit lane) first, because its position is measured along that road.
-            if (spline.ControlPoints[0].RoadState is { } roadState) controller.ApplyRoadState(roadState);
+            if (spline.ControlPoints[0].RouteChange is { } roadState) controller.ApplyRouteChange(roadState);
             controller.Prepare(spline);
-            controller.MoveCarToPathPosition(0);
-            if (spline.ControlPoints[0].StandingsState is { } standings) Show(standings);
+            controller.PlaceCarOnPath(0);
+            if (spline.ControlPoints[0].StandingsWhenReached is { } standings) Show(standings);
         }
-        SwitchCameraTo(mFollowedCarIndices[stage - 1]);
+        SwitchCameraTo(mCameraTargetCarIndices[stage - 1]);
         if (mPlayQueued) PlayState();
         return true;
     }
@@ -203,10 +203,10 @@ public sealed class SessionTutorialInstance : IRaceOrderReceiver
     private void OnControlPointReached(SplineFollower follower, Spline.ControlPoint point)
     {
         var controller = mTutorialStateControllers.Find(other => other.splineController == follower)!;
-        if (point.RoadState is { } roadState) controller.ApplyRoadState(roadState);
-        if (point.VehicleState is { } state) controller.ProcessVehicleState(state);
-        if (point.PitState is { } pitStop) controller.ProcessVehiclePit(pitStop);
-        if (point.StandingsState is { } standings) Show(standings);
+        if (point.RouteChange is { } roadState) controller.ApplyRouteChange(roadState);
+        if (point.VehicleStateWhenReached is { } state) controller.ProcessVehicleState(state);
+        if (point.PitStopWhenReached is { } pitStop) controller.ProcessVehiclePit(pitStop);
+        if (point.StandingsWhenReached is { } standings) Show(standings);
     }
 
     private void Show(TutorialStandingsState state)

@@ -8,10 +8,10 @@ public sealed class Spline
     {
         public readonly Vector3 Position = position;
         public readonly float Distance = distance;
-        public TutorialVehicleState? VehicleState;
-        public TutorialVehiclePitState? PitState;
-        public TutorialStandingsState? StandingsState;
-        public TutorialRoadState? RoadState;
+        public TutorialVehicleState? VehicleStateWhenReached;
+        public TutorialVehiclePitState? PitStopWhenReached;
+        public TutorialStandingsState? StandingsWhenReached;
+        public TutorialRouteChange? RouteChange;
     }
 
     public readonly List<ControlPoint> ControlPoints = [];

@@ -10,7 +10,7 @@ public sealed partial class TutorialManager
     /// If the player closes the game at one of these steps, the next start of the game has more to do: at the two steps
     /// about tyres, it fetches the rewards of the last race; at the first visit, it marks the player as a new one.
     /// </summary>
-    private const int WornTyresStepID = -386685694, FreshTyresStepID = 1524612093, FirstVisitStepID = 1824423999;
+    private const int WornTyresStepID = -386685694, FreshTyresStepID = 1524612093, NewAccountStepID = 1824423999;
 
     /// <summary>Sets <see cref="sessionTutorialId"/> from the steps that the player has completed.</summary>
     public void SetupTutorialRaceData()
@@ -23,7 +23,7 @@ public sealed partial class TutorialManager
             if (step != null) sessionTutorialId = GetTutorialStageAfterStep(step) ?? sessionTutorialId;
             if (row.Id != mNextTutorial && row.nextTutorialId != mNextTutorial) continue;
             if (step?.ID is WornTyresStepID or FreshTyresStepID) PostRaceRewards.GetPostRaceStatsAndRewards();
-            else if (step?.ID == FirstVisitStepID) Game.instance.userDataManager.SetNewUserFlag();
+            else if (step?.ID == NewAccountStepID) Game.instance.userDataManager.SetNewUserFlag();
             break;
         }
     }

@@ -95,7 +95,7 @@ public sealed class TutorialSessionState() : GameState(EGameState.TutorialSessio
         session.UpdateSessionFlag(SessionManager.Flag.Green, 0);
         foreach (var vehicle in Game.instance.vehicleManager.vehicles) vehicle.vehicleData.hasCrossedStartLine = true;
         mInstance = new() { sessionTutorialID = TutorialManager.TUTORIAL_INTRO };
-        session.orderReceiver = mInstance;
+        session.localRace = mInstance;
         mInstance.Load(SessionTutorialInstance.ReadFirstRace());
         Tutorials.sessionTutorialController.SetSessionTutorials(mInstance);
         Tutorials.sessionTutorialController.StartSessionTutorial();

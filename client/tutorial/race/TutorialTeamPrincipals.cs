@@ -34,7 +34,7 @@ public sealed class UIFormulaEPrincipal : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Add<SurfaceGraphic>().Kind = Surface.Dialog;
+        ui.Node.Add<UIElementBackground>().Kind = Surface.Dialog;
         ui.Put("Head", out portrait).At(12, 8, 56, 56);
         ui.Column(nameColumn =>
         {

@@ -32,9 +32,9 @@ public sealed class TutorialVehicleStateController
     }
 
     private const float mMinSpeed = 20;
-    private const TutorialVehicleDataType FirstDataTypeWithoutTransition = TutorialVehicleDataType.TyreCompound;
+    private const TutorialVehicleDataType FirstNonInterpolatedDataType = TutorialVehicleDataType.TyreCompound;
 
-    private readonly LerpingVehicleData[] mStateData = [.. Enumerable.Range(0, (int)FirstDataTypeWithoutTransition).Select(_ => new LerpingVehicleData())];
+    private readonly LerpingVehicleData[] mStateData = [.. Enumerable.Range(0, (int)FirstNonInterpolatedDataType).Select(_ => new LerpingVehicleData())];
     private RacingVehicle mRacingVehicle = null!;
     private SplineFollower mSplineController = null!;
     private float mPauseTimer = -1;
@@ -45,7 +45,7 @@ public sealed class TutorialVehicleStateController
     public SplineFollower splineController => mSplineController;
     public RacingVehicle vehicle => mRacingVehicle;
     public bool isFinished => mIsFinished;
-    public static bool IsDataInstantSet(TutorialVehicleDataType type) => type is >= FirstDataTypeWithoutTransition and < TutorialVehicleDataType.Count;
+    public static bool IsDataInstantSet(TutorialVehicleDataType type) => type is >= FirstNonInterpolatedDataType and < TutorialVehicleDataType.Count;
 
     public void Setup(RacingVehicle inVehicle, SplineFollower inFollower) => (mRacingVehicle, mSplineController, mIsFinished) = (inVehicle, inFollower, false);
 
@@ -60,7 +60,7 @@ public sealed class TutorialVehicleStateController
             foreach (var data in mStateData) data.Clear();
             return;
         }
-        for (var type = TutorialVehicleDataType.Fuel; type < FirstDataTypeWithoutTransition; type++)
+        for (var type = TutorialVehicleDataType.Fuel; type < FirstNonInterpolatedDataType; type++)
             if (first.Contains(type)) mStateData[(int)type].Init(first.GetValue(type));
             else mStateData[(int)type].Clear();
         ProcessVehicleState(first);
@@ -69,7 +69,7 @@ public sealed class TutorialVehicleStateController
 
     public void PlayCurrentSpline() => mSplineController.Play();
 
-    public TutorialVehicleState? GetFirstState() => mSplineController.Spline?.ControlPoints.FirstOrDefault()?.VehicleState;
+    public TutorialVehicleState? GetFirstState() => mSplineController.Spline?.ControlPoints.FirstOrDefault()?.VehicleStateWhenReached;
 
     public void ProcessVehicleState(TutorialVehicleState inState)
     {
@@ -102,7 +102,7 @@ public sealed class TutorialVehicleStateController
     {
         var pathDistance = mSplineController.DistanceFromStart;
         foreach (var point in mSplineController.Spline!.ControlPoints)
-            if (point.Distance > pathDistance && !MathsUtility.Approximately(point.Distance, pathDistance) && point.VehicleState?.Contains(type) == true) return point.VehicleState;
+            if (point.Distance > pathDistance && !MathsUtility.Approximately(point.Distance, pathDistance) && point.VehicleStateWhenReached?.Contains(type) == true) return point.VehicleStateWhenReached;
         return null;
     }
 
@@ -143,7 +143,7 @@ public sealed class TutorialVehicleStateController
         if (mPauseTimer >= 0 && (mPauseTimer -= delta) < 0) mSplineController.Speed = mMinSpeed;
         if (mSplineController.IsPlaying) UpdateVehicleData();
         mSplineController.Update(delta);
-        MoveCarToPathPosition(mSplineController.IsPlaying ? mSplineController.Speed / pace : 0);
+        PlaceCarOnPath(mSplineController.IsPlaying ? mSplineController.Speed / pace : 0);
     }
 
     public void UpdateVehicleData()
@@ -181,7 +181,7 @@ public sealed class TutorialVehicleStateController
         {
             var next = Math.Min(point.Distance, end);
             if (next <= pathDistance) continue;
-            seconds += (next - pathDistance) / Math.Max(point.VehicleState!.GetValue(TutorialVehicleDataType.SplineSpeed), mMinSpeed);
+            seconds += (next - pathDistance) / Math.Max(point.VehicleStateWhenReached!.GetValue(TutorialVehicleDataType.SplineSpeed), mMinSpeed);
             pathDistance = next;
         }
         return seconds;
@@ -191,7 +191,7 @@ public sealed class TutorialVehicleStateController
     /// Moves the car to its position on the path. Call in every frame, even if the car stands
     /// still, because the car on screen follows with a delay and may not have arrived yet.
     /// </summary>
-    public void MoveCarToPathPosition(float speed)
+    public void PlaceCarOnPath(float speed)
     {
         if (mSplineController.Spline == null) return;
         var ((position, ahead), car) = (mSplineController.CurrentPose, mRacingVehicle);
@@ -209,7 +209,7 @@ public sealed class TutorialVehicleStateController
         if (path.GetDistanceAlongTrackPath01() > .05f || car.vehicleData.currentLap != mLap + 1) car.vehicleData.currentLap = mLap;
     }
 
-    public void ApplyRoadState(TutorialRoadState inState)
+    public void ApplyRouteChange(TutorialRouteChange inState)
     {
         mLap = inState.lap ?? mLap;
         if (inState.path is not { } path || path == mRacingVehicle.pathController.currentPathType) return;

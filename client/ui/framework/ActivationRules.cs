@@ -14,14 +14,14 @@ public class ActivateForGameState : UIWidget
     {
         if (type != Type.EnableObject) return;
         UIManager.OnScreenChange += UpdateState;
-        GameUIFacade.Current.GameStateChanged += UpdateState;
+        GameAccessForUI.Current.GameStateChanged += UpdateState;
     }
 
     public override void OnUnload()
     {
         if (type != Type.EnableObject) return;
         UIManager.OnScreenChange -= UpdateState;
-        GameUIFacade.Current.GameStateChanged -= UpdateState;
+        GameAccessForUI.Current.GameStateChanged -= UpdateState;
     }
 
     protected override void OnActivate()
@@ -31,7 +31,7 @@ public class ActivateForGameState : UIWidget
 
     public void UpdateState()
     {
-        if (this.IsAlive() && GameUIFacade.Current.IsActive) Apply(this, type == Type.EnableObject, availableStates.Contains(GameUIFacade.Current.State));
+        if (this.IsAlive() && GameAccessForUI.Current.IsActive) Apply(this, type == Type.EnableObject, availableStates.Contains(GameAccessForUI.Current.State));
     }
 
     internal static void Apply(Component rule, bool shouldHideObject, bool isRuleMet)
@@ -78,17 +78,17 @@ public class ActivateForScreen : UIWidget
 
     public void UpdateState()
     {
-        if (!this.IsAlive() || !GameUIFacade.Current.IsActive) return;
+        if (!this.IsAlive() || !GameAccessForUI.Current.IsActive) return;
         var screen = UIManager.instance.currentScreen;
         ActivateForGameState.Apply(this, type == Type.EnableObject, UIManager.instance.currentScreenName == screenName
-            && (screen is not IScreenWithModes team || team.Mode == myTeamScreenMode));
+            && (screen is not IScreenWithTabs team || team.TabIndex == myTeamScreenMode));
     }
 }
 
 /// <summary>A screen with several modes, which buttons can choose by number.</summary>
-public interface IScreenWithModes
+public interface IScreenWithTabs
 {
-    int Mode { get; set; }
+    int TabIndex { get; set; }
 }
 
 /// <summary>A list of the race sessions for which an object is meant. Nothing uses this list: the object is the same in all sessions.</summary>
@@ -111,10 +111,10 @@ public class ActivateForVehicleType : Component
 
     protected override void OnActivate()
     {
-        if (!GameUIFacade.Current.IsActive) return;
+        if (!GameAccessForUI.Current.IsActive) return;
 
         // IDs 7, 10 and 11 are later electric cars, which belong to the electric group, too.
-        var vehicle = GameUIFacade.Current.PlayerVehicleId is var id and not (7 or 10 or 11) ? id : 2;
+        var vehicle = GameAccessForUI.Current.PlayerCarModelId is var id and not (7 or 10 or 11) ? id : 2;
         Node[][] objectsByVehicleType = [wgp, endurance, formulaE, gt, concept, stock, wgp80s];
         for (var i = 0; i < objectsByVehicleType.Length; i++) GameUtility.SetActive(objectsByVehicleType[i], i == vehicle);
     }
@@ -140,7 +140,7 @@ public class UIEnableForGameMode : Component
 
     public void ProcessObjects()
     {
-        var game = GameUIFacade.Current;
+        var game = GameAccessForUI.Current;
         if (!game.IsActive) return;
         if (game.SessionTutorialId == 0)
         {
@@ -154,7 +154,7 @@ public class UIEnableForGameMode : Component
             GameUtility.SetActive(Node, mCurrentGameMode == gameMode);
             if (!Node.IsSwitchedOn) return;
         }
-        if (checkForEventType && mCurrentGameMode != GameUIFacade.EventGameMode) GameUtility.SetActive(Node, eventType == 0);
+        if (checkForEventType && mCurrentGameMode != GameAccessForUI.EventGameMode) GameUtility.SetActive(Node, eventType == 0);
     }
 }
 
@@ -179,10 +179,10 @@ public class UIOpenScreenButton : Component
         var type = Enum.Parse<UIScreenType>(goToScreen);
         var screen = manager.GetScreen(type);
         var isCurrentScreen = screen != null && screen == manager.currentScreen;
-        if (screen is IScreenWithModes team)
+        if (screen is IScreenWithTabs team)
         {
-            if (preventSameScreenChange && isCurrentScreen && team.Mode == myTeamScreenMode) return;
-            team.Mode = myTeamScreenMode;
+            if (preventSameScreenChange && isCurrentScreen && team.TabIndex == myTeamScreenMode) return;
+            team.TabIndex = myTeamScreenMode;
             if (isCurrentScreen) screen.Refresh();
         }
         else if (preventSameScreenChange && isCurrentScreen) return;

@@ -11,8 +11,8 @@ public abstract class QuestionDialogBox : UIDialogBox
 
     protected void AddAnswerButtons(DialogFrame dialog) => dialog.Buttons(buttons =>
     {
-        backButtons = [buttons.Second().GetNode(out cancelButtonObject).Label(out cancelLabel).Button()];
-        continueButton = buttons.MainButton().GetNode(out continueButtonObject).Label(out confirmlabel).Button();
+        backButtons = [buttons.Second().GetNode(out cancelButtonObject).GetLabel(out cancelLabel).GetFirstButton()];
+        continueButton = buttons.MainButton().GetNode(out continueButtonObject).GetLabel(out confirmlabel).GetFirstButton();
     });
 
     /// <summary>

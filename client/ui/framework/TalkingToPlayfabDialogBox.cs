@@ -1,7 +1,7 @@
 /// <summary>Blocks all input while the game waits for something. The caller only opens it: it closes by itself when the wait is over.</summary>
 public class TalkingToPlayfabDialogBox : UIDialogBox
 {
-    private readonly List<Func<bool>> mPendingConditions = [];
+    private readonly List<Func<bool>> mStayOpenConditions = [];
 
     protected override void Layout(Ui ui)
     {
@@ -16,14 +16,14 @@ public class TalkingToPlayfabDialogBox : UIDialogBox
     public override bool hasSound => false;
 
     /// <summary>Updates the dialog before the page below it, so that the page can be refreshed as soon as the dialog closes.</summary>
-    public override int FrameOrder => -15;
+    public override int FrameCallbackOrder => -15;
 
     /// <summary>Shows this dialog until the wait is over. Does nothing if there is no interface, so it can be called from anywhere.</summary>
     /// <param name="isWaiting">Returns whether the game still has to wait. Called in every frame.</param>
     public static void ShowWhile(Func<bool> isWaiting)
     {
         if (!isWaiting() || !UIManager.InstanceExists || UIManager.instance.dialogBoxManager?.GetDialog<TalkingToPlayfabDialogBox>() is not { } dialog) return;
-        dialog.mPendingConditions.Add(isWaiting);
+        dialog.mStayOpenConditions.Add(isWaiting);
         dialog.Open();
         UIManager.instance.OnScreenRegainingFocus();
     }
@@ -32,11 +32,11 @@ public class TalkingToPlayfabDialogBox : UIDialogBox
     /// Whether the game is still waiting. When the wait is over, this is false at once, although the dialog
     /// closes a moment later. This way, the dialog doesn't block what the caller does next.
     /// </summary>
-    public override bool IsActive() => base.IsActive() && mPendingConditions.Exists(static isWaiting => isWaiting());
+    public override bool IsActive() => base.IsActive() && mStayOpenConditions.Exists(static isWaiting => isWaiting());
 
     protected override void OnLateFrame()
     {
-        mPendingConditions.RemoveAll(static isWaiting => !isWaiting());
-        if (mPendingConditions.Count == 0) Hide();
+        mStayOpenConditions.RemoveAll(static isWaiting => !isWaiting());
+        if (mStayOpenConditions.Count == 0) Hide();
     }
 }

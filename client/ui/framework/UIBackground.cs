@@ -77,12 +77,12 @@ public sealed class UIBackground : UIElement
     {
         frontEnd.SetActive(false);
         raceEvent.SetActive(false);
-        GameUIFacade.Current.ShowCircuitBackground(null);
+        GameAccessForUI.Current.ShowCircuitBackground(null);
     }
 
     public void SetupTrackCameras(string circuit_camera_usage)
     {
-        if (GameUIFacade.Current.IsActive) GameUIFacade.Current.ShowCircuitBackground(circuit_camera_usage);
+        if (GameAccessForUI.Current.IsActive) GameAccessForUI.Current.ShowCircuitBackground(circuit_camera_usage);
     }
 
     public void PauseAll() => _isPaused = true;

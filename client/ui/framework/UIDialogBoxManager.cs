@@ -107,7 +107,7 @@ public sealed class UIDialogBoxManager : UIElement
         mOpenDialogBoxes.Remove(dialog);
         if (dialog.ProcessesButtonInput()) mOpenDialogBoxes.Add(dialog);
         UpdatePageVisibility();
-        if (dialog.hasSound) GameUIFacade.Current.PlaySound("screenTransition");
+        if (dialog.hasSound) GameAccessForUI.Current.PlaySound("screenTransition");
     }
 
     public void Hide(UIDialogBox dialog)
@@ -118,10 +118,10 @@ public sealed class UIDialogBoxManager : UIElement
         UpdatePageVisibility();
         if (dialog is not TalkingToPlayfabDialogBox)
         {
-            World.Current.HoldFrame();
+            World.Current.FreezeDisplay();
             UIManager.instance.OnScreenRegainingFocus();
         }
-        if (dialog.hasSound && !GameUIFacade.Current.IsPlayingSound("screenTransition")) GameUIFacade.Current.PlaySound("screenTransition");
+        if (dialog.hasSound && !GameAccessForUI.Current.IsPlayingSound("screenTransition")) GameAccessForUI.Current.PlaySound("screenTransition");
     }
 
     /// <param name="enableScreenCanvases">Whether to show the page again. False if the caller opens another page at once.</param>
@@ -152,14 +152,14 @@ public sealed class UIDialogBoxManager : UIElement
         var screen = !open.Exists(d => d.hideScreenCanvases);
         foreach (var pageCanvas in UIManager.instance.currentScreen?.canvases ?? []) pageCanvas.Enabled = screen;
         if (UIManager.instance.navigationBars is { } bars) bars.SetCoveredByDialog(!screen, open.Exists(ShouldHideBars));
-        GameUIFacade.Current.SetCamerasEnabled(!open.Exists(d => d.disableSessionCamera), !open.Exists(d => d.hideCarRendererCameras));
+        GameAccessForUI.Current.SetCamerasEnabled(!open.Exists(d => d.disableSessionCamera), !open.Exists(d => d.hideCarRendererCameras));
     }
 
-    private const float BarHeight = 64;
+    private const float NavigationBarHeight = 64;
 
     /// <summary>Whether a dialog hides the navigation bars, because it has its own wallet, or is so tall that it would overlap the bars.</summary>
     private bool ShouldHideBars(UIDialogBox dialog) =>
-        dialog.showFinanceTopBar || dialog.Node.Find("Dialog") is { } dialogPanel && dialogPanel.Rect.Height > canvas.Size.Y - 2 * BarHeight;
+        dialog.showFinanceTopBar || dialog.Node.Find("Dialog") is { } dialogPanel && dialogPanel.Rect.Height > canvas.Size.Y - 2 * NavigationBarHeight;
 
     public bool IsDialogOpen() => mDialogBoxes.Exists(dialog => dialog.IsActive());
 

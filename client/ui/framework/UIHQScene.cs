@@ -10,13 +10,13 @@ public sealed class UIHQSceneManager
 
     public void LoadScene()
     {
-        if (mHeadquartersBackground != null || !Scenes.IsRegistered(HQ_SCENE)) return;
-        var load = Scenes.Load(HQ_SCENE);
+        if (mHeadquartersBackground != null || !SceneLoader.IsRegistered(HQ_SCENE)) return;
+        var load = SceneLoader.Load(HQ_SCENE);
         UIManager.instance.Run(WaitForScene());
         IEnumerator<Wait> WaitForScene()
         {
             while (!load.Done) yield return Wait.NextFrame;
-            mScene = Scenes.Find(HQ_SCENE);
+            mScene = SceneLoader.Find(HQ_SCENE);
             mHeadquartersBackground = mScene?.First<HeadquartersBackground>();
         }
     }
@@ -25,8 +25,8 @@ public sealed class UIHQSceneManager
     {
         if (mHeadquartersBackground == null) return;
         mHeadquartersBackground.Show();
-        if (Scenes.Active != mScene) mLastActiveScene = Scenes.Active;
-        Scenes.Active = mScene!;
+        if (SceneLoader.Active != mScene) mLastActiveScene = SceneLoader.Active;
+        SceneLoader.Active = mScene!;
         mHeadquartersBackground.Get<FactoryScene>()?.LookAt(mHeadquartersBackground.GetCameraFocusPoint(), inResetCamera);
     }
 
@@ -49,7 +49,7 @@ public sealed class UIHQSceneManager
     {
         if (mHeadquartersBackground == null) return;
         mHeadquartersBackground.Hide();
-        if (mLastActiveScene != null) Scenes.Active = mLastActiveScene;
+        if (mLastActiveScene != null) SceneLoader.Active = mLastActiveScene;
     }
 }
 
@@ -62,7 +62,7 @@ public class HeadquartersBackground : Component
     /// </summary>
     public Node[] hqLevels = [], hqUpgradingLevels = [], shadowLevels = [];
 
-    public Vector3[] hqLevelCentres = [];
+    public Vector3[] hqBuildingCentres = [];
 
     /// <summary>Returns the current level, and whether the next one is being built.</summary>
     public Func<(int Level, bool Upgrading)> state = () => (0, false);
@@ -82,10 +82,10 @@ public class HeadquartersBackground : Component
         for (var k = 1; k < hqLevels.Length; k++)
         {
             hqLevels[k].SetActive(k <= level);
-            if (k <= level || (k == level + 1 && isUpgrading)) centreSum += hqLevelCentres[k];
+            if (k <= level || (k == level + 1 && isUpgrading)) centreSum += hqBuildingCentres[k];
         }
         GameUtility.SetActive(shadowLevels, true, level);
-        mCameraFocusPoint = level > 0 ? centreSum / (level + (isUpgrading ? 1 : 0)) : hqLevelCentres[0];
+        mCameraFocusPoint = level > 0 ? centreSum / (level + (isUpgrading ? 1 : 0)) : hqBuildingCentres[0];
         for (var i = 0; i < hqUpgradingLevels.Length; i++) hqUpgradingLevels[i].SetActive(isUpgrading && level == i + 1);
     }
 

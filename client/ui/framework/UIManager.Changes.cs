@@ -6,7 +6,7 @@ public sealed class UIScreenNavData(UIScreen inScreen)
     public readonly UIScreen screen = inScreen;
 
     /// <summary>Restores the state in which the player left the page; null if the page always shows the same.</summary>
-    public readonly Action? restoreViewAction = inScreen.CreateRestoreViewAction();
+    public readonly Action? restoreStateAction = inScreen.SaveStateForBackButton();
 
     public bool IsEqual(UIScreenNavData? inNavigationData) => inNavigationData?.screen == screen;
     public bool IsEqual(UIScreen? inScreen) => inScreen == screen;
@@ -228,7 +228,7 @@ public sealed partial class UIManager
         if (mDesiredNavigation is not { screen: var next }) return;
         // If the player is leaving the game, open the loading screen, whichever page was
         // requested. Any other page needs a running game, and would stay open after its end.
-        if (App.IsClosingGameForLogin && GetScreen<TitleLoadingScreen>() is { } title) (next, inScreenChangingAction) = (title, null);
+        if (App.IsUnloadingGameBeforeLogin && GetScreen<TitleLoadingScreen>() is { } title) (next, inScreenChangingAction) = (title, null);
 
         dialogBoxManager?.CloseDialogsOfPage();
         UpdateNavigationStacks(next);
@@ -243,7 +243,7 @@ public sealed partial class UIManager
         mCurrentScreenLabel = next.screenName;
         inScreenChangingAction?.Invoke();
         background.SetBackground(next.backgroundType, next.eveningSky);
-        GameUIFacade.Current.AddToCrashReports("Screen", mCurrentScreenName);
+        GameAccessForUI.Current.AddToCrashReports("Screen", mCurrentScreenName);
         mIsPageOutOfDate = false;
         EnterPage(next);
         mOnScreenChange?.Invoke();
@@ -255,19 +255,19 @@ public sealed partial class UIManager
         foreach (var helpInfo in textHelpInfos.ToArray()) helpInfo.Setup();
         // Update the page's clocks and countdowns now, because the page is drawn before its next regular update.
         if (mCurrentScreen == next) next.OnUpdate();
-        World.Current.HoldFrame();
-        ShowNewFrameWhenReady();
+        World.Current.FreezeDisplay();
+        ShowRenderedFrameWhenReady();
     }
 
     /// <summary>
     /// Shows the new frame after a page has opened or a dialog has closed. The previous frame stays on screen while the next page
     /// loads, while the player waits for a reply of the backend, and for up to 0.1 s while any other request is open.
     /// </summary>
-    private void ShowNewFrameWhenReady()
+    private void ShowRenderedFrameWhenReady()
     {
         const float maxReplyWaitSeconds = .1f;
-        var isPageStillChanging = mIsChangingScreen || IsWaitingForReply || !IsBackendIdle && World.Current.SecondsSinceFrameHold < maxReplyWaitSeconds;
-        if (!isPageStillChanging || isScreenFadeActive) World.Current.StopHoldingFrame();
+        var isPageStillChanging = mIsChangingScreen || IsWaitingForReply || !IsBackendIdle && World.Current.SecondsSinceDisplayFroze < maxReplyWaitSeconds;
+        if (!isPageStillChanging || isScreenFadeActive) World.Current.UnfreezeDisplay();
     }
 
     private void EnterPage(UIScreen page)
@@ -306,7 +306,7 @@ public sealed partial class UIManager
 
     public void RefreshCurrentPage()
     {
-        if (!GameUIFacade.Current.IsPlaying) return;
+        if (!GameAccessForUI.Current.IsPlaying) return;
         mCurrentScreen?.Refresh();
         mCurrentScreen?.OnUpdate();
     }
@@ -324,7 +324,7 @@ public sealed partial class UIManager
     private void RefreshPageIfOutOfDate()
     {
         // Waits while the pointer is pressed, because a refresh would interrupt the player's drag or press.
-        if (!mIsPageOutOfDate || IsWaitingForReply || Input.Down || !GameUIFacade.Current.IsComplete) return;
+        if (!mIsPageOutOfDate || IsWaitingForReply || Input.Down || !GameAccessForUI.Current.IsComplete) return;
         mIsPageOutOfDate = false;
         RefreshCurrentPage();
     }
@@ -356,7 +356,7 @@ public sealed partial class UIManager
         if (mBackStack.Count == 0) return;
         if (mCurrentScreen != null) mForwardStack.Push(CreateNavigationData(mCurrentScreen));
         var entry = mBackStack.Pop();
-        entry.restoreViewAction?.Invoke();
+        entry.restoreStateAction?.Invoke();
         entry.screen.MarkEnterFromBackButton();
         if (entry.screen.shouldFadeInOnReturn) ChangeScreen(entry, ScreenTransition.Fade, .5f, NavigationType.Back);
         else ChangeScreen(entry, ScreenTransition.None, 0, NavigationType.Back);

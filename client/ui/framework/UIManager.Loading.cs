@@ -33,7 +33,7 @@ public sealed partial class UIManager
 
     public T? FindScreen<T>(string inSceneName) where T : class
     {
-        foreach (var root in Scenes.Find(inSceneName)?.Roots ?? [])
+        foreach (var root in SceneLoader.Find(inSceneName)?.Roots ?? [])
             if (root.Get<T>() is { } foundScreen) return foundScreen;
         return null;
     }
@@ -45,14 +45,14 @@ public sealed partial class UIManager
         IEnumerator<Wait> LoadDialogsAndBars()
         {
             yield return Wait.NextFrame;
-            if (!Scenes.IsLoaded(UIScenes.DialogBoxes))
-                for (var load = Scenes.Load(UIScenes.DialogBoxes); !load.Done;) yield return Wait.NextFrame;
+            if (!SceneLoader.IsLoaded(UIScenes.DialogBoxes))
+                for (var load = SceneLoader.Load(UIScenes.DialogBoxes); !load.Done;) yield return Wait.NextFrame;
             dialogBoxManager = FindScreen<UIDialogBoxManager>(UIScenes.DialogBoxes)!;
             dialogBoxManager?.OnStart();
 
             yield return Wait.NextFrame;
-            if (!Scenes.IsLoaded(UIScenes.NavigationMenu))
-                for (var load = Scenes.Load(UIScenes.NavigationMenu); !load.Done;) yield return Wait.NextFrame;
+            if (!SceneLoader.IsLoaded(UIScenes.NavigationMenu))
+                for (var load = SceneLoader.Load(UIScenes.NavigationMenu); !load.Done;) yield return Wait.NextFrame;
             navigationBars = FindScreen<UINavigationBars>(UIScenes.NavigationMenu)!;
             navigationBars?.OnStart();
         }
@@ -72,12 +72,12 @@ public sealed partial class UIManager
         IEnumerator<Wait> UnloadDialogsAndBars()
         {
             yield return Wait.NextFrame;
-            if (Scenes.Unload(UIScenes.DialogBoxes) is { } dialogsUnloadOperation)
+            if (SceneLoader.Unload(UIScenes.DialogBoxes) is { } dialogsUnloadOperation)
             {
                 while (!dialogsUnloadOperation.Done) yield return Wait.NextFrame;
                 yield return Wait.NextFrame;
             }
-            if (Scenes.Unload(UIScenes.NavigationMenu) is { } barsUnloadOperation)
+            if (SceneLoader.Unload(UIScenes.NavigationMenu) is { } barsUnloadOperation)
                 while (!barsUnloadOperation.Done) yield return Wait.NextFrame;
             mUnloadingCount--;
         }
@@ -101,7 +101,7 @@ public sealed partial class UIManager
         foreach (var type in UIScreenSet.GetScreens(inScreenSetType))
         {
             if (!inForceCheck && UIScreenAttribute.GetLoadType(type) == UIScreenAttribute.LoadType.Temporary) continue;
-            if (IsTutorialScreen(type) ? !Scenes.IsLoaded(type.ToString()) : GetScreen(type) == null) return false;
+            if (IsTutorialScreen(type) ? !SceneLoader.IsLoaded(type.ToString()) : GetScreen(type) == null) return false;
         }
         return true;
     }
@@ -115,17 +115,17 @@ public sealed partial class UIManager
     private IEnumerator<Wait> DoScreenLoading(bool inForceLoad, Action? inOnComplete, UIScreenType[] inScreens)
     {
         yield return Wait.NextFrame;
-        var loadOperations = new List<(UIScreenType Type, SceneOperation Load)>();
+        var loadOperations = new List<(UIScreenType Type, SceneLoadUnloadOperation Load)>();
         foreach (var type in inScreens)
         {
-            if (Scenes.IsLoaded(type.ToString())) continue;
+            if (SceneLoader.IsLoaded(type.ToString())) continue;
             if (!inForceLoad && UIScreenAttribute.GetLoadType(type) == UIScreenAttribute.LoadType.Temporary) continue;
-            loadOperations.Add((type, Scenes.Load(type.ToString())));
+            loadOperations.Add((type, SceneLoader.Load(type.ToString())));
             yield return Wait.NextFrame;
             foreach (var required in UIScreenRequiredAttribute.GetRequiredScreens(type))
             {
                 if (loadOperations.Exists(r => r.Type == required)) continue;
-                loadOperations.Add((required, Scenes.Load(required.ToString())));
+                loadOperations.Add((required, SceneLoader.Load(required.ToString())));
                 yield return Wait.NextFrame;
             }
         }
@@ -184,7 +184,7 @@ public sealed partial class UIManager
         IEnumerator<Wait> UnloadOneByOne()
         {
             yield return Wait.NextFrame;
-            var unloadOperations = new List<SceneOperation>();
+            var unloadOperations = new List<SceneLoadUnloadOperation>();
             foreach (var type in inScreens)
             {
                 var screen = GetScreen(type);
@@ -198,7 +198,7 @@ public sealed partial class UIManager
                     screen.OnUnload();
                     mScreens.Remove(screen);
                 }
-                if (Scenes.Unload(type.ToString()) is not { } unloadOperation) continue;
+                if (SceneLoader.Unload(type.ToString()) is not { } unloadOperation) continue;
                 Debug.Log($"Unloading - {type}");
                 unloadOperations.Add(unloadOperation);
             }

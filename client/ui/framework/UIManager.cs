@@ -25,7 +25,7 @@ public sealed partial class UIManager : Component
     private SKColor mFadeColour = Theme.Dark0;
 
     /// <summary>Updates the pages before the rest of the interface, which can then show their changes in the same frame.</summary>
-    public override int FrameOrder => -10;
+    public override int FrameCallbackOrder => -10;
 
     public UIBackground UIBackground => background;
     public IReadOnlyList<UIScreen> screens => mScreens;
@@ -71,11 +71,11 @@ public sealed partial class UIManager : Component
     /// Whether the page belongs to a game that is being left. It isn't updated
     /// any more, and only stays visible until the next page covers it.
     /// </summary>
-    private bool IsPageOfClosingGame => App.IsClosingGameForLogin && mCurrentScreen is not TitleLoadingScreen;
+    private bool ShouldSkipPageUpdates => App.IsUnloadingGameBeforeLogin && mCurrentScreen is not TitleLoadingScreen;
 
     protected override void OnFrame()
     {
-        if (IsPageOfClosingGame) return;
+        if (ShouldSkipPageUpdates) return;
         mCurrentScreen?.OnUpdate();
         if (navigationBars is { isReady: true }) navigationBars.OnUpdate();
         if (dialogBoxManager is { isReady: true }) dialogBoxManager.OnUpdate();
@@ -84,12 +84,12 @@ public sealed partial class UIManager : Component
 
     protected override void OnLateFrame()
     {
-        if (IsPageOfClosingGame) return;
+        if (ShouldSkipPageUpdates) return;
         RefreshPageIfOutOfDate();
         mCurrentScreen?.OnLateUpdate();
         if (navigationBars is { isReady: true }) navigationBars.OnLateUpdate();
         if (dialogBoxManager is { isReady: true }) dialogBoxManager.OnLateUpdate();
-        ShowNewFrameWhenReady();
+        ShowRenderedFrameWhenReady();
     }
 
     /// <summary>

@@ -28,17 +28,17 @@ public static class UIScenes
         {
             var name = type.ToString();
             if (!ScreenClassesByName.TryGetValue(name, out var screen)) throw new InvalidOperationException($"UIScreenType names {name}, but no page is called so.");
-            Scenes.Register(name, _ => BuildScreen(name, screen));
+            SceneLoader.Register(name, _ => BuildScreen(name, screen));
         }
         FactoryScene.RegisterScene();
         TutorialSceneBuilder.RegisterScenes();
-        Scenes.Register(DialogBoxes, _ =>
+        SceneLoader.Register(DialogBoxes, _ =>
         {
             var root = CreateCanvas(DialogBoxes, null, DialogLayer);
             Build<UIDialogBoxManager>(root);
             root.SetActive(true);
         });
-        Scenes.Register(NavigationMenu, _ =>
+        SceneLoader.Register(NavigationMenu, _ =>
         {
             var root = CreateCanvas(NavigationMenu, null, BarLayer);
             Build<UINavigationBars>(root);
@@ -47,12 +47,12 @@ public static class UIScenes
     }
 
     /// <summary>Pages that have no <see cref="UIScreenType"/>.</summary>
-    public static IEnumerable<string> PageNamesWithoutType => ScreenClassesByName.Keys
-        .Where(name => IsPageWithoutType(name) && !ScreenClassesByName.Values.Any(other => other.BaseType == ScreenClassesByName[name])).Order(StringComparer.Ordinal);
+    public static IEnumerable<string> ScreenNamesWithoutEnumValue => ScreenClassesByName.Keys
+        .Where(name => IsScreenWithoutEnumValue(name) && !ScreenClassesByName.Values.Any(other => other.BaseType == ScreenClassesByName[name])).Order(StringComparer.Ordinal);
 
-    public static bool IsPageWithoutType(string name) => !Enum.TryParse<UIScreenType>(name, out _) && ScreenClassesByName.ContainsKey(name);
+    public static bool IsScreenWithoutEnumValue(string name) => !Enum.TryParse<UIScreenType>(name, out _) && ScreenClassesByName.ContainsKey(name);
 
-    public static UIScreen BuildPageWithoutType(string name)
+    public static UIScreen BuildScreenByClassName(string name)
     {
         var screen = BuildScreen(name, ScreenClassesByName[name]);
         screen.Node.SetActive(true);

@@ -7,7 +7,7 @@ public abstract class UIScreen : UIElement
     public string screenName = "";
 
     /// <summary>The person whose gender decides the form of <see cref="screenName"/>; null if the page isn't about a person.</summary>
-    public virtual IPerson? titleSubject => null;
+    public virtual IPerson? personInScreenTitle => null;
 
     /// <summary>What the navigation bars show on this page.</summary>
     public NavigationBarSettings navBarSettings = new();
@@ -82,7 +82,7 @@ public abstract class UIScreen : UIElement
         foreach (var list in scrollsToReset) list.Offset = default;
         canUseEscapeButton = true;
         dontAddToBackStack = false;
-        GameUIFacade.Current.SetPurchasesDisabledWarningVisible(navBarSettings.showPurchaseDisabledWarning && GameUIFacade.Current.IsInRaceQueue);
+        GameAccessForUI.Current.SetPurchasesDisabledWarningVisible(navBarSettings.showPurchaseDisabledWarning && GameAccessForUI.Current.IsInRaceQueue);
         foreach (var widget in mWidgets) widget.OnScreenEnter();
     }
 
@@ -102,7 +102,7 @@ public abstract class UIScreen : UIElement
     {
         foreach (var widget in mWidgets) widget.OnScreenExit();
         if (backgroundType is UIBackground.Type.TrackTour or UIBackground.Type.Race or UIBackground.Type.TrackTopDownView)
-            GameUIFacade.Current.ShowCircuitBackground(null);
+            GameAccessForUI.Current.ShowCircuitBackground(null);
         Node.SetActive(false);
         GameUtility.SetActive(otherRootContainers, false);
     }
@@ -115,7 +115,7 @@ public abstract class UIScreen : UIElement
 
     /// <summary>Remembers what the page shows, so that the back button can restore it. For pages that can show different things.</summary>
     /// <returns>An action that makes the page show again what it shows now; null if it always shows the same.</returns>
-    public virtual Action? CreateRestoreViewAction() => null;
+    public virtual Action? SaveStateForBackButton() => null;
 
     public virtual void OnUpdate()
     {
@@ -152,7 +152,7 @@ public abstract class UIScreen : UIElement
     public virtual bool TryHandleBackKey() => false;
 
     public virtual void OpenConfirmDialogBox(Action inAction) { }
-    public virtual void PlayScreenTransition() => GameUIFacade.Current.PlaySound("screenTransition");
+    public virtual void PlayScreenTransition() => GameAccessForUI.Current.PlaySound("screenTransition");
 
     protected static UINavigationBars? CurrentNavigationBars => UIManager.InstanceExists ? UIManager.instance.navigationBars : null;
 

@@ -67,7 +67,7 @@ public static class UIScreenSet
 {
     public enum Type { Boot, Login, Core, Frontend, Simulation, Tutorial, Count, NotSet }
 
-    private static readonly UIScreenType[][] ScreenSets =
+    private static readonly UIScreenType[][] ScreensLoadedTogether =
     [
         [UIScreenType.LegalScreen],
         [UIScreenType.LoginScreen],
@@ -106,5 +106,5 @@ public static class UIScreenSet
 
     /// <exception cref="NotImplementedException">The value is <c>Count</c> or <c>NotSet</c>, which aren't sets.</exception>
     public static UIScreenType[] GetScreens(Type inType) =>
-        (uint)inType < (uint)ScreenSets.Length ? ScreenSets[(int)inType] : throw new NotImplementedException(inType.ToString());
+        (uint)inType < (uint)ScreensLoadedTogether.Length ? ScreensLoadedTogether[(int)inType] : throw new NotImplementedException(inType.ToString());
 }

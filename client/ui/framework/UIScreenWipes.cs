@@ -99,7 +99,7 @@ public abstract class UIScreenWipe : UIScreenWipeBase
     protected override void OnActivate()
     {
         base.OnActivate();
-        if (GameUIFacade.Current.IsActive) GameUIFacade.Current.PlaySound(nameof(AudioManager.SoundQue.Screen_TransitionWipe));
+        if (GameAccessForUI.Current.IsActive) GameAccessForUI.Current.PlaySound(nameof(AudioManager.SoundQue.Screen_TransitionWipe));
     }
 }
 
@@ -109,7 +109,7 @@ public sealed class SlantWipe : UIScreenWipe
     protected override void Draw(SKCanvas canvas, SKRect rect, float progress)
     {
         DrawSweepingBand(canvas, rect, progress, Theme.Amber, 0);
-        DrawSweepingBand(canvas, rect, progress, Theme.Dark3Top, .04f);
+        DrawSweepingBand(canvas, rect, progress, Theme.DarkControlTopColour, .04f);
         DrawSweepingBand(canvas, rect, progress, Theme.Dark1, .09f);
     }
 }
@@ -153,7 +153,7 @@ public sealed class UITutorialScreenWipe : UIScreenWipeBase
     protected override void OnActivate()
     {
         base.OnActivate();
-        var game = GameUIFacade.Current;
+        var game = GameAccessForUI.Current;
         if (!game.IsActive) return;
         GameUtility.SetActive(raceData, true, game.SessionTutorialId);
         game.PlaySound("rewardingJingle");

@@ -26,7 +26,7 @@ public class CircuitMap : UIElement
     protected override void OnFrame()
     {
         _secondsUntilUpdate -= Clock.RealDelta;
-        if (_secondsUntilUpdate > 0 || RaceDisplay.Race is not { } race) return;
+        if (_secondsUntilUpdate > 0 || RaceHudValues.Race is not { } race) return;
         _secondsUntilUpdate = .1f;
         if (race.Circuit != _circuitName || _trackPoints.Length == 0) CreateTrackPath(race);
         if (_trackPoints.Length == 0) return;

@@ -46,7 +46,7 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
     /// </summary>
     private const float ButtonsTop = 16, ButtonsWidthBesideChat = 3 * 56, WidgetsBelowMapY = 204;
 
-    private Node mRaceControlBanners = null!, mMessageFeed = null!, mButtons = null!;
+    private Node mRaceControlMessages = null!, mMessageFeed = null!, mButtons = null!;
     private float mSecondsSinceCarStopped;
     private ICarView? mFollowedStoppedCar;
     private int mLap;
@@ -59,11 +59,11 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
         ui.Add(out infoHUD).Fill();
         ui.Put("Cover", out sceneCover).Fill().Hidden();
         (sceneCover.CatchesTouches, sceneCover.Painter) = (false, static (canvas, rect) => canvas.Fill(rect, Theme.Dark0));
-        ui.LayoutRacePage(page =>
+        ui.LayoutRaceHudPage(page =>
         {
-            page.Standings(board => board.Add(out driverStandingsWidget).Fill().On(Surface.Panel));
-            page.Head(head => head.Add(out header).Size(600, 48));
-            page.Buttons(buttons =>
+            page.LayoutStandings(board => board.Add(out driverStandingsWidget).Fill().On(Surface.Panel));
+            page.LayoutHeaderRow(head => head.Add(out header).Size(600, 48));
+            page.LayoutButtons(buttons =>
             {
                 buttons.Add(out chat);
                 buttons.Add(out UINavBarToggleDriverButton nextCarButton);
@@ -82,8 +82,8 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
                 messageColumn.Add<TeamStandingsCommentaryWidget>();
             }, 6).At(264, 72, 264, 280).GetNode(out mMessageFeed);
             mMessageFeed.Add<SlidingRows>();
-            page.RaceControlBanners(LayoutRaceControl);
-            page.CarControls(controlsRow =>
+            page.LayoutRaceControlMessages(LayoutRaceControlMessages);
+            page.LayoutCarControls(controlsRow =>
             {
                 sessionDriverWidgets = controlsRow.AddMany<UISessionDriverWidget>(2);
                 foreach (var driverWidget in sessionDriverWidgets) new PlacedElement(driverWidget.Node).Grow();
@@ -102,10 +102,10 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
         driverPanelManager.sessionHUD = this;
     }
 
-    private void LayoutRaceControl(Ui column)
+    private void LayoutRaceControlMessages(Ui column)
     {
-        mRaceControlBanners = column.Node;
-        mRaceControlBanners.Add<SlidingRows>();
+        mRaceControlMessages = column.Node;
+        mRaceControlMessages.Add<SlidingRows>();
         column.Add(out UISessionFlagsControlWidget flags);
         var safetyCar = Ui.Make<UISessionSafetyCarWidget>(column.Node);
         var virtualSafetyCar = Ui.Make<UISessionVSCWidget>(column.Node);
@@ -132,13 +132,13 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
         panels.pitSelectionPanel = [.. driverWidgets.Select(driverWidget => driverWidget.pitWidget.Get<UIDriverPanel>()!)];
         panels.pitProgressPanel = [.. driverWidgets.Select(driverWidget => driverWidget.pitProgressPanel.Get<UIDriverPanel>()!)];
         panels.dilemmaPanel = [.. driverWidgets.Select(driverWidget => driverWidget.dilemmaPanel)];
-        panels.otherPanels = [.. driverWidgets.SelectMany(driverWidget => new[] { driverWidget.ersWidget.panel, driverWidget.traitsPanel.panel })];
+        panels.energyAndTraitsPanels = [.. driverWidgets.SelectMany(driverWidget => new[] { driverWidget.ersWidget.panel, driverWidget.traitsPanel.panel })];
         for (var i = 0; i < driverWidgets.Length; i++) driverWidgets[i].OnStart(this, i);
         panels.OnStart();
         infoHUD.CoveringNodes = [driverStandingsWidget.Node, header.Node, gridLights.Node, lastLapAnimation, mButtons, map.Node, followedCar.Node, .. driverWidgets.Select(driverWidget => driverWidget.Node),
-            .. rivalStandings.Node.Children, .. chat.playerChatEntryOptionsRoot.Children, .. mRaceControlBanners.Children, .. mMessageFeed.Children, .. driverWidgets.SelectMany(driverWidget => driverWidget.panels)];
+            .. rivalStandings.Node.Children, .. chat.playerChatEntryOptionsRoot.Children, .. mRaceControlMessages.Children, .. mMessageFeed.Children, .. driverWidgets.SelectMany(driverWidget => driverWidget.panels)];
         MenuOptionsButton.Clicked.Add(optionsMenu.Show);
-        continueButton.Clicked.Add(() => GameUIFacade.Current.Continue());
+        continueButton.Clicked.Add(() => GameAccessForUI.Current.Continue());
         chat.ReceivedSmileysOffset = (WidgetsBelowMapY - ButtonsTop, ButtonsWidthBesideChat);
     }
 
@@ -148,11 +148,11 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
         // Don't add the race to the back stack. Otherwise, a player who has left a race with friends could go back from the lobby
         // to an empty race display.
         dontAddToBackStack = true;
-        if (RaceDisplay.RaceWithoutGame == null && Game.IsActive())
+        if (RaceHudValues.SampleRaceView == null && Game.IsActive())
         {
             Game.instance.sessionManager.SetCircuitActive(true);
             (Game.instance.stateManager.currentState as MultiplayerSessionState)?.UpdateStandings();
-            GameUIFacade.Current.StopSound("pitlaneTannoy");
+            GameAccessForUI.Current.StopSound("pitlaneTannoy");
             if (MultiplayerClient.instance.data.mIsReconnectingToRace) Game.instance.sessionManager.radioMessageManager.OnReconnect();
         }
         mButtons.SetActive(CanUseButtons);
@@ -163,7 +163,7 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
         commentaryWidget.OnEnter();
         driverStandingsWidget.OnEnter();
         foreach (var driverWidget in sessionDriverWidgets) driverWidget.OnEnter();
-        mLap = RaceDisplay.Race?.LeaderLap ?? 0;
+        mLap = RaceHudValues.Race?.LeaderLap ?? 0;
         newWeatherWidget.Setup();
     }
 
@@ -171,14 +171,14 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
     /// Whether the player can use the buttons for chat, camera and menu. He
     /// can't before his first championship, while the tutorial guides him.
     /// </summary>
-    private static bool CanUseButtons => RaceDisplay.RaceWithoutGame != null || !Game.IsActive() || Game.instance.localSimManager.quickRace != null
+    private static bool CanUseButtons => RaceHudValues.SampleRaceView != null || !Game.IsActive() || Game.instance.localSimManager.quickRace != null
         || Game.instance.player.playerChampionshipData.currentChampionshipID != Career.ChampionshipData.TutorialChampionshipID;
 
     public override void OnExit()
     {
         base.OnExit();
-        GameUIFacade.Current.StopSound("ambienceCars");
-        GameUIFacade.Current.StopSound("driveBy");
+        GameAccessForUI.Current.StopSound("ambienceCars");
+        GameAccessForUI.Current.StopSound("driveBy");
         foreach (var widget in eventWidgets) widget.OnExit();
         commentaryWidget.OnExit();
         driverPanelManager.CloseAll();
@@ -190,8 +190,8 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
     public override void OnUpdate()
     {
         base.OnUpdate();
-        if (RaceDisplay.Race is not { } race) return;
-        var coverOpacity = MultiplayerGame.instance.resyncFade.CoverOpacity;
+        if (RaceHudValues.Race is not { } race) return;
+        var coverOpacity = MultiplayerGame.instance.resyncSceneFade.CoverOpacity;
         sceneCover.SetActive(coverOpacity > 0);
         (sceneCover.Node.Rect.Opacity, map.Node.Rect.Opacity) = (coverOpacity, 1 - coverOpacity);
         continueButton.SetActive(Game.IsActive() && Game.instance.stateManager?.currentState is LocalSimRaceState { CanSkipRemainingRace: true });
@@ -213,7 +213,7 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
         chat.ReceivedSmileysOffset = (widgetColumnBottom + (followedCar.Node.IsSwitchedOn ? 96 : 0) - ButtonsTop, ButtonsWidthBesideChat);
         commentaryWidget.OnUpdate();
         foreach (var driverWidget in sessionDriverWidgets) driverWidget.OnUpdate();
-        foreach (var widget in eventWidgets) widget.CheckForEvent(race);
+        foreach (var widget in eventWidgets) widget.UpdateRaceControlMessage(race);
         // Show the announcement of the last lap before calling LimitBannerCount, because only two banners fit on the screen beside the
         // announcement.
         if (race.LeaderLap != mLap && race.Flag != RaceFlag.None) OnNewLap(race);
@@ -230,7 +230,7 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
     private void LimitBannerCount()
     {
         var freeBannerSlots = gridLights.Node.IsSwitchedOn ? 0 : lastLapAnimation.IsSwitchedOn ? 2 : 3;
-        foreach (var banner in mRaceControlBanners.Children)
+        foreach (var banner in mRaceControlMessages.Children)
             if (banner is { IsSwitchedOn: true, Rect.Height: > 0 } && banner.Get<UISessionNoticeWidget>() == null && --freeBannerSlots < 0) banner.SetActive(false);
         foreach (var wasAlreadyShown in (ReadOnlySpan<bool>)[true, false])
             foreach (var widget in eventWidgets)
@@ -240,7 +240,7 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
     private void OnNewLap(IRaceView race)
     {
         mLap = race.LeaderLap;
-        SetFullScreenAnimationState(mLap == race.LapCount && !RaceDisplay.IsScriptedRace ? FullScreenAnimationState.LastLap : FullScreenAnimationState.None);
+        SetFullScreenAnimationState(mLap == race.LapCount && !RaceHudValues.IsScriptedRace ? FullScreenAnimationState.LastLap : FullScreenAnimationState.None);
     }
 
     /// <summary>Shows an announcement that crosses the screen once and then disappears.</summary>
@@ -269,7 +269,7 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
     /// <summary>Closes all open panels and radio messages. If nothing is open, opens the menu.</summary>
     public override bool TryHandleBackKey()
     {
-        if (RaceDisplay.IsTutorialRace) return true;
+        if (RaceHudValues.IsTutorialRace) return true;
         // Don't close messages that are hidden while a stop is being planned, because the player hasn't seen them yet.
         var openMessages = sessionDriverWidgets.SelectMany(driverWidget => driverWidget.radioMessages).Where(message => message.Node.IsSwitchedOn).ToArray();
         if (optionsMenu.Node.IsSwitchedOn) optionsMenu.GoBack();
@@ -285,7 +285,7 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
     // ---- Sound and camera ----
 
     internal static SessionCameraController? Camera =>
-        RaceDisplay.RaceWithoutGame == null && App.IsActive() && App.instance.sessionCameraManager?.target != null ? App.instance.sessionCameraManager.cameraController : null;
+        RaceHudValues.SampleRaceView == null && App.IsActive() && App.instance.sessionCameraManager?.target != null ? App.instance.sessionCameraManager.cameraController : null;
 
     /// <summary>The camera that follows a car; null while another camera is on.</summary>
     internal static CarLockCameraBehaviour? CarLock => Camera is { type: SessionCameraController.Behaviour.CarLock } camera
@@ -301,7 +301,7 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
     {
         if (race.GetWinnerToShow() is not { IsFollowedByCamera: false } winner) return;
         winner.FollowWithCamera();
-        GameUIFacade.Current.PlaySound("cameraTransition");
+        GameAccessForUI.Current.PlaySound("cameraTransition");
     }
 
     /// <summary>

@@ -12,7 +12,7 @@ public class SessionHUDOptionsMenu : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Put<Graphic>("Scrim", out var overlay).Fill();
-        overlay.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.Scrim);
+        overlay.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.DialogBackdropColour);
         ui.Column(menu =>
         {
             menu.Row(head =>
@@ -54,7 +54,7 @@ public class SessionHUDOptionsMenu : UIElement
         row.Icon(icon, 22, TextColour.Soft);
         row.Name(name).Grow();
         row.Switch(out _);
-    }, 12).Height(48).Part(out toggle);
+    }, 12).Height(48).GetComponent(out toggle);
 
     public void OnStart()
     {
@@ -88,7 +88,7 @@ public class SessionHUDOptionsMenu : UIElement
     private static void OnVibrationToggleValueChanged(bool on) =>
         SavePreference(PreferencesScreen.vibrationPreference, on ? (int)PreferencesScreen.VibrationLevel.Medium : 0);
 
-    private void ShowVibrationSwitch(bool on)
+    private void SetVibrationSwitchVisible(bool on)
     {
         vibrationToggle.Node.Parent!.SetActive(on);
         new PlacedElement(regularOptions).Centre(440, on ? 364 : 304);
@@ -96,7 +96,7 @@ public class SessionHUDOptionsMenu : UIElement
 
     private static int vibrationLevel => Preferences.GetInt(PreferencesScreen.vibrationPreference, (int)PreferencesScreen.VibrationLevel.Medium);
 
-    private static bool IsSoundAvailable => RaceDisplay.RaceWithoutGame == null && App.IsActive();
+    private static bool IsSoundAvailable => RaceHudValues.SampleRaceView == null && App.IsActive();
 
     private static void SavePreference(string preferenceKey, int value)
     {
@@ -104,18 +104,18 @@ public class SessionHUDOptionsMenu : UIElement
         Preferences.Save();
     }
 
-    private static bool CanForfeit => RaceDisplay.RaceWithoutGame == null && Game.IsActive()
+    private static bool CanForfeit => RaceHudValues.SampleRaceView == null && Game.IsActive()
         && (Game.instance.localSimManager.quickRace != null || Game.instance.sessionManager.CanPlayerForfeitRace());
 
     public void Show()
     {
         SetActive(true);
         HideForfeitMenu();
-        ShowVibrationSwitch(PreferencesScreen.ExternalSettings.IsVibrationAvailable);
+        SetVibrationSwitchVisible(PreferencesScreen.DeviceAndAccountServices.IsVibrationAvailable);
         forfeitRaceButton.SetActive(CanForfeit);
         ShowConsequencesOfLeaving();
-        ShowFees();
-        GameUIFacade.Current.PlaySound("screenTransition");
+        ShowLostEntryFee();
+        GameAccessForUI.Current.PlaySound("screenTransition");
     }
 
     /// <summary>
@@ -124,7 +124,7 @@ public class SessionHUDOptionsMenu : UIElement
     /// </summary>
     private void ShowConsequencesOfLeaving()
     {
-        var areCarsOutOfRace = RaceDisplay.Race?.GetPlayersCars().All(static car => car.IsOutOfRace) == true;
+        var areCarsOutOfRace = RaceHudValues.Race?.GetPlayersCars().All(static car => car.IsOutOfRace) == true;
         var canLeaveWithoutRetiring = areCarsOutOfRace || HasOtherPlayers;
         _questionLabel.SetLocalisedText(canLeaveWithoutRetiring ? Texts.QuitRaceTitle : Texts.RetireBothTitle);
         _carsDriveToFinishText.SetActive(canLeaveWithoutRetiring && !areCarsOutOfRace);
@@ -135,7 +135,7 @@ public class SessionHUDOptionsMenu : UIElement
         && (MultiplayerClient.instance.data.mGameMode == GameModes.PlayWithFriends || Game.instance.teamManager.teams.Any(team => team is OpponentTeam { isBot: false }));
 
     /// <summary>Shows the entry fee that the player loses by leaving, if he has paid one.</summary>
-    private void ShowFees()
+    private void ShowLostEntryFee()
     {
         var paid = Game.IsActive() && Game.instance.localSimManager.quickRace == null ? Game.instance.raceQueueManager.paidFee : null;
         var paidEntryFee = paid?.Mode == MultiplayerClient.instance.data.mGameMode ? paid : new();

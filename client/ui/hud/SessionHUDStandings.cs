@@ -39,7 +39,7 @@ public class SessionHUDStandings : UIElement
                 place.Text(out teamPositionLabel, "", TextStyles.SlantedNameLarge, alignment: Align.End);
             }, -4, Align.End);
         }, 10).AlongTop(60, 0, 12, 8);
-        teamNameLabel.IsPlainText = teamNameLabel.ShouldAvoidInitials = true;
+        teamNameLabel.IsPlainText = teamNameLabel.ShouldAvoidAbbreviations = true;
         ui.Tabs(tabs =>
         {
             AddTab(tabs, out driversToggle, Texts.Drivers);
@@ -55,7 +55,7 @@ public class SessionHUDStandings : UIElement
 
     private static void AddTab(Ui tabs, out Toggle toggle, string text)
     {
-        tabs.Tab(out toggle, text).Height(32).Pad(8, 0, 8, 0).Grow().Label(out var label);
+        tabs.Tab(out toggle, text).Height(32).Pad(8, 0, 8, 0).Grow().GetLabel(out var label);
         label.Style = TextStyles.NameSmall;
     }
 
@@ -83,11 +83,11 @@ public class SessionHUDStandings : UIElement
         return hasFreeSpace;
     }
 
-    private static bool IsRaceForMoney => RaceDisplay.Mode == GameModes.Exhibition;
+    private static bool IsRaceForMoney => RaceHudValues.Mode == GameModes.Exhibition;
 
     public void OnEnter()
     {
-        if (RaceDisplay.Race is not { } race) return;
+        if (RaceHudValues.Race is not { } race) return;
         foreach (var toggle in new[] { driversToggle, teamsToggle, strategyToggle })
         {
             toggle.Changed.RemoveTemporaryListeners();
@@ -96,7 +96,7 @@ public class SessionHUDStandings : UIElement
         SetMode(race.HasElectricCars ? Mode.FormulaE : Mode.Normal);
         var carCount = race.Cars.Count(car => !car.IsHidden);
         var hasFreeSpace = ShowRows(driverEntry, carCount, driverRowHeight);
-        var hasOnlyDriversPage = RaceDisplay.IsTutorialRace || Game.IsActive() && Game.instance.tutorialManager.isInFirstSandboxState;
+        var hasOnlyDriversPage = RaceHudValues.IsTutorialRace || Game.IsActive() && Game.instance.tutorialManager.isInFirstSandboxState;
         toggleContainer.SetActive(!hasOnlyDriversPage);
         driversContainer.Rect.Fill(0, hasOnlyDriversPage ? tabsTop : rowsTop, 0, bottomMargin);
         // If only the drivers' page can be opened, make the board as short as its rows. Other pages may need the full height.
@@ -106,12 +106,12 @@ public class SessionHUDStandings : UIElement
         ShowRows(teamEntry, carCount / 2, teamRowHeight);
         var own = race.GetPlayersCars().FirstOrDefault();
         teamNameLabel.Text = own?.TeamName ?? "";
-        teamLogo.Look = own == null ? TeamLooks.GetLogo("Corvane") : TeamAppearance.LogoOf(own);
+        teamLogo.Look = own == null ? TeamLogos.GetLogo("Corvane") : TeamBadgesAndColours.LogoOf(own);
         teamColour.Color = own?.TeamColour ?? teamLogo.Look.Primary;
         teamPointsLabel.SetActive(race.GetPoints(1) > 0 && !IsRaceForMoney);
         exhibitionObject.SetActive(IsRaceForMoney);
         strategyEntry.OnStart(race);
-        (RaceDisplay.Mode == GameModes.PlayWithFriends ? teamsToggle : driversToggle).On = true;
+        (RaceHudValues.Mode == GameModes.PlayWithFriends ? teamsToggle : driversToggle).On = true;
         UpdateStandings(initial: true);
         OnToggleValueChanged(true);
     }
@@ -120,7 +120,7 @@ public class SessionHUDStandings : UIElement
     {
         driversContainer = mode == Mode.FormulaE ? standingsRootFormulaE : standingsRoot;
         (mode == Mode.FormulaE ? standingsRoot : standingsRootFormulaE).SetActive(false);
-        if (driversContainer.Children.Count == 0) AddRows<SessionHUDElectricEntry>(new(driversContainer), maxCars);
+        if (driversContainer.Children.Count == 0) AddRows<SessionHUDElectricCarEntry>(new(driversContainer), maxCars);
         driverEntry = [.. driversContainer.GetAllBelow<SessionHUDStandingsEntry>()];
     }
 
@@ -146,7 +146,7 @@ public class SessionHUDStandings : UIElement
     /// </summary>
     private bool HasStandingsOrderChanged()
     {
-        if (RaceDisplay.Race is not { } race) return false;
+        if (RaceHudValues.Race is not { } race) return false;
         var (isNew, standings) = (false, race.Standings);
         for (var i = 0; i < Math.Min(standings.Count, maxCars); i++)
         {
@@ -159,13 +159,13 @@ public class SessionHUDStandings : UIElement
     public void UpdateStandings(bool initial)
     {
         mTimer = 0;
-        if (RaceDisplay.Race is not { } race) return;
+        if (RaceHudValues.Race is not { } race) return;
         var (standings, lastPlaceWithPoints) = (race.Standings, 0);
         while (lastPlaceWithPoints < standings.Count && race.GetPoints(lastPlaceWithPoints + 1) > 0) lastPlaceWithPoints++;
         if (driversContainer.IsSwitchedOn)
         {
             for (var i = 0; i < Math.Min(standings.Count, driverEntry.Length); i++)
-                driverEntry[i].UpdateData(race, standings[i], i + 1, lastPlaceWithPoints, RaceDisplay.GapToLeader(race, standings[i]));
+                driverEntry[i].UpdateData(race, standings[i], i + 1, lastPlaceWithPoints, RaceHudValues.GapToLeader(race, standings[i]));
         }
         else if (strategyContainer.IsSwitchedOn) strategyEntry.UpdateData();
         UpdateTeamPoints(race, standings, lastPlaceWithPoints, initial);
@@ -193,7 +193,7 @@ public class SessionHUDStandings : UIElement
         for (var i = 0; i < mTeams.Count; i++)
         {
             var (team, position) = (mTeams[i], i + 1);
-            if (RaceDisplay.RaceWithoutGame == null && Game.IsActive())
+            if (RaceHudValues.SampleRaceView == null && Game.IsActive())
                 FindSimulationTeam(team.First)?.SetTeamStandingsPosition(position, position < mTeams.Count ? mTeams[position].First.TeamName : "", initial);
             if (team.First.IsPlayerCar)
             {
@@ -232,14 +232,14 @@ public class SessionHUDTeamEntry : UIElement
                 places.Icon(out chequeredFlag, "chequered", 14).Hidden();
             }, 6);
         }, -1, Align.Centre).GetNode(out _nameColumn);
-        teamNameLabel.IsPlainText = teamNameLabel.ShouldAvoidInitials = true;
+        teamNameLabel.IsPlainText = teamNameLabel.ShouldAvoidAbbreviations = true;
         ui.Text(out pointsLabel, "", TextStyles.SlantedNameMedium, alignment: Align.End).AlongRight(70, 8).ShrinkToFit(13);
     }
 
     public void UpdateData(ICarView first, ICarView? second, int position, int lastPlaceWithPoints, int points)
     {
         chequeredFlag.SetActive(first.HasFinished && second?.HasFinished != false);
-        (highlightedBacking.Team, highlightedBacking.IsHighlighted, highlightedBacking.Rival) = (first.TeamColour, first.IsPlayerCar, first.Team == RaceDisplay.Race?.RivalTeamIndex);
+        (highlightedBacking.Team, highlightedBacking.IsHighlighted, highlightedBacking.Rival) = (first.TeamColour, first.IsPlayerCar, first.Team == RaceHudValues.Race?.RivalTeamIndex);
         positionLabel.Text = position.ToString(Localisation.numberFormatter);
         positionLabel.Color = lastPlaceWithPoints > 0 && position > lastPlaceWithPoints ? highlightedBacking.FaintTextColour : Theme.Bone;
         if (_teamIndex != first.Team) teamLogo.Setup(first);
@@ -248,7 +248,7 @@ public class SessionHUDTeamEntry : UIElement
         driverPositionsLabel.Text = second == null ? GameUtility.OrdinalString(first.Position) : $"{GameUtility.OrdinalString(first.Position)} / {GameUtility.OrdinalString(second.Position)}";
         // In the row of the player's team, leave room for the points. The rows of other teams don't show any.
         _nameColumn.Rect.Fill(70, 0, first.IsPlayerCar ? 84 : 8);
-        pointsLabel.Text = !first.IsPlayerCar ? "" : RaceDisplay.Mode == GameModes.Exhibition ? RaceDisplay.Prize(points) : RaceDisplay.Points(points);
+        pointsLabel.Text = !first.IsPlayerCar ? "" : RaceHudValues.Mode == GameModes.Exhibition ? RaceHudValues.Prize(points) : RaceHudValues.Points(points);
     }
 }
 
@@ -264,10 +264,10 @@ public class SessionHUDStrategyEntry : UIElement
     protected override void Layout(Ui ui) => ui.Column(rows =>
     {
         rows.Name(Texts.OrdersTeam).Height(30);
-        AddOrderRow(rows, out equalPriorityButton, out var equalPriorityLabel, "neutral");
+        AddDriverPriorityRow(rows, out equalPriorityButton, out var equalPriorityLabel, "neutral");
         equalPriorityLabel.SetLocalisedText(Texts.TeamOrderEqual);
-        AddOrderRow(rows, out driver1PriorityButton, out driverNameLabel[0], "up");
-        AddOrderRow(rows, out driver2PriorityButton, out driverNameLabel[1], "up");
+        AddDriverPriorityRow(rows, out driver1PriorityButton, out driverNameLabel[0], "up");
+        AddDriverPriorityRow(rows, out driver2PriorityButton, out driverNameLabel[1], "up");
         Ui.JoinGroup(rows.Node);
         rows.Space(8);
         rows.Name(Texts.Strategy).Height(30);
@@ -285,11 +285,11 @@ public class SessionHUDStrategyEntry : UIElement
         }
     }, 6).Fill(12, 0, 12);
 
-    private static void AddOrderRow(Ui rows, out Toggle toggle, out Label label, string icon) => rows.Choice(out toggle, ChoiceFace.ControlKind.Row, row =>
+    private static void AddDriverPriorityRow(Ui rows, out Toggle toggle, out Label label, string icon) => rows.Choice(out toggle, SelectableItemGraphic.ControlKind.Row, row =>
     {
         row.Icon(icon, 18).At(12, 13, 18, 18);
         row.Text(out _, "", TextStyles.NameSmall).Fill(40, 0, 8).ShrinkToFit(12);
-    }).Height(44).Label(out label);
+    }).Height(44).GetLabel(out label);
 
     /// <summary>Sets up the page for a new race. At the start, neither of the player's cars has to let the other one pass.</summary>
     public void OnStart(IRaceView race)
@@ -302,7 +302,7 @@ public class SessionHUDStrategyEntry : UIElement
             driverNameLabel[i].Text = Localisation.Format(Texts.TeamOrderPriority, _cars[i].LastName);
             var strategy = _cars[i].Orders?.Traits.FirstOrDefault(trait => trait.Source == TraitSource.Strategy)?.Trait;
             driverStrategy[i].SetActive(strategy != null);
-            if (strategy != null) driverStrategy[i].Show(strategy, RaceDisplay.RaceWithoutGame == null ? Game.instance.player.team.GetCar(i).strategy?.data?.UnlockSeries ?? 0 : 0);
+            if (strategy != null) driverStrategy[i].Show(strategy, RaceHudValues.SampleRaceView == null ? Game.instance.player.team.GetCar(i).strategy?.data?.UnlockSeries ?? 0 : 0);
         }
         foreach (var toggle in new[] { equalPriorityButton, driver1PriorityButton, driver2PriorityButton }) toggle.Changed.RemoveTemporaryListeners();
         SetTeamOrders(false, false);
@@ -314,8 +314,8 @@ public class SessionHUDStrategyEntry : UIElement
 
     public void UpdateData()
     {
-        if (RaceDisplay.Race is not { } race) return;
-        for (var i = 0; i < _cars.Length; i++) driverEntry[i].UpdateData(race, _cars[i], _cars[i].Position, 0, RaceDisplay.GapToLeader(race, _cars[i]));
+        if (RaceHudValues.Race is not { } race) return;
+        for (var i = 0; i < _cars.Length; i++) driverEntry[i].UpdateData(race, _cars[i], _cars[i].Position, 0, RaceHudValues.GapToLeader(race, _cars[i]));
         UpdateTeamOrderButtons();
     }
 

@@ -18,10 +18,10 @@ public sealed class StandingsRowBackground : Graphic
     public bool IsLastWithPoints { get; set { if (field != value) { field = value; Repaint(); } } }
 
     /// <summary>The colour of the line under the place that the sponsor asks for; null for other places.</summary>
-    public SKColor? TargetLineColour { get; set { if (field != value) { field = value; Repaint(); } } }
+    public SKColor? SponsorTargetLineColour { get; set { if (field != value) { field = value; Repaint(); } } }
 
     /// <summary>The text colour for places without points or prize money, and for cars that are out.</summary>
-    public SKColor FaintTextColour => IsHighlighted ? Theme.Bone2 : Theme.Bone3;
+    public SKColor FaintTextColour => IsHighlighted ? Theme.SoftTextColour : Theme.FaintTextColour;
 
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {
@@ -33,7 +33,7 @@ public sealed class StandingsRowBackground : Graphic
             canvas.Fill(teamStripe, IsHighlighted ? Theme.Bone : Team);
         }
         canvas.Fill(new SKRect(rect.Left, rect.Bottom - 1, rect.Right, rect.Bottom), Theme.LineColour.Alpha(IsLastWithPoints ? .4f : .05f));
-        if (TargetLineColour is { } colour) canvas.Fill(new SKRect(rect.Left, rect.Bottom - 2, rect.Right, rect.Bottom), colour);
+        if (SponsorTargetLineColour is { } colour) canvas.Fill(new SKRect(rect.Left, rect.Bottom - 2, rect.Right, rect.Bottom), colour);
     }
 
     /// <summary>
@@ -64,13 +64,13 @@ public class SessionHUDStandingsEntry : UIElement
     public Button followButton;
     public Label positionLabel, driverNameLabel, teamNameLabel, timerLabel, pointsLabel, exhibitionLabel, retiredLabel;
     public Icon cameraIcon, ownCarIcon, pitIcon, chequeredFlag, sponsorObjectiveImage, attackMode, fanBoost, eliminationDanger;
-    public Bar attackModeCharge;
+    public ValueBar attackModeCharge;
     public Node pointsObject, attackModeNode;
 
-    private const string ReasonForUnusedFields = "Each row has those that its board asks for.";
-    [IntentionallyNull(ReasonForUnusedFields)] public UITyreIcon? tyreIcon;
-    [IntentionallyNull(ReasonForUnusedFields)] public UITyreWearIcon? tyreWearIcon;
-    [IntentionallyNull(ReasonForUnusedFields)] public Label? tyreWearLabel, batteryChargeLabel;
+    private const string ReasonForNullWidgets = "Each row has those that its board asks for.";
+    [IntentionallyNull(ReasonForNullWidgets)] public UITyreIcon? tyreIcon;
+    [IntentionallyNull(ReasonForNullWidgets)] public UITyreWearIcon? tyreWearIcon;
+    [IntentionallyNull(ReasonForNullWidgets)] public Label? tyreWearLabel, batteryChargeLabel;
 
     private const float GapLabelWidth = 54;
 
@@ -91,7 +91,7 @@ public class SessionHUDStandingsEntry : UIElement
         followButton.Clicked.Add(() =>
         {
             mLastVehicle?.FollowWithCamera();
-            GameUIFacade.Current.PlaySound("cameraTransition");
+            GameAccessForUI.Current.PlaySound("cameraTransition");
         });
         ui.Icon(out sponsorObjectiveImage, "target", 10).At(1, 2, 10, 10).Hidden();
         ui.Text(out positionLabel, "", TextStyles.SlantedNameSmall, alignment: Align.End).AlongLeft(24, 1);
@@ -121,7 +121,7 @@ public class SessionHUDStandingsEntry : UIElement
         ui.Text(out retiredLabel, "", TextStyles.SlantedNameSmall, TextColour.Faint, Align.End).AlongRight(80, 8).Hidden();
         ui.Row(row =>
         {
-            row.Text(out driverNameLabel, "", TextStyles.NameSmall).MinSize(28).ShrinkToFit(11).With<ShrinkingText>(static text => text.ShouldKeepFullWidth = true);
+            row.Text(out driverNameLabel, "", TextStyles.NameSmall).MinSize(28).ShrinkToFit(11).With<ShrinkingText>(static text => text.ShouldKeepLabelWidth = true);
             Sign(row, out cameraIcon, "camera");
             Sign(row, out pitIcon, "pit");
             row.Column(mode =>
@@ -140,7 +140,7 @@ public class SessionHUDStandingsEntry : UIElement
         teamNameLabel.IsPlainText = true;
         pointsLabel.Style = TextStyles.SlantedNameSmall;
         driverNameLabel.IsPlainText = true;
-        attackMode.Color = attackModeCharge.Color = fanBoost.Color = Theme.ColoursByQuality[3].Light;
+        attackMode.Color = attackModeCharge.Color = fanBoost.Color = Theme.ColoursByRarity[3].Light;
         eliminationDanger.Color = Theme.Bad;
         retiredTurnOn = [retiredLabel.Node];
         retiredTurnOff = [.. new Component?[] { timerLabel, tyreIcon, tyreWearIcon, tyreWearLabel, batteryChargeLabel }.OfType<Component>().Select(part => part.Node)];
@@ -188,10 +188,10 @@ public class SessionHUDStandingsEntry : UIElement
     private void ShowPointsOrPrize(IRaceView race, ICarView vehicle, int position)
     {
         // Show neither points nor prize money in rows with exact times, because there is no room for them.
-        var valueText = vehicle.IsPlayerCar && timerDetail == TimerDetail.Low ? RaceDisplay.FormatPrizeOrPoints(race, position) : "";
+        var valueText = vehicle.IsPlayerCar && timerDetail == TimerDetail.Low ? RaceHudValues.FormatPrizeOrPoints(race, position) : "";
         if (valueText == mPoints) return;
         mPoints = valueText;
-        var isMoney = RaceDisplay.Mode == GameModes.Exhibition;
+        var isMoney = RaceHudValues.Mode == GameModes.Exhibition;
         pointsObject.SetActive(valueText.Length > 0 && !isMoney);
         exhibitionLabel.SetActive(valueText.Length > 0 && isMoney);
         pointsLabel.Text = exhibitionLabel.Text = valueText;
@@ -201,7 +201,7 @@ public class SessionHUDStandingsEntry : UIElement
     {
         sponsorObjectiveImage.SetActive(position == race.SponsorTargetPlace);
         sponsorObjectiveImage.Color = race.GetPlayersCars().Any(car => car.Position <= position) ? UIConstants.positiveColor : UIConstants.negativeColor;
-        highlightedBacking.TargetLineColour = position == race.SponsorTargetPlace ? sponsorObjectiveImage.Color : null;
+        highlightedBacking.SponsorTargetLineColour = position == race.SponsorTargetPlace ? sponsorObjectiveImage.Color : null;
     }
 
     public void DataOnlyUpdate(ICarView vehicle, int lastPlaceWithPoints, float? gap)
@@ -224,7 +224,7 @@ public class SessionHUDStandingsEntry : UIElement
         if (vehicle.IsOutOfRace != mIsOutOfRace) ShowRetirement(vehicle, lastPlaceWithPoints);
         if (mIsOutOfRace) return;
 
-        timerLabel.Text = RaceDisplay.FormatGap(mPosition, gap, timerDetail == TimerDetail.High);
+        timerLabel.Text = RaceHudValues.FormatGap(mPosition, gap, timerDetail == TimerDetail.High);
         tyreWearIcon?.SetTyre(UITyreWearIcon.Mode.IconOnly, (int)vehicle.Tyres, vehicle.TyreCondition);
         tyreIcon?.SetTyre((int)vehicle.Tyres);
         if (tyreWearLabel != null)
@@ -243,16 +243,16 @@ public class SessionHUDStandingsEntry : UIElement
         foreach (var part in retiredTurnOn) part.SetActive(mIsOutOfRace);
         foreach (var part in retiredTurnOff) part.SetActive(!mIsOutOfRace);
         driverNameLabel.Color = mIsOutOfRace ? highlightedBacking.FaintTextColour : Theme.Bone;
-        timerLabel.Color = vehicle.IsPlayerCar ? Theme.Bone : Theme.Bone2;
+        timerLabel.Color = vehicle.IsPlayerCar ? Theme.Bone : Theme.SoftTextColour;
         positionLabel.Color = mIsOutOfRace || lastPlaceWithPoints > 0 && mPosition > lastPlaceWithPoints ? highlightedBacking.FaintTextColour : Theme.Bone;
         retiredLabel.ShowRetirementReason(vehicle);
     }
 }
 
 /// <summary>The row of an electric car, with the charge of its battery.</summary>
-public sealed class SessionHUDElectricEntry : SessionHUDStandingsEntry
+public sealed class SessionHUDElectricCarEntry : SessionHUDStandingsEntry
 {
-    public SessionHUDElectricEntry() => (driverNameType, showsBattery) = (DriverNameType.Abbreviated, true);
+    public SessionHUDElectricCarEntry() => (driverNameType, showsBattery) = (DriverNameType.Abbreviated, true);
 }
 
 /// <summary>The row of one of the player's cars on the orders page, where there is room for exact times.</summary>

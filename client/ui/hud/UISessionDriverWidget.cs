@@ -14,15 +14,15 @@ public class UISessionDriverWidget : UIElement
     /// The smallest step by which the lap progress bar moves, as a share of
     /// the lap. Smaller steps can't be seen, but would all have to be drawn.
     /// </summary>
-    private const float MinLapProgressStep = 1 / 160f;
+    private const float MinLapProgressBarStep = 1 / 160f;
 
     /// <summary>The distance of the lap progress bar from the left and the right edge of this widget.</summary>
-    private const float LapBarMargin = 8;
+    private const float LapProgressBarMargin = 8;
 
     public HeadPortrait driverPortrait;
     public Button portraitButton, engineButton, styleButton, traitsButton;
     public Label driverNameLabel, driverPositionLabel, driverOverallRatingLabel, gapLabel, outOfRaceReasonLabel, resultPointsLabel, resultGapLabel;
-    public Bar lapAmountFill;
+    public ValueBar lapAmountFill;
     public Node selectedToggle, tyreFuelContainer, outOfRaceContainer, modesContainer, goingToPit, driverFinished;
     public Animator outOfRaceAnimator;
     public UIEliminatedWidget eliminatedDataContainer;
@@ -70,11 +70,11 @@ public class UISessionDriverWidget : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Add<SurfaceGraphic>().Kind = Surface.Panel;
+        ui.Node.Add<UIElementBackground>().Kind = Surface.Panel;
         ui.Put<Graphic>("Selected", out var frame).Fill(-3, -3, -3, -3).GetNode(out selectedToggle).Hidden();
         frame.CatchesTouches = false;
         frame.Painter = static (canvas, rect) => canvas.Outline(rect, Theme.Bone, 2, Theme.PanelCornerRadius + 2);
-        ui.Bar(out lapAmountFill, 3).AlongTop(3, 0, LapBarMargin, LapBarMargin);
+        ui.Bar(out lapAmountFill, 3).AlongTop(3, 0, LapProgressBarMargin, LapProgressBarMargin);
         ui.Put<Graphic>("PitEntry", out var entry).At(0, 0, 3, 7).GetNode(out mPitEntryMark).Hidden();
         (entry.CatchesTouches, entry.Painter) = (false, static (canvas, rect) => canvas.Fill(rect, Theme.Amber));
 
@@ -92,7 +92,7 @@ public class UISessionDriverWidget : UIElement
         radioPanel = radioIcon.Add<UIDriverPanel>();
         ui.Row(head =>
         {
-            head.Text(out driverNameLabel, "", TextStyles.NameLarge).MinSize(60).ShrinkToFit(14).With<ShrinkingText>(static text => text.ShouldKeepFullWidth = true);
+            head.Text(out driverNameLabel, "", TextStyles.NameLarge).MinSize(60).ShrinkToFit(14).With<ShrinkingText>(static text => text.ShouldKeepLabelWidth = true);
             head.Icon("pit", 14).GetNode(out goingToPit).Hidden();
             head.Small(out gapLabel, "", TextColour.Soft);
         }, 8).Fill(108, 8, 234, 82).GetNode(out mHeader);
@@ -115,13 +115,13 @@ public class UISessionDriverWidget : UIElement
             result.Text(out resultGapLabel, "", TextStyles.SlantedNameMedium, TextColour.Soft);
         }, 12).Fill(108, 48, 10, 14).GetNode(out outOfRaceContainer).Hidden();
         outOfRaceAnimator = outOfRaceContainer.Add<Animator>();
-        outOfRaceAnimator.Add("Highlight", Motions.Pop);
+        outOfRaceAnimator.Add("Highlight", CommonNodeAnimations.Pop);
 
         ui.Row(row =>
         {
             row.Add(out ersWidget).Size(64, 96);
-            row.Order(out engineButton, Texts.Medium, "").With<UIEngineModeIcon>(out engineModeIcon).Icon(out engineModeIcon.engineModeIcon);
-            row.Order(out styleButton, Texts.StyleNeutral, "").With<UIDrivingStyleIcon>(out drivingStyleIcon).Icon(out drivingStyleIcon.drivingStyleIcon);
+            row.Order(out engineButton, Texts.Medium, "").With<UIEngineModeIcon>(out engineModeIcon).GetIcon(out engineModeIcon.engineModeIcon);
+            row.Order(out styleButton, Texts.StyleNeutral, "").With<UIDrivingStyleIcon>(out drivingStyleIcon).GetIcon(out drivingStyleIcon.drivingStyleIcon);
             row.Add(out driverActions).Size(64, 96);
             // Cover the pit button while the car is in its garage, because a car in the garage can't be called to the pits.
             new Ui(driverActions.Node).Add(out inGarageWidget).Fill().Hidden();
@@ -188,13 +188,13 @@ public class UISessionDriverWidget : UIElement
 
     public void OnEnter()
     {
-        if (RaceDisplay.Race is { } race && race.GetPlayersCars().ElementAtOrDefault(selectedDriverID) is { } car) SetVehicle(car);
-        if (RaceDisplay.RaceWithoutGame == null && Game.IsActive()) Game.instance.sessionManager.radioMessageManager.OnNewRadioMessage += OnNewRadioMessage;
+        if (RaceHudValues.Race is { } race && race.GetPlayersCars().ElementAtOrDefault(selectedDriverID) is { } car) SetVehicle(car);
+        if (RaceHudValues.SampleRaceView == null && Game.IsActive()) Game.instance.sessionManager.radioMessageManager.OnNewRadioMessage += OnNewRadioMessage;
     }
 
     public void OnExit()
     {
-        if (RaceDisplay.RaceWithoutGame == null && Game.IsActive()) Game.instance.sessionManager.radioMessageManager.OnNewRadioMessage -= OnNewRadioMessage;
+        if (RaceHudValues.SampleRaceView == null && Game.IsActive()) Game.instance.sessionManager.radioMessageManager.OnNewRadioMessage -= OnNewRadioMessage;
         pitProgressPanel.Close();
         vehicle = null;
     }
@@ -241,12 +241,12 @@ public class UISessionDriverWidget : UIElement
         foreach (var child in modesContainer.Children) child.Rect.Width = energyColumnWidth > 0 && child == ersWidget.Node ? iconColumnWidth : order;
         modesContainer.Get<HorizontalGroup>()!.Spacing = gap;
         sessionFuelInfo.SetNarrowLayout(mIsNarrow);
-        mPitEntryMark.Rect.PlaceTopLeft(LapBarMargin + (mWidth - 2 * LapBarMargin) * (vehicle?.Orders?.MaxLapProgressForPitCall ?? 1), 0, 3, 7);
+        mPitEntryMark.Rect.PlaceTopLeft(LapProgressBarMargin + (mWidth - 2 * LapProgressBarMargin) * (vehicle?.Orders?.MaxLapProgressForPitCall ?? 1), 0, 3, 7);
     }
 
     public void OnUpdate()
     {
-        if (vehicle is not { } car || RaceDisplay.Race is not { } race) return;
+        if (vehicle is not { } car || RaceHudValues.Race is not { } race) return;
         if (Node.Rect.Width != mWidth) LayoutControls();
         if (car.Position != mPosition)
         {
@@ -268,7 +268,7 @@ public class UISessionDriverWidget : UIElement
         selectedToggle.SetActive(isFollowed);
         portraitButton.Interactable = !isFollowed;
         var lap = ShouldShowLapFill(car) ? car.LapProgress : 0;
-        if (MathF.Abs(lap - lapAmountFill.Value) > MinLapProgressStep) lapAmountFill.Value = lap;
+        if (MathF.Abs(lap - lapAmountFill.Value) > MinLapProgressBarStep) lapAmountFill.Value = lap;
         mPitEntryMark.SetActive(driverActions.Node.IsSwitchedOn && new NextPitStop(race, car).IsOpen);
         UpdateState(car);
         // Radio messages that can wait are hidden while a pit stop is being planned:
@@ -277,7 +277,7 @@ public class UISessionDriverWidget : UIElement
         foreach (var message in radioMessages) message.SetActive(message.isShown && !(isPlanningPitStop && message.canHideDuringPitPlanning));
         if (car.IsPenalised && !mWasPenalised) penaltyMessage.ShowTab();
         mWasPenalised = car.IsPenalised;
-        if (!RaceDisplay.IsScriptedRace && race.Rules.IsRuleActive(RaceRules.RuleType.Pitting)) UpdateDilemma(race, car);
+        if (!RaceHudValues.IsScriptedRace && race.Rules.IsRuleActive(RaceRules.RuleType.Pitting)) UpdateDilemma(race, car);
         // Update this panel last, so that its banner disappears as soon as another panel opens and needs the room.
         strategyRollover.OnUpdate();
     }
@@ -291,10 +291,10 @@ public class UISessionDriverWidget : UIElement
         sessionBatteryInfoFE.SetVisibility(!isInPitLane && IsElectric && !IsQualifying);
     }
 
-    private static bool IsElectric => RaceDisplay.Race is { HasElectricCars: true };
+    private static bool IsElectric => RaceHudValues.Race is { HasElectricCars: true };
 
     /// <summary>Whether this is qualifying. The player gives no orders there, because tyres, fuel and car needn't last.</summary>
-    private static bool IsQualifying => RaceDisplay.Race is { IsQualifying: true };
+    private static bool IsQualifying => RaceHudValues.Race is { IsQualifying: true };
 
     private static bool ShouldShowLapFill(ICarView car) => !car.IsOutOfRace && !car.HasFinished && !car.IsInPitLane;
 
@@ -311,7 +311,7 @@ public class UISessionDriverWidget : UIElement
         goingToPit.SetActive(car.IsGoingToPit && modesContainer.IsSwitchedOn);
         gapLabel.SetLocalisedText(Texts.LapNumber, Math.Clamp(car.CompletedLaps + 1, 1, race.LapCount));
         var lap = gapLabel.Text;
-        if (car.GapToCarAhead is { } gap) gapLabel.Text = $"{lap}  {RaceDisplay.Seconds(gap, "+0.0")}";
+        if (car.GapToCarAhead is { } gap) gapLabel.Text = $"{lap}  {RaceHudValues.Seconds(gap, "+0.0")}";
         // If there isn't enough room for both the driver's name and the gap, show only the lap number, without the gap.
         if (driverNameLabel.PreferredWidth + 8 + (goingToPit.IsSwitchedOn ? 22 : 0) + gapLabel.PreferredWidth > mHeader.Rect.Width + 8) gapLabel.Text = lap;
     }
@@ -361,9 +361,9 @@ public class UISessionDriverWidget : UIElement
     /// </summary>
     private void ShowResult()
     {
-        var (car, race, finished) = (vehicle!, RaceDisplay.Race!, mState == State.ChequeredFlag);
+        var (car, race, finished) = (vehicle!, RaceHudValues.Race!, mState == State.ChequeredFlag);
         driverFinished.SetActive(finished);
-        resultPointsLabel.Text = finished ? RaceDisplay.FormatPrizeOrPoints(race, car.Position) : "";
+        resultPointsLabel.Text = finished ? RaceHudValues.FormatPrizeOrPoints(race, car.Position) : "";
         mResultPoints.SetActive(resultPointsLabel.Text.Length > 0);
         resultGapLabel.SetActive(finished);
         outOfRaceReasonLabel.Color = finished ? Theme.Bone : Theme.Bad;
@@ -375,7 +375,7 @@ public class UISessionDriverWidget : UIElement
             return;
         }
         GameUtility.OrdinalStringSetRichText(car.Position, outOfRaceReasonLabel);
-        resultGapLabel.Text = car.Position == 1 ? "" : RaceDisplay.FormatGap(race, car);
+        resultGapLabel.Text = car.Position == 1 ? "" : RaceHudValues.FormatGap(race, car);
     }
 
     // ---- Panels and radio messages ----
@@ -403,7 +403,7 @@ public class UISessionDriverWidget : UIElement
     private void OnPortraitButton()
     {
         vehicle?.FollowWithCamera();
-        GameUIFacade.Current.PlaySound("cameraTransition");
+        GameAccessForUI.Current.PlaySound("cameraTransition");
     }
 
     /// <summary>Asks the player whether to call in a car that has been on worn-out tyres for a while. Asks once for each set.</summary>
@@ -411,7 +411,7 @@ public class UISessionDriverWidget : UIElement
     {
         if (car.IsGoingToPit && !mIsGoingToPit) mDilemmaCooldown = 1;
         mIsGoingToPit = car.IsGoingToPit;
-        if ((mDilemmaCooldown -= RaceDisplay.UnpausedDeltaTime) > 0) return;
+        if ((mDilemmaCooldown -= RaceHudValues.UnpausedDeltaTime) > 0) return;
 
         var isPitStopWorthwhile = car.TyreCondition <= 0 && !car.IsGoingToPit && !car.IsInPitLane && !car.IsOutOfRace && !car.HasFinished
             && !race.PitAdvisor.GetAdvice(car).ShouldPostponeStop;
@@ -421,7 +421,7 @@ public class UISessionDriverWidget : UIElement
             (mCanShowTyreConditionDilemma, mShowDilemmaCooldown) = (true, 0);
             return;
         }
-        mShowDilemmaCooldown += RaceDisplay.UnpausedDeltaTime;
+        mShowDilemmaCooldown += RaceHudValues.UnpausedDeltaTime;
         if (!mCanShowTyreConditionDilemma || !isPitStopWorthwhile || mShowDilemmaCooldown <= secondsOnWornTyresBeforeDilemma || mHud.driverPanelManager.isAnyPanelOpen) return;
         (mShowDilemmaCooldown, mCanShowTyreConditionDilemma) = (0, false);
         dilemmaTyreInfo.Setup(car);
@@ -435,7 +435,7 @@ public class UISessionDriverWidget : UIElement
     {
         if (vehicle == null || vehicle.TeamCarIndex != carID || mState == State.Eliminated) return;
         var isCallToPits = RadioMessagesManager.IsAboutPitStop(source);
-        if (isCallToPits && RaceDisplay.Race?.Rules.IsRuleActive(RaceRules.RuleType.Pitting) != true) return;
+        if (isCallToPits && RaceHudValues.Race?.Rules.IsRuleActive(RaceRules.RuleType.Pitting) != true) return;
 
         // Show each call to the pits in the slot for messages about tyres. In the slot for general messages, the call would replace
         // the weather message that comes at the same moment when the rain ends.

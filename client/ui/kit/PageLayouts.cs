@@ -5,7 +5,7 @@
 public sealed class TwoRowLayout : Component
 {
     private const int MaxItemsInOneRow = 3;
-    private const float MinWidth = 224, MaxWidth = 344, Gap = 16, Margin = 24;
+    private const float MinChildWidth = 224, MaxChildWidth = 344, Gap = 16, Margin = 24;
 
     protected override void OnActivate() => LayoutChildren();
     protected override void OnLateFrame() => LayoutChildren();
@@ -18,7 +18,7 @@ public sealed class TwoRowLayout : Component
         var rows = count <= MaxItemsInOneRow ? 1 : 2;
         var columnCount = (count + rows - 1) / rows;
         var height = (view.Height - Gap * (rows - 1)) / rows;
-        var width = Math.Clamp((view.Width - Margin + Gap) / columnCount - Gap, MinWidth, MaxWidth);
+        var width = Math.Clamp((view.Width - Margin + Gap) / columnCount - Gap, MinChildWidth, MaxChildWidth);
         foreach (var child in Node.Children)
         {
             if (!child.IsSwitchedOn) continue;
@@ -35,10 +35,10 @@ public sealed class TwoRowLayout : Component
 /// <summary>Places its children like cars on a starting grid: two lanes, the lower one 40 further back.</summary>
 public sealed class StartingGridLayout : Component
 {
-    public float Width { get; set; } = 246;
+    public float MinChildWidth { get; set; } = 246;
 
     /// <summary>The maximum width of a child. If there are only a few children, they get wider up to this limit.</summary>
-    public float MaxWidth { get; set; } = 380;
+    public float MaxChildWidth { get; set; } = 380;
     public float Gap { get; set; } = 16;
     public float LowerLaneOffset { get; set; } = 40;
 
@@ -49,7 +49,7 @@ public sealed class StartingGridLayout : Component
     {
         var height = (Node.Parent!.Rect.Height - Gap) / 2;
         var columnCount = Math.Max(1, (Node.Children.Count(static child => child.IsSwitchedOn) + 1) / 2);
-        var width = MathF.Floor(Math.Clamp((Node.Parent.Rect.Width - LowerLaneOffset - 24 + Gap) / columnCount - Gap, Width, MaxWidth));
+        var width = MathF.Floor(Math.Clamp((Node.Parent.Rect.Width - LowerLaneOffset - 24 + Gap) / columnCount - Gap, MinChildWidth, MaxChildWidth));
         var index = 0;
         foreach (var child in Node.Children)
         {
@@ -67,7 +67,7 @@ public sealed class StartingGridLayout : Component
 }
 
 /// <summary>Fits the large number on a result page to the height of the window, up to a font size of 248.</summary>
-internal sealed class ResultNumberScaler : Component
+internal sealed class ResultNumberFontScaler : Component
 {
     protected override void OnActivate() => UpdateSize();
     protected override void OnLateFrame() => UpdateSize();
@@ -99,7 +99,7 @@ internal sealed class WindowHeightVisibility : Component
     }
 }
 
-public static class WindowHeightExtensions
+public static class PlacedElementExtensions
 {
     /// <summary>Hides this element if the window isn't tall enough for the whole panel.</summary>
     public static PlacedElement HideIfWindowTooShort(this PlacedElement element)

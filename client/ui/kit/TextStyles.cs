@@ -36,7 +36,7 @@ public static class TextColours
 {
     private static readonly SKColor[] Colours =
     [
-        Theme.Bone, Theme.Bone2, Theme.Bone3, Theme.Good, Theme.Bad, Theme.Amber, Theme.TextOnLight,
+        Theme.Bone, Theme.SoftTextColour, Theme.FaintTextColour, Theme.Good, Theme.Bad, Theme.Amber, Theme.TextOnLight,
     ];
 
     public static SKColor Colour(this TextColour colour) => Colours[(int)colour];

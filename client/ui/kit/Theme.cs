@@ -5,13 +5,13 @@ public static class Theme
 {
     // Dark surfaces, from the scrim under a dialog up to a hovered control.
     public static readonly SKColor Dark0 = FromHex("0A0B13"), Dark1 = FromHex("11131E"), Dark2 = FromHex("181B29");
-    public static readonly SKColor Dark3Top = FromHex("2C3148"), Dark3Bottom = FromHex("242940"), Dark4 = FromHex("363C57");
-    public static readonly SKColor Scrim = Dark0.WithAlpha(184), SunkenBackground = Dark0.WithAlpha(153), BarGroove = Dark0;
+    public static readonly SKColor DarkControlTopColour = FromHex("2C3148"), DarkControlBottomColour = FromHex("242940"), NeutralBackgroundColour = FromHex("363C57");
+    public static readonly SKColor DialogBackdropColour = Dark0.WithAlpha(184), SunkenBackground = Dark0.WithAlpha(153), BarGroove = Dark0;
     public static readonly SKColor PanelTopTint = FromHex("202435");
     public static readonly SKColor Disabled = FromHex("262A3B");
 
     // Colours of texts, and the background of selected controls.
-    public static readonly SKColor Bone = FromHex("F6EFE3"), Bone2 = FromHex("BFBAC6"), Bone3 = FromHex("9B97AC");
+    public static readonly SKColor Bone = FromHex("F6EFE3"), SoftTextColour = FromHex("BFBAC6"), FaintTextColour = FromHex("9B97AC");
     public static readonly SKColor SelectedControlTopColour = FromHex("FFF9EE"), SelectedControlBottomColour = FromHex("EBE2D3");
     public static readonly SKColor TextOnLight = FromHex("1B1B1F"), SoftTextOnLight = FromHex("5B5760"), TextOnAmber = FromHex("1D1304");
     public static readonly SKColor LineColour = Bone.WithAlpha(26), CardOutline = Bone.WithAlpha(61);
@@ -42,7 +42,7 @@ public static class Theme
     public const float Gap = 8, WideGap = 16, Margin = 24, CornerRadius = 4, PanelCornerRadius = 8, SlantedCornerRadius = 2, SlantPerHeight = .25f;
 
     /// <summary>The colours of the six steps of quality and rarity, from average to legendary.</summary>
-    public static readonly QualityColours[] ColoursByQuality =
+    public static readonly RarityColours[] ColoursByRarity =
     [
         new(FromHex("99A0B4"), FromHex("59607A"), FromHex("2B3048"), FromHex("4A5068")),
         new(FromHex("4FC9B4"), FromHex("22736F"), FromHex("17333F"), FromHex("1D6A63")),
@@ -64,7 +64,7 @@ public static class Theme
         ParseColours("B277FF FF4B4B FFC93C F6EFE3 FF9147 45CF7D 3E8DFF FF69B0 9AA3B8 38D0C6");
     public static readonly string[] TyreLetters = ["U", "SS", "S", "M", "H", "I", "W", "H+", "SH", "A"];
 
-    public static QualityColours Quality(int step) => ColoursByQuality[Math.Clamp(step, 0, ColoursByQuality.Length - 1)];
+    public static RarityColours GetRarityColours(int step) => ColoursByRarity[Math.Clamp(step, 0, ColoursByRarity.Length - 1)];
 
     public static SKColor FromHex(string hex) => SKColor.Parse(hex);
 
@@ -106,4 +106,4 @@ public static class Theme
 }
 
 /// <summary>The colours for one level of quality, such as "legendary": three shades, and a colour for text on a light background.</summary>
-public readonly record struct QualityColours(SKColor Light, SKColor Medium, SKColor Dark, SKColor TextOnLight);
+public readonly record struct RarityColours(SKColor Light, SKColor Medium, SKColor Dark, SKColor TextOnLight);

@@ -4,19 +4,19 @@ public sealed partial class Ui
 {
     /// <summary>
     /// A button. Each screen has one main button, in amber. Its text
-    /// and icon can be reached with <c>Label</c> and <c>Icon</c>.
+    /// and icon can be reached with <c>TypedTextLabel</c> and <c>Icon</c>.
     /// </summary>
     public PlacedElement Button(out Button button, string text = "", string icon = "", ButtonKind kind = ButtonKind.Normal, string trailingIcon = "")
     {
         var element = Put("Button", out button);
-        var controlFace = element.Node.Add<ButtonFace>();
+        var controlFace = element.Node.Add<ButtonGraphic>();
         controlFace.Kind = kind;
         var row = element.Node.Add<HorizontalGroup>();
         (row.Spacing, row.MainAxisAlignment, row.CrossAxisAlignment, row.ShouldStretchChildren) = (12, Align.Centre, Align.Centre, false);
         var isMain = kind == ButtonKind.Main;
         var colour = isMain ? Theme.TextOnAmber : Theme.Bone;
         var buttonUi = new Ui(element.Node);
-        if (icon.Length > 0) buttonUi.Icon(out _, icon, isMain ? 20 : 18).Part<Icon>(out var leadingIcon).Part<Graphic>(out _).WithTint(controlFace, leadingIcon, colour);
+        if (icon.Length > 0) buttonUi.Icon(out _, icon, isMain ? 20 : 18).GetComponent<Icon>(out var leadingIcon).GetComponent<Graphic>(out _).WithTint(controlFace, leadingIcon, colour);
         buttonUi.Text(out var label, text, isMain ? TextStyles.NameLarge : TextStyles.Button, alignment: Align.Centre).WithTint(controlFace, label, colour).ShrinkInNarrowRow();
         if (trailingIcon.Length > 0) buttonUi.Icon(out var next, trailingIcon, isMain ? 20 : 18).WithTint(controlFace, next, colour);
 
@@ -29,14 +29,14 @@ public sealed partial class Ui
     /// <summary>The main button of a screen, in amber.</summary>
     public PlacedElement MainButton(out Button button, string text = "", string trailingIcon = "forward") => Button(out button, text, "", ButtonKind.Main, trailingIcon);
     public PlacedElement DangerButton(out Button button, string text = "") => Button(out button, text, "", ButtonKind.Danger);
-    public PlacedElement QuietButton(out Button button, string text = "", string icon = "") => Button(out button, text, icon, ButtonKind.Quiet);
+    public PlacedElement OutlinedButton(out Button button, string text = "", string icon = "") => Button(out button, text, icon, ButtonKind.Outlined);
 
     public PlacedElement IconButton(out Button button, string icon, float size = 48, ButtonKind kind = ButtonKind.Icon)
     {
         var element = Put("IconButton", out button);
-        var controlFace = element.Node.Add<ButtonFace>();
+        var controlFace = element.Node.Add<ButtonGraphic>();
         controlFace.Kind = kind;
-        new Ui(element.Node).Icon(out var iconWidget, icon, size > 40 ? 22 : 20).Centre(24, 24).WithTint(controlFace, iconWidget, kind == ButtonKind.Borderless || size < 48 ? Theme.Bone2 : Theme.Bone);
+        new Ui(element.Node).Icon(out var iconWidget, icon, size > 40 ? 22 : 20).Centre(24, 24).WithTint(controlFace, iconWidget, kind == ButtonKind.Borderless || size < 48 ? Theme.SoftTextColour : Theme.Bone);
         return element.Size(size, size);
     }
 
@@ -44,7 +44,7 @@ public sealed partial class Ui
     public PlacedElement Order(out Button button, string text, string icon)
     {
         var element = Put("Order", out button);
-        var controlFace = element.Node.Add<ButtonFace>();
+        var controlFace = element.Node.Add<ButtonGraphic>();
         controlFace.Kind = ButtonKind.Normal;
         var buttonUi = new Ui(element.Node);
         buttonUi.Icon(out var iconWidget, icon, 24).AlongTop(24, 24, 0, 0).WithTint(controlFace, iconWidget, Theme.Bone);
@@ -57,7 +57,7 @@ public sealed partial class Ui
     public PlacedElement Pay(out Button button, string text = "", bool isMain = false)
     {
         var element = Put("Pay", out button);
-        var controlFace = element.Node.Add<ButtonFace>();
+        var controlFace = element.Node.Add<ButtonGraphic>();
         controlFace.Kind = isMain ? ButtonKind.Main : ButtonKind.Normal;
         var row = element.Node.Add<HorizontalGroup>();
         (row.Spacing, row.MainAxisAlignment, row.CrossAxisAlignment, row.ShouldStretchChildren) = (Theme.Gap, Align.Centre, Align.Centre, false);
@@ -73,7 +73,7 @@ public sealed partial class Ui
     public PlacedElement ClickableBox(out Button button, Action<Ui> layoutContent, ButtonKind kind = ButtonKind.Borderless)
     {
         var element = Put("Press", out button);
-        element.Node.Add<ButtonFace>().Kind = kind;
+        element.Node.Add<ButtonGraphic>().Kind = kind;
         layoutContent(new Ui(element.Node));
         return element;
     }
@@ -100,14 +100,14 @@ public sealed partial class Ui
     public PlacedElement Tab(out Toggle toggle, string text = "", string icon = "")
     {
         var element = Put("Tab", out toggle);
-        var controlFace = element.Node.Add<ChoiceFace>();
-        controlFace.Kind = ChoiceFace.ControlKind.Tab;
+        var controlFace = element.Node.Add<SelectableItemGraphic>();
+        controlFace.Kind = SelectableItemGraphic.ControlKind.Tab;
         var row = element.Node.Add<HorizontalGroup>();
         (row.Spacing, row.MainAxisAlignment, row.CrossAxisAlignment, row.ShouldStretchChildren) = (9, Align.Centre, Align.Centre, false);
         element.Pad(18, 0, 18, 0);
         var tabUi = new Ui(element.Node);
-        if (icon.Length > 0) tabUi.Icon(out var iconWidget, icon, 16).WithTint(controlFace, iconWidget, Theme.Bone2, Theme.TextOnLight);
-        tabUi.Text(out var label, text, TextStyles.Button).WithTint(controlFace, label, Theme.Bone2, Theme.TextOnLight);
+        if (icon.Length > 0) tabUi.Icon(out var iconWidget, icon, 16).WithTint(controlFace, iconWidget, Theme.SoftTextColour, Theme.TextOnLight);
+        tabUi.Text(out var label, text, TextStyles.Button).WithTint(controlFace, label, Theme.SoftTextColour, Theme.TextOnLight);
         return element.Height(40);
     }
 
@@ -116,18 +116,18 @@ public sealed partial class Ui
     {
         var element = Tab(out toggle, text);
         new Ui(element.Node).Text(out count, "", TextStyles.Button).Named("Count")
-            .WithTint(element.Node.Get<ChoiceFace>()!, count, Theme.Bone3, Theme.SoftTextOnLight);
+            .WithTint(element.Node.Get<SelectableItemGraphic>()!, count, Theme.FaintTextColour, Theme.SoftTextOnLight);
         return element;
     }
 
     /// <summary>A row, card or picture that can be selected. Its texts and icons turn dark while it is selected, except on a picture.</summary>
-    public PlacedElement Choice(out Toggle toggle, ChoiceFace.ControlKind controlKind, Action<Ui> layoutContent)
+    public PlacedElement Choice(out Toggle toggle, SelectableItemGraphic.ControlKind controlKind, Action<Ui> layoutContent)
     {
         var element = Put("Choice", out toggle);
-        var controlFace = element.Node.Add<ChoiceFace>();
+        var controlFace = element.Node.Add<SelectableItemGraphic>();
         controlFace.Kind = controlKind;
         layoutContent(new Ui(element.Node));
-        if (controlKind == ChoiceFace.ControlKind.Picture) return element;
+        if (controlKind == SelectableItemGraphic.ControlKind.Picture) return element;
 
         // A selected row or card has a light background, so its texts and icons turn dark.
         foreach (var label in element.Node.GetAllBelow<Label>()) controlFace.AddTintedGraphic(label, label.Color, GetColourOnLightBackground(label.Color));
@@ -138,7 +138,7 @@ public sealed partial class Ui
     internal static SKColor GetColourOnLightBackground(SKColor colour)
     {
         if (colour == Theme.Bone) return Theme.TextOnLight;
-        if (colour == Theme.Bone2 || colour == Theme.Bone3) return Theme.SoftTextOnLight;
+        if (colour == Theme.SoftTextColour || colour == Theme.FaintTextColour) return Theme.SoftTextOnLight;
         if (colour == Theme.Good) return Theme.GoodTextOnLight;
         return colour == Theme.Bad ? Theme.BadTextOnLight : colour;
     }
@@ -146,7 +146,7 @@ public sealed partial class Ui
     public PlacedElement Switch(out Toggle toggle)
     {
         var element = Put("Switch", out toggle);
-        element.Node.Add<SwitchFace>();
+        element.Node.Add<SwitchGraphic>();
         return element.Size(64, 40);
     }
 
@@ -155,8 +155,8 @@ public sealed partial class Ui
     public PlacedElement Slider(out Slider slider)
     {
         var element = Put("Slider", out slider);
-        slider.EndMargin = SliderFace.KnobWidth / 2 + 4;
-        element.Node.Add<SliderFace>();
+        slider.EndMargin = SliderGraphic.KnobWidth / 2 + 4;
+        element.Node.Add<SliderGraphic>();
         return element.Height(40);
     }
 
@@ -167,11 +167,11 @@ public sealed partial class Ui
     public PlacedElement Input(out TextInput input, string placeholder = "", int limit = 254)
     {
         var element = Put("Input", out input);
-        element.Node.Add<InputFace>();
+        element.Node.Add<TextInputGraphic>();
         var inputUi = new Ui(element.Node);
         inputUi.TextLine(out var placeholderLabel, placeholder, TextColour.Faint).Fill(14, 0, 14).Named("Placeholder");
         inputUi.TextLine(out var label, "", TextColour.Bone).Fill(14, 0, 14);
-        input.Label = label;
+        input.TypedTextLabel = label;
         input.Placeholder = placeholderLabel.Node;
         input.MaxLength = limit;
         input.CaretColor = Theme.Amber;
@@ -180,7 +180,7 @@ public sealed partial class Ui
 
     // ---- Bars, plates and rows that show values ----
 
-    public PlacedElement Bar(out Bar bar, float height = 6) => Put("Bar", out bar).Height(height);
+    public PlacedElement Bar(out ValueBar bar, float height = 6) => Put("Bar", out bar).Height(height);
 
     public PlacedElement Segments(out SegmentedBar segments, int count, bool pips = false)
     {
@@ -213,12 +213,12 @@ public sealed partial class Ui
         if (icon.Length > 0) row.Icon(icon, 18, TextColour.Faint);
         row.TextLine(name).Grow();
         row.Value().Named("Value");
-    }).Height(26).Part(out value, "Value");
+    }).Height(26).GetComponent(out value, "Value");
 }
 
-internal static class ControlFaceExtensions
+internal static class ControlStyleExtensions
 {
-    internal static PlacedElement WithTint(this PlacedElement element, ControlFace face, Graphic graphic, SKColor normalColour, SKColor? on = null)
+    internal static PlacedElement WithTint(this PlacedElement element, UIControlGraphic face, Graphic graphic, SKColor normalColour, SKColor? on = null)
     {
         face.AddTintedGraphic(graphic, normalColour, on);
         return element;
@@ -228,6 +228,6 @@ internal static class ControlFaceExtensions
     internal static PlacedElement ShrinkInNarrowRow(this PlacedElement element)
     {
         element.Node.GetOrAdd<LayoutElement>().MinWidth = 8;
-        return element.ShrinkToFit(11).With<ShrinkingText>(static text => text.ShouldKeepFullWidth = true);
+        return element.ShrinkToFit(11).With<ShrinkingText>(static text => text.ShouldKeepLabelWidth = true);
     }
 }

@@ -9,8 +9,8 @@ public sealed partial class Ui
     /// <summary>Lays out a dialog that shows a reward in front of sun rays.</summary>
     public void LayoutRewardDialog(Action<DialogFrame> layoutContent) => LayoutDialog(376, 576, frame =>
     {
-        frame.Panel.Put<PanelSkyGraphic>("Sky", out var sky).AlongTop(420).Node.MoveToBack();
-        (sky.Kind, sky.Head, sky.FadeHeight) = (PanelSkyKind.Reward, true, 190);
+        frame.Panel.Put<PanelGradientBackground>("Sky", out var sky).AlongTop(420).Node.MoveToBack();
+        (sky.Kind, sky.Head, sky.FadeHeight) = (PanelGradientKind.Reward, true, 190);
         layoutContent(frame);
     });
 
@@ -27,10 +27,10 @@ public sealed partial class Ui
     {
         Node.Rect.Fill();
         Put<Graphic>("Scrim", out var scrim).Fill(-2, -2, -2, -2);
-        scrim.Painter = static (canvas, rect) => canvas.DrawColor(Theme.Scrim, SkiaSharp.SKBlendMode.SrcOver);
+        scrim.Painter = static (canvas, rect) => canvas.DrawColor(Theme.DialogBackdropColour, SkiaSharp.SKBlendMode.SrcOver);
         var dialogBox = Box(name: "Dialog").Centre(width, height).On(Surface.Dialog);
         var animator = dialogBox.Node.Add<Animator>();
-        animator.Add("Enter", Motions.SlideInGrowing);
+        animator.Add("Enter", CommonNodeAnimations.SlideInGrowing);
         animator.DefaultState = "Enter";
         var frame = new DialogFrame(new Ui(dialogBox.Node), width, height);
         layoutContent(frame);
@@ -81,8 +81,8 @@ public sealed class DialogFrame
     {
         var field = Panel.Box(layoutContent, "Picture").AlongTop(height).IgnoreLayout();
         field.Node.MoveToBack();
-        new Ui(field.Node).Put<PanelSkyGraphic>("Sky", out var sky).Fill().Node.MoveToBack();
-        (sky.Kind, sky.Head, sky.FadeHeight) = (PanelSkyKind.Dusk, true, height / 2);
+        new Ui(field.Node).Put<PanelGradientBackground>("Sky", out var sky).Fill().Node.MoveToBack();
+        (sky.Kind, sky.Head, sky.FadeHeight) = (PanelGradientKind.Dusk, true, height / 2);
         return field;
     }
 
@@ -91,7 +91,7 @@ public sealed class DialogFrame
     {
         PlacedElement iconElement = default;
         _column.Row(row => iconElement = row.Icon(out _, name, 40, colour)).Height(40);
-        return iconElement.Icon(out icon);
+        return iconElement.GetIcon(out icon);
     }
     public PlacedElement Sign(string name, TextColour colour = TextColour.Bone) => Sign(out _, name, colour);
 
@@ -125,7 +125,7 @@ public sealed class DialogFrame
     public void Buttons(Action<DialogButtons> layoutButtons)
     {
         _column.Space(4);
-        PushButtonsDown();
+        MoveButtonsToBottom();
         _column.Row(row => layoutButtons(new DialogButtons(row, (_width - Theme.Margin * 2 - Theme.WideGap) / 2)), Theme.WideGap, Align.End, name: "Buttons").Height(48);
     }
 
@@ -135,14 +135,14 @@ public sealed class DialogFrame
         // Leaves some space between the text and the first button. In a dialog with a fixed height, there is enough space anyway.
         if (_isFittedToContent && !_hasFullWidthButton) _column.Space(4);
         _hasFullWidthButton = true;
-        PushButtonsDown();
+        MoveButtonsToBottom();
         PlacedElement mainButton = default;
         _column.Box(footer => mainButton = footer.MainButton(out _, text, "").Fill()).Height(56);
-        return mainButton.Part(out button);
+        return mainButton.GetComponent(out button);
     }
 
     /// <summary>Moves the buttons to the bottom with an empty space above them, unless another element already takes up that room.</summary>
-    private void PushButtonsDown()
+    private void MoveButtonsToBottom()
     {
         if (!_isFittedToContent && !_column.Node.Children.Any(child => child.Get<LayoutElement>() is { FlexibleHeight: > 0 })) _column.Space();
     }
@@ -182,7 +182,7 @@ internal sealed class LoadingSpinner : Graphic
         {
             using var spinnerBar = Shapes.SlantedBox(Shapes.At(8 + i * 30, 8, 20, 24));
             var light = Math.Clamp(1 - MathF.Abs((_waitedSeconds * 2.4f % 3.6f) - i - .4f), 0, 1);
-            canvas.Fill(spinnerBar, Theme.Mix(Theme.Dark4, Theme.Bone, light).Alpha(opacity));
+            canvas.Fill(spinnerBar, Theme.Mix(Theme.NeutralBackgroundColour, Theme.Bone, light).Alpha(opacity));
         }
     }
 }

@@ -16,18 +16,18 @@ public sealed partial class Ui
         node.Rect.Shift = new(from * (1 - t), 0);
     });
 
-    public void LayoutHubPage(Action<HubPage> layoutPage) => layoutPage(new HubPage(CreatePage(SkyArt.EveningSky.Bright)));
+    public void LayoutMenuPage(Action<MenuPage> layoutPage) => layoutPage(new MenuPage(CreatePage(SkyArt.EveningSky.Bright)));
     public void LayoutListPage(Action<ListPage> layoutPage) => layoutPage(new ListPage(CreatePage(SkyArt.EveningSky.Default)));
     public void LayoutSingleItemPage(Action<SingleItemPage> layoutPage) => layoutPage(new SingleItemPage(CreatePage(SkyArt.EveningSky.Person)));
     public void LayoutTwoCarsPage(Action<TwoCarsPage> layoutPage) => layoutPage(new TwoCarsPage(CreatePage(SkyArt.EveningSky.Default)));
     public void LayoutShopPage(Action<ShopPage> layoutPage) => layoutPage(new ShopPage(CreatePage(SkyArt.EveningSky.Shop)));
-    public void LayoutShowcasePage(Action<ShowcasePage> layoutPage) => layoutPage(new ShowcasePage(CreatePage(SkyArt.EveningSky.Default)));
-    public void Ladder(Action<ProgressionPage> layoutPage) => layoutPage(new ProgressionPage(CreatePage(SkyArt.EveningSky.Grid)));
+    public void LayoutLargePicturePage(Action<LargePicturePage> layoutPage) => layoutPage(new LargePicturePage(CreatePage(SkyArt.EveningSky.Default)));
+    public void LayoutStepSequencePage(Action<StepSequencePage> layoutPage) => layoutPage(new StepSequencePage(CreatePage(SkyArt.EveningSky.Grid)));
     public void LayoutTablePage(Action<TablePage> layoutPage) => layoutPage(new TablePage(CreatePage(SkyArt.EveningSky.Default)));
-    public void LayoutResultPage(Action<ResultPage> layoutPage) => layoutPage(new ResultPage(CreatePage(SkyArt.EveningSky.Bright)));
+    public void LayoutRaceResultPage(Action<RaceResultPage> layoutPage) => layoutPage(new RaceResultPage(CreatePage(SkyArt.EveningSky.Bright)));
     public void LayoutFormPage(Action<FormPage> layoutPage) => layoutPage(new FormPage(CreatePage(SkyArt.EveningSky.Default)));
-    public void Loading(Action<LoadingPage> layoutPage) => layoutPage(new LoadingPage(CreatePage(SkyArt.EveningSky.Person)));
-    public void LayoutRacePage(Action<RacePage> layoutPage) => layoutPage(new RacePage(CreatePage(SkyArt.EveningSky.Default)));
+    public void LayoutLoadingPage(Action<LoadingPage> layoutPage) => layoutPage(new LoadingPage(CreatePage(SkyArt.EveningSky.Person)));
+    public void LayoutRaceHudPage(Action<RaceHudPage> layoutPage) => layoutPage(new RaceHudPage(CreatePage(SkyArt.EveningSky.Default)));
 }
 
 /// <summary>What all pages have: elements with a position of their own, and the buttons at the bottom right.</summary>
@@ -81,12 +81,12 @@ public abstract class TabbedPage(Ui ui) : Page(ui)
 public sealed class ListPage(Ui ui) : TabbedPage(ui)
 {
     /// <summary>The headings of the columns. Those by which the list can be sorted are toggles.</summary>
-    public void Headers(Action<Ui> layoutContent) => layoutContent(new(Ui.Box(name: "Heads").AlongTop(32, 132, 24, 496).Node));
+    public void LayoutColumnHeaders(Action<Ui> layoutContent) => layoutContent(new(Ui.Box(name: "Heads").AlongTop(32, 132, 24, 496).Node));
 
     public PlacedElement List<T>(out T list) where T : Component, new() => Ui.Add(out list).Fill(24, 170, 496, 32);
 
     /// <summary>The panel at the right with the details of the selected item.</summary>
-    public PlacedElement DetailPanel(Action<Ui> layoutContent)
+    public PlacedElement LayoutDetailPanel(Action<Ui> layoutContent)
     {
         var panel = Ui.Box(name: "Detail").AlongRight(432, 24, Top, SpaceForButtons).On(Surface.Panel);
         layoutContent(new(panel.Node));
@@ -98,13 +98,13 @@ public sealed class ListPage(Ui ui) : TabbedPage(ui)
 public sealed class SingleItemPage(Ui ui) : Page(ui)
 {
     /// <summary>The area for the large person or thing, 464 wide, from the top bar down to the lower edge.</summary>
-    public void Subject(Action<Ui> layoutContent) => layoutContent(new(Ui.Box(name: "Subject").AlongLeft(464, 24, Top).Node));
+    public void LayoutLargeItem(Action<Ui> layoutContent) => layoutContent(new(Ui.Box(name: "Subject").AlongLeft(464, 24, Top).Node));
 
-    public PlacedElement Stats(Action<Ui> layoutContent) => Panel(layoutContent, 404, Top, SpaceForButtons, false);
+    public PlacedElement LayoutStatsPanel(Action<Ui> layoutContent) => Panel(layoutContent, 404, Top, SpaceForButtons, false);
 
     /// <summary>The upper one of the two panels at the right edge, which share the height.</summary>
-    public PlacedElement UpperPanel(Action<Ui> layoutContent) => Panel(layoutContent, 24, Top, 0, true);
-    public PlacedElement LowerPanel(Action<Ui> layoutContent) => Panel(layoutContent, 24, 0, SpaceForButtons, true);
+    public PlacedElement LayoutUpperPanel(Action<Ui> layoutContent) => Panel(layoutContent, 24, Top, 0, true);
+    public PlacedElement LayoutLowerPanel(Action<Ui> layoutContent) => Panel(layoutContent, 24, 0, SpaceForButtons, true);
 
     private PlacedElement Panel(Action<Ui> layoutContent, float right, float top, float bottom, bool isHalfHeight)
     {
@@ -131,8 +131,8 @@ public sealed class TwoCarsPage(Ui ui) : Page(ui)
 
     private readonly Node?[] _carPanels = new Node?[2];
 
-    public PlacedElement First(Action<Ui> layoutContent) => AddCarPanel(layoutContent, 0);
-    public PlacedElement Second(Action<Ui> layoutContent) => AddCarPanel(layoutContent, 1);
+    public PlacedElement LayoutFirstCar(Action<Ui> layoutContent) => AddCarPanel(layoutContent, 0);
+    public PlacedElement LayoutSecondCar(Action<Ui> layoutContent) => AddCarPanel(layoutContent, 1);
 
     private PlacedElement AddCarPanel(Action<Ui> layoutContent, int side)
     {
@@ -160,7 +160,7 @@ public sealed class TwoCarsPage(Ui ui) : Page(ui)
 /// <summary>A shop page with one large offer and a list of cards.</summary>
 public sealed class ShopPage(Ui ui) : TabbedPage(ui)
 {
-    public PlacedElement MainOffer(Action<Ui> cards)
+    public PlacedElement LayoutMainOffer(Action<Ui> cards)
     {
         var panel = Ui.Box(name: "Lead").AlongLeft(512, 24, 140, 24).On(Surface.Panel);
         cards(new(panel.Node));
@@ -168,7 +168,7 @@ public sealed class ShopPage(Ui ui) : TabbedPage(ui)
     }
 
     /// <summary>Cards in two rows, or in one if there are only a few. They fill the page, and scroll sideways if there are more.</summary>
-    public PlacedElement Cards(out ScrollView view, Action<Ui> cards)
+    public PlacedElement LayoutCards(out ScrollView view, Action<Ui> cards)
     {
         var area = Ui.ScrollRow(out view, _ => { }).Fill(552, 140, 0, 24);
         var content = view.Content;
@@ -180,25 +180,25 @@ public sealed class ShopPage(Ui ui) : TabbedPage(ui)
 }
 
 /// <summary>A page that is filled by one large object, such as a car.</summary>
-public sealed class ShowcasePage(Ui ui) : Page(ui)
+public sealed class LargePicturePage(Ui ui) : Page(ui)
 {
     /// <summary>The panel with facts at the right, only as high as its content.</summary>
-    public PlacedElement FactsPanel(Action<Ui> layoutContent) => Ui.Column(layoutContent, 8, name: "Facts").Pad(24, 16, 24, 16).Fit().Right(24, Top, 344, 100).On(Surface.Panel);
+    public PlacedElement LayoutFactsPanel(Action<Ui> layoutContent) => Ui.Column(layoutContent, 8, name: "Facts").Pad(24, 16, 24, 16).Fit().Right(24, Top, 344, 100).On(Surface.Panel);
 
     /// <summary>A row of cards along the bottom, each 182 by 120.</summary>
-    public PlacedElement CardRow(out ScrollView view, Action<Ui> layoutContent) => Ui.ScrollRow(out view, layoutContent).AlongBottom(120, 24, 24, 260);
+    public PlacedElement LayoutCardRow(out ScrollView view, Action<Ui> layoutContent) => Ui.ScrollRow(out view, layoutContent).AlongBottom(120, 24, 24, 260);
 }
 
 /// <summary>
 /// A page of steps in a fixed order, such as championships. The next one is
 /// large at the left, with the others behind it like cars on a starting grid.
 /// </summary>
-public sealed class ProgressionPage(Ui ui) : Page(ui)
+public sealed class StepSequencePage(Ui ui) : Page(ui)
 {
     /// <summary>The player's progress: a badge, a bar, and a button at the right.</summary>
-    public PlacedElement ProgressRow(Action<Ui> body) => Ui.Row(body, 16, name: "Standing").AlongTop(64, 88, 24, 24);
+    public PlacedElement LayoutProgressRow(Action<Ui> body) => Ui.Row(body, 16, name: "Standing").AlongTop(64, 88, 24, 24);
 
-    public PlacedElement Next(Action<Ui> body)
+    public PlacedElement LayoutNextStep(Action<Ui> body)
     {
         var panel = Ui.Box(name: "Next").AlongLeft(396, 24, 176, 24).On(Surface.Panel);
         body(new(panel.Node));
@@ -206,7 +206,7 @@ public sealed class ProgressionPage(Ui ui) : Page(ui)
     }
 
     /// <summary>Lays out slots in two rows. The lower row is shifted to the right, as on a starting grid.</summary>
-    public PlacedElement Grid(out ScrollView view, Action<Ui> body)
+    public PlacedElement LayoutStepGrid(out ScrollView view, Action<Ui> body)
     {
         var area = Ui.ScrollRow(out view, _ => { }).Fill(444, 176, 0, 24);
         var content = view.Content;
@@ -224,24 +224,24 @@ public sealed class TablePage(Ui ui) : TabbedPage(ui)
 }
 
 /// <summary>A page that shows a result step by step: first a huge number in front of the sun, then the rewards.</summary>
-public sealed class ResultPage(Ui ui) : Page(ui)
+public sealed class RaceResultPage(Ui ui) : Page(ui)
 {
     /// <summary>The huge number of the result, which gets smaller in low windows.</summary>
-    public PlacedElement ResultNumber(out Label label)
+    public PlacedElement AddMainResultNumber(out Label label)
     {
         Ui.Put<ResultBackground>("Rays", out _).Fill();
         var element = Ui.Text(out label, "", TextStyles.Result).At(24, 56, 520, 248);
-        element.Node.Add<ResultNumberScaler>();
+        element.Node.Add<ResultNumberFontScaler>();
         return element;
     }
 
     /// <summary>The two drivers, each in a row 92 high.</summary>
-    public PlacedElement Drivers(Action<Ui> layoutContent) => Ui.Column(layoutContent, 8, Align.End, name: "Drivers").BottomLeft(24, 116, 496, 192);
+    public PlacedElement LayoutDrivers(Action<Ui> layoutContent) => Ui.Column(layoutContent, 8, Align.End, name: "Drivers").BottomLeft(24, 116, 496, 192);
 
     /// <summary>The list of everything that was earned.</summary>
-    public PlacedElement EarningsList(Action<Ui> layoutContent) => Ui.Column(layoutContent, 0, name: "Ledger").Pad(24, 16, 24, 24).Right(24, 24, 696, 336).On(Surface.Panel);
+    public PlacedElement LayoutEarningsList(Action<Ui> layoutContent) => Ui.Column(layoutContent, 0, name: "Ledger").Pad(24, 16, 24, 24).Right(24, 24, 696, 336).On(Surface.Panel);
 
-    public PlacedElement ProgressPanel(Action<Ui> layoutContent)
+    public PlacedElement LayoutProgressPanel(Action<Ui> layoutContent)
     {
         var panel = Ui.Box(name: "Progress").AlongRight(696, 24, 376, 116).On(Surface.Panel);
         layoutContent(new(panel.Node));
@@ -259,7 +259,7 @@ public sealed class FormPage : Page
 
     public FormPage(Ui ui) : base(ui)
     {
-        Ui.Put<PassingCarPicture>("Car", out _).AlongBottom(CarHeight).Hidden().GetNode(out var car);
+        Ui.Put<BackgroundCarPicture>("Car", out _).AlongBottom(BackgroundCarHeight).Hidden().GetNode(out var car);
         _sectionList = new(Ui.Column(_ => { }, 8, name: "Sections").AlongLeft(280, 24, Top, 24).Node);
         _sectionToggleGroup = _sectionList.Node.Add<ToggleGroup>();
         _rowsPanel = new(Ui.Box(name: "Fields").Fill(320, Top, 24, BottomMargin).On(Surface.Panel).Node);
@@ -267,7 +267,7 @@ public sealed class FormPage : Page
         _panelFitter.CarBelowPanel = car;
     }
 
-    private const float BottomMargin = 24, RowMargin = 8, CarHeight = 230;
+    private const float BottomMargin = 24, RowMargin = 8, BackgroundCarHeight = 230;
 
     /// <summary>Makes the panel only as high as its rows. If there is enough room below it, the player's car drives there.</summary>
     private sealed class PanelHeightFitter : Component
@@ -284,14 +284,14 @@ public sealed class FormPage : Page
             if (unusedHeight == _unusedHeight) return;
             _unusedHeight = unusedHeight;
             Node.Rect.Fill(320, Top, 24, BottomMargin + unusedHeight);
-            CarBelowPanel?.SetActive(BottomMargin + unusedHeight > CarHeight - 40);
+            CarBelowPanel?.SetActive(BottomMargin + unusedHeight > BackgroundCarHeight - 40);
         }
     }
 
     /// <summary>Adds a section: its name is at the left, and its rows are at the right while it is selected.</summary>
     public PlacedElement Section(string text, string icon, Action<FormRows> layoutRows)
     {
-        var sectionButton = _sectionList.Choice(out var toggle, ChoiceFace.ControlKind.Row, row =>
+        var sectionButton = _sectionList.Choice(out var toggle, SelectableItemGraphic.ControlKind.Row, row =>
         {
             var iconAndTextRow = row.Row(iconAndTextRow =>
             {
@@ -343,23 +343,23 @@ public sealed class FormRows(Ui column)
         return element;
     }
 
-    public PlacedElement Switch(out Toggle toggle, string text, string? hint = null) => Row(text, static control => control.Switch(out _), hint).Part(out toggle);
+    public PlacedElement Switch(out Toggle toggle, string text, string? hint = null) => Row(text, static control => control.Switch(out _), hint).GetComponent(out toggle);
 
     public PlacedElement Button(out Button button, string text, string action, ButtonKind kind = ButtonKind.Normal) =>
-        Row(text, control => control.Button(out _, action, kind: kind).Size(200, 44)).Part(out button);
+        Row(text, control => control.Button(out _, action, kind: kind).Size(200, 44)).GetComponent(out button);
 }
 
 /// <summary>A loading page: the destination at the left, and the current step above a progress bar at the bottom.</summary>
 public sealed class LoadingPage(Ui ui) : Page(ui)
 {
-    public PlacedElement ProgressBar(out Bar bar)
+    public PlacedElement ProgressBar(out ValueBar bar)
     {
         var element = Ui.Bar(out bar, 8).AlongBottom(8, 80, 24, 24);
         bar.Color = Theme.Amber;
         return element;
     }
 
-    public PlacedElement ProgressBar(out Label step, out Bar bar)
+    public PlacedElement ProgressBar(out Label step, out ValueBar bar)
     {
         Ui.TextLine(out step, "", TextColour.Soft).BottomLeft(24, 96, 800, 23);
         return ProgressBar(out bar);
@@ -370,11 +370,11 @@ public sealed class LoadingPage(Ui ui) : Page(ui)
 }
 
 /// <summary>The page during a race: the standings at the left, the controls of the player's cars at the bottom, and the track.</summary>
-public sealed class RacePage(Ui ui) : Page(ui)
+public sealed class RaceHudPage(Ui ui) : Page(ui)
 {
     private const float PageMargin = 16;
 
-    public PlacedElement Standings(Action<Ui> layoutContent)
+    public PlacedElement LayoutStandings(Action<Ui> layoutContent)
     {
         var board = Ui.Box(name: "Board").AlongLeft(232, PageMargin, PageMargin, PageMargin);
         layoutContent(new(board.Node));
@@ -382,29 +382,29 @@ public sealed class RacePage(Ui ui) : Page(ui)
     }
 
     /// <summary>Lays out the row at the top of the screen, with the lap and the weather.</summary>
-    public PlacedElement Head(Action<Ui> layoutContent) => Ui.Row(layoutContent, 16, name: "Head").At(264, PageMargin, 560, 48);
+    public PlacedElement LayoutHeaderRow(Action<Ui> layoutContent) => Ui.Row(layoutContent, 16, name: "Head").At(264, PageMargin, 560, 48);
 
     /// <summary>The buttons at the top right, each 48 wide.</summary>
-    public PlacedElement Buttons(Action<Ui> layoutContent) => Ui.Row(layoutContent, 8, Align.End, name: "Buttons").Right(PageMargin, PageMargin, 400, 48);
+    public PlacedElement LayoutButtons(Action<Ui> layoutContent) => Ui.Row(layoutContent, 8, Align.End, name: "Buttons").Right(PageMargin, PageMargin, 400, 48);
 
     /// <summary>The banners of race control, above the view of the track and to the right of the commentary.</summary>
-    public void RaceControlBanners(Action<Ui> layoutContent)
+    public void LayoutRaceControlMessages(Action<Ui> layoutContent)
     {
         var area = new Ui(Ui.Box(name: "RaceControl").AlongTop(300, 84, 308).Node);
         layoutContent(new(area.Column(_ => { }, 6).Anchor(.5f, 0, .5f, 1).Width(448).Node));
     }
 
     /// <summary>Lays out the controls of the player's cars, which share the width to the right of the standings.</summary>
-    public void CarControls(Action<Ui> layoutContent) => layoutContent(new(Ui.Row(_ => { }, 8, stretch: true, name: "Consoles").AlongBottom(116, PageMargin, 264, PageMargin).Node));
+    public void LayoutCarControls(Action<Ui> layoutContent) => layoutContent(new(Ui.Row(_ => { }, 8, stretch: true, name: "Consoles").AlongBottom(116, PageMargin, 264, PageMargin).Node));
 }
 
 /// <summary>The home page. A 3D scene fills the page, and the buttons round it lead to other pages.</summary>
-public sealed class HubPage(Ui ui) : Page(ui)
+public sealed class MenuPage(Ui ui) : Page(ui)
 {
-    public PlacedElement Shortcuts(Action<Ui> layoutContent) => Ui.Row(layoutContent, 8, name: "Shortcuts").At(24, 96, 800, 48);
+    public PlacedElement LayoutShortcuts(Action<Ui> layoutContent) => Ui.Row(layoutContent, 8, name: "Shortcuts").At(24, 96, 800, 48);
 
     /// <summary>The largest button to another page, at the right. Its picture gets smaller in low windows.</summary>
-    public PlacedElement LargestPageLink(Action<Ui> layoutContent)
+    public PlacedElement LayoutLargestButton(Action<Ui> layoutContent)
     {
         var panel = Ui.Box(name: "Entry").AlongRight(352, 24, Top, 280).On(Surface.Panel);
         layoutContent(new(panel.Node));
@@ -412,8 +412,8 @@ public sealed class HubPage(Ui ui) : Page(ui)
     }
 
     /// <summary>Three more buttons to other pages, below the largest one. Each is 70 high.</summary>
-    public PlacedElement FurtherPageLinks(Action<Ui> layoutContent) => Ui.Column(layoutContent, 0, name: "Entries").Pad(24, 10, 24, 10).BottomRight(24, 24, 352, 240).On(Surface.Panel);
+    public PlacedElement LayoutFurtherPageLinks(Action<Ui> layoutContent) => Ui.Column(layoutContent, 0, name: "Entries").Pad(24, 10, 24, 10).BottomRight(24, 24, 352, 240).On(Surface.Panel);
 
     /// <summary>The tiles at the lower left, each 120 high.</summary>
-    public PlacedElement Tiles(Action<Ui> layoutContent) => Ui.Row(layoutContent, 16, stretch: true, name: "Tiles").AlongBottom(120, 24, 24, 392);
+    public PlacedElement LayoutTiles(Action<Ui> layoutContent) => Ui.Row(layoutContent, 16, stretch: true, name: "Tiles").AlongBottom(120, 24, 24, 392);
 }

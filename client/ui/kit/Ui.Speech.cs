@@ -6,14 +6,14 @@ public sealed partial class Ui
     /// A dialog in which a person speaks. His head and shoulders are at the left and reach above the low panel, and the text is
     /// beside them.
     /// </summary>
-    public void LayoutSpeechDialog(float width, float height, out Speaker speaker, Action<DialogFrame> layoutContent)
+    public void LayoutSpeechDialog(float width, float height, out SpeakerPortrait speaker, Action<DialogFrame> layoutContent)
     {
-        Speaker createdSpeaker = null!;
+        SpeakerPortrait createdSpeaker = null!;
         LayoutDialog(width, height, frame =>
         {
-            frame.Panel.Add(out createdSpeaker).AlongLeft(Speaker.Width).IgnoreLayout();
+            frame.Panel.Add(out createdSpeaker).AlongLeft(SpeakerPortrait.Width).IgnoreLayout();
             createdSpeaker.Node.MoveToBack();
-            frame.Content.Node.Get<VerticalGroup>()!.PaddingLeft = Speaker.Width + 28;
+            frame.Content.Node.Get<VerticalGroup>()!.PaddingLeft = SpeakerPortrait.Width + 28;
             layoutContent(frame);
         });
         speaker = createdSpeaker;
@@ -23,7 +23,7 @@ public sealed partial class Ui
 /// <summary>
 /// The speaker of a dialog: a person in front of the low sun, cut off at the panel's lower edge, or the logo of a newspaper.
 /// </summary>
-public sealed class Speaker : UIElement
+public sealed class SpeakerPortrait : UIElement
 {
     public const float Width = 324;
     private const float Person = 404, HeadOverhang = 80;
@@ -34,8 +34,8 @@ public sealed class Speaker : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Put<PanelSkyGraphic>("Sky", out var sky).Fill();
-        (sky.Kind, sky.CornerRadius, sky.SunY) = (PanelSkyKind.Dusk, Theme.PanelCornerRadius, .6f);
+        ui.Put<PanelGradientBackground>("Sky", out var sky).Fill();
+        (sky.Kind, sky.CornerRadius, sky.SunY) = (PanelGradientKind.Dusk, Theme.PanelCornerRadius, .6f);
         ui.Put<LowSunGraphic>("Sun", out _).Fill();
 
         // The shoulders are cut off at the sides of the picture, but the head may reach above its top edge.
@@ -46,10 +46,10 @@ public sealed class Speaker : UIElement
             frame.Put<Graphic>("Foot", out var bottomShade).AlongBottom(90);
             bottomShade.CatchesTouches = false;
             bottomShade.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Dark2.Alpha(0), Theme.Dark2.Alpha(.8f)));
-        }).Clipped(Theme.PanelCornerRadius).Part(out ClippingArea? clippingArea);
+        }).Clipped(Theme.PanelCornerRadius).GetComponent(out ClippingArea? clippingArea);
         clippingArea.Margins = new(0, HeadOverhang, 0, 0);
         ui.Box(logoBox => logoBox.Put("Logo", out mediaLogo).Centre(150, 150)).Hidden().GetNode(out mediaObject);
-        driverPortrait.body.picture.Crop = engineerPortrait.body.picture.Crop = Crop.Bust;
+        driverPortrait.body.picture.Crop = engineerPortrait.body.picture.Crop = Crop.FullWidthBust;
     }
 
     /// <summary>Adds a character who looks the same in every career, such as the builder. His portrait is hidden at first.</summary>
@@ -57,7 +57,7 @@ public sealed class Speaker : UIElement
     {
         var person = new Ui(driverPortrait.Node.Parent!);
         person.Put("Known", out Portrait portrait).BottomLeft((Width - Person) / 2, 0, Person, Person).Hidden();
-        (portrait.Crop, portrait.Look) = (Crop.Bust, look with { Primary = clothesColour, Secondary = clothesColour, Tertiary = clothesColour });
+        (portrait.Crop, portrait.Look) = (Crop.FullWidthBust, look with { PrimaryClothesColour = clothesColour, SecondaryClothesColour = clothesColour, TertiaryClothesColour = clothesColour });
         return portrait.Node;
     }
 

@@ -67,7 +67,7 @@ public sealed partial class Ui
     public PlacedElement Icon(string name, float size = 20, TextColour colour = TextColour.Bone) => Icon(out _, name, size, colour);
 
     /// <summary>Darkens the bottom of a portrait, so that a name can be read in front of light clothes.</summary>
-    public void AddShadeBehindName()
+    public void DarkenPortraitBottom()
     {
         Put<Graphic>("Shade", out var shade).AlongBottom(104);
         shade.CatchesTouches = false;
@@ -97,7 +97,7 @@ public sealed class ShrinkingText : Component
     /// Whether the label keeps its width when its letters get smaller. Set this for a label that is as wide as its text. Otherwise the
     /// label would get narrower with its text, and the letters would shrink again and again.
     /// </summary>
-    public bool ShouldKeepFullWidth { get; set; }
+    public bool ShouldKeepLabelWidth { get; set; }
 
     protected override void OnCreate()
     {
@@ -111,10 +111,10 @@ public sealed class ShrinkingText : Component
     {
         if (_fittedText == _label.Text && _fittedWidth == _label.Node.Rect.Width) return;
         _label.Style = _originalStyle;
-        if (ShouldKeepFullWidth) Get<LayoutElement>()!.PreferredWidth = _label.PreferredWidth;
+        if (ShouldKeepLabelWidth) Get<LayoutElement>()!.PreferredWidth = _label.PreferredWidth;
         // Lay out the label before checking if a new text fits. Otherwise the label would still be as wide as its previous text, and
         // the new one would seem too long.
-        if ((ShouldKeepFullWidth || _fittedText != _label.Text) && _label.IsTruncated) _label.Node.Rect.UpdateLayout();
+        if ((ShouldKeepLabelWidth || _fittedText != _label.Text) && _label.IsTruncated) _label.Node.Rect.UpdateLayout();
         (_fittedText, _fittedWidth) = (_label.Text, _label.Node.Rect.Width);
         for (var size = _originalStyle.Size; (_label.IsTruncated || _label.HasSplitWord) && size > MinFontSize;)
         {
@@ -145,7 +145,7 @@ public static class LabelExtensions
     public static void ShowGain(this Label label, int gain, string unit = "") => (label.Text, label.Color) = (gain == 0 ? "" : $"{gain:+0;-0}{unit}", gain < 0 ? Theme.Bad : Theme.Good);
 
     /// <summary>Shows a time difference in seconds with its sign: in red if it is a delay, in green if time was gained.</summary>
-    public static void ShowDelay(this Label label, float seconds) => (label.Text, label.Color) = ($"{seconds:+0.0;-0.0;#}", seconds > 0 ? Theme.Bad : Theme.Good);
+    public static void ShowTimeDifference(this Label label, float seconds) => (label.Text, label.Color) = ($"{seconds:+0.0;-0.0;#}", seconds > 0 ? Theme.Bad : Theme.Good);
 
     /// <summary>Shows the text for a key in the player's language. A text that isn't a key is shown as it is.</summary>
     public static void SetLocalisedText(this Label label, string key) => label.Node.GetOrAdd<UILocaliseLabel>().SetTextFromID(key);

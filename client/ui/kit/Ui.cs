@@ -97,7 +97,7 @@ public sealed partial class Ui(Node node)
         var scrollbarNode = new Node("Scrollbar", element.Node.Parent, active: false);
         new PlacedElement(scrollbarNode).IgnoreLayout().With<ScrollbarPositioner>(positioner => positioner.Beside = element.Node);
         view.Bar = scrollbarNode.Add<Scrollbar>();
-        scrollbarNode.Add<ScrollbarFace>();
+        scrollbarNode.Add<ScrollbarGraphic>();
         scrollbarNode.SetActive(true);
         return element;
     }
@@ -155,7 +155,7 @@ public sealed partial class Ui(Node node)
     /// <summary>
     /// Creates a template for the rows or cards of a list. The list uses it to create one row or card for each of its items.
     /// </summary>
-    public Template<T> Template<T>() where T : Component, new() => new(Make<T>);
+    public ComponentFactory<T> Template<T>() where T : Component, new() => new(Make<T>);
 
     /// <summary>Creates a component and its layout. The node is inactive meanwhile, so that all fields are set before any callback runs.</summary>
     public static T Make<T>(Node parent) where T : Component, new()
@@ -191,7 +191,7 @@ public readonly struct PlacedElement(Node node)
     }
 
     /// <summary>Makes the element as wide as the others in its row, whatever its content.</summary>
-    public PlacedElement EqualWidth()
+    public PlacedElement ShareRowWidthEqually()
     {
         var element = Node.GetOrAdd<LayoutElement>();
         (element.PreferredWidth, element.FlexibleWidth) = (0, 1);
@@ -237,7 +237,7 @@ public readonly struct PlacedElement(Node node)
 
     // These methods set the element's background, its padding, and whether it fits its content.
 
-    public PlacedElement On(Surface surface) { Node.Add<SurfaceGraphic>().Kind = surface; return this; }
+    public PlacedElement On(Surface surface) { Node.Add<UIElementBackground>().Kind = surface; return this; }
 
     /// <summary>Sets the padding between the element's edges and its content.</summary>
     public PlacedElement Pad(float padding) => Pad(padding, padding, padding, padding);
@@ -265,12 +265,12 @@ public readonly struct PlacedElement(Node node)
     public PlacedElement Named(string name) { Node.Name = name; return this; }
 
     /// <summary>The text on a button, tab or plate.</summary>
-    public PlacedElement Label(out Label label) => Part(out label);
-    public PlacedElement Icon(out Icon icon) => Part(out icon);
-    public Button Button() => Node.GetFirstBelow<Button>()!;
+    public PlacedElement GetLabel(out Label label) => GetComponent(out label);
+    public PlacedElement GetIcon(out Icon icon) => GetComponent(out icon);
+    public Button GetFirstButton() => Node.GetFirstBelow<Button>()!;
 
     /// <summary>Finds a component on this element or below it, by type and, if there are several, by its node's name.</summary>
-    public PlacedElement Part<T>([System.Diagnostics.CodeAnalysis.NotNull] out T? part, string? name = null) where T : class
+    public PlacedElement GetComponent<T>([System.Diagnostics.CodeAnalysis.NotNull] out T? part, string? name = null) where T : class
     {
         part = (name == null ? Node : Node.Find(name))?.GetFirstBelow<T>()
             ?? throw new InvalidOperationException($"{Node.Path} has no {typeof(T).Name} {name}.");

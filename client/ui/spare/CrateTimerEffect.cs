@@ -13,7 +13,7 @@ public class CrateTimerEffect : UIElement
     {
         for (var i = 0; i < 5; i++)
         {
-            row.Put<EffectOverlay>("Digit", out var digitOverlay).Size(i == 2 ? 12 : 24, 40);
+            row.Put<ShaderOverlay>("Digit", out var digitOverlay).Size(i == 2 ? 12 : 24, 40);
             digitOverlay.Material = i == 2 ? seperatorMaterial : digitMaterials[i < 2 ? i : i - 1];
         }
     }, 2).Fill();
@@ -47,6 +47,6 @@ public class CrateTimerEffect : UIElement
             digitMaterials[i].Set("_Color", fontColor);
         }
         seperatorMaterial.Set("_Color", fontColor);
-        foreach (var digitOverlay in Node.GetAllBelow<EffectOverlay>()) digitOverlay.Repaint();
+        foreach (var digitOverlay in Node.GetAllBelow<ShaderOverlay>()) digitOverlay.Repaint();
     }
 }

@@ -36,7 +36,7 @@ public class UIPerformanceStat : UIElement
                 buttons.IconButton(out addToStat, "plus", 32);
             }, 4).GetNode(out buttonContainer);
         }, 8).Fill();
-        addToStatAnimator.Add(ON_POINT_GAINED, Motions.Pop);
+        addToStatAnimator.Add(ON_POINT_GAINED, CommonNodeAnimations.Pop);
     }
 
     protected override void OnCreate()

@@ -109,7 +109,7 @@ public class UIRadialSubButton : UIElement
         ui.Node.Rect.Size = new(40, 40);
         ui.Put("Disc", out _disc).Fill();
         _disc.Painter = (canvas, rect) => canvas.DrawDisc(rect.MidX, rect.MidY, rect.Width / 2, _disc.Color);
-        _disc.Color = Theme.Dark4;
+        _disc.Color = Theme.NeutralBackgroundColour;
         ui.Icon(out icon, "neutral", 22).Centre(22, 22);
     }
 
@@ -121,7 +121,7 @@ public class UIRadialSubButton : UIElement
         (_disc.Color, icon.Color) = (Theme.Bone, Theme.TextOnLight);
     }
 
-    public virtual void OnButtonDeselected() => (_disc.Color, icon.Color) = (Theme.Dark4, Theme.Bone);
+    public virtual void OnButtonDeselected() => (_disc.Color, icon.Color) = (Theme.NeutralBackgroundColour, Theme.Bone);
     public virtual void OnButtonClick() => OnButtonDeselected();
 }
 
@@ -214,7 +214,7 @@ public class UISessionHUDSecondaryRolloverButton : UIRadialSubButton
 }
 
 /// <summary>A ring-shaped menu. Its title names the option under the pointer. If there is none, the title asks the player to choose.</summary>
-public abstract class UIModeRollover<TMode>(TMode defaultMode, string question) : UIRadialPanel where TMode : struct, Enum
+public abstract class UIModeRadialMenu<TMode>(TMode defaultMode, string question) : UIRadialPanel where TMode : struct, Enum
 {
     public Label header;
     public TMode mModeSelected { get; private set; }
@@ -243,23 +243,23 @@ public abstract class UIModeRollover<TMode>(TMode defaultMode, string question) 
     }
 }
 
-public class UIDriverStrategyRollover() : UIModeRollover<DrivingStyle>(DrivingStyle.Neutral, Texts.ChooseDrivingStyle)
+public class UIDriverStrategyRollover() : UIModeRadialMenu<DrivingStyle>(DrivingStyle.Neutral, Texts.ChooseDrivingStyle)
 {
     protected override string GetModeName(DrivingStyle mode) => SimLocalisation.GetDrivingStyleID(mode);
 }
 
-public class UIEngineModeRollover() : UIModeRollover<EngineMode>(EngineMode.Low, Texts.ChooseEngineMode)
+public class UIEngineModeRollover() : UIModeRadialMenu<EngineMode>(EngineMode.Low, Texts.ChooseEngineMode)
 {
     protected override string GetModeName(EngineMode mode) => SimLocalisation.GetEningeModeID(mode);
 }
 
-/// <summary>An option on a <see cref="UIModeRollover{TMode}"/>.</summary>
+/// <summary>An option on a <see cref="UIModeRadialMenu{TMode}"/>.</summary>
 public abstract class UIModeButton<TMode>(TMode defaultMode) : UIRadialSubButton where TMode : struct, Enum
 {
     public TMode mode = defaultMode;
-    private UIModeRollover<TMode> mRollover = null!;
+    private UIModeRadialMenu<TMode> mRollover = null!;
 
-    public void OnAwake(UIModeRollover<TMode> rollover) => mRollover = rollover;
+    public void OnAwake(UIModeRadialMenu<TMode> rollover) => mRollover = rollover;
 
     public override void OnButtonSelected()
     {

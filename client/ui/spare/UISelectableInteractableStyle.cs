@@ -6,7 +6,7 @@ public class UISelectableInteractableStyle : Component
     public CanvasGroup? interactableObject, nonInteractableObject;
     public Label?[] textToColor = [];
     public Graphic?[] imagesToColor = [];
-    public SKColor interactableColor = Theme.Bone, nonInteractableColor = Theme.Bone3;
+    public SKColor interactableColor = Theme.Bone, nonInteractableColor = Theme.FaintTextColour;
     private bool mInteractable = true;
 
     protected override void OnCreate()

@@ -5,7 +5,7 @@
 public class UISessionTeamModeDriverVoteWidget : UIElement
 {
     public UISessionDriverVoteEntry[] entries = [];
-    public Bar timeBar;
+    public ValueBar timeBar;
     public Label timeLabel;
     public Button hideButton, showButton;
     private Node _votePanel = null!;
@@ -38,6 +38,6 @@ public class UISessionDriverVoteEntry : UIElement
     protected override void Layout(Ui ui)
     {
         new PlacedElement(Node).Grow().Height(48);
-        Node.Add<SurfaceGraphic>().Kind = Surface.Row;
+        Node.Add<UIElementBackground>().Kind = Surface.Row;
     }
 }

@@ -5,7 +5,7 @@ public class UIToggleTextColour : Component
 {
     public Label?[] text = [];
     public Graphic?[] images = [];
-    public SKColor selectedColor = Theme.TextOnLight, deselectedColor = Theme.Bone2;
+    public SKColor selectedColor = Theme.TextOnLight, deselectedColor = Theme.SoftTextColour;
 
     protected override void OnCreate() => Get<Toggle>()?.Changed.AddPermanent(Colour);
 

@@ -47,7 +47,7 @@ public class UIVehicleDataWidget : UIElement
         {
             for (var i = 0; i < values.Length; i++)
             {
-                row.Choice(out var toggle, ChoiceFace.ControlKind.Option,
+                row.Choice(out var toggle, SelectableItemGraphic.ControlKind.Option,
                     buttonContent => buttonContent.Text(out _, name(values[i]), TextStyles.NameSmall, alignment: Align.Centre).Fill(4, 0, 4).ShrinkToFit(10)).Height(40).Grow();
                 entries[i] = entry(toggle, values[i]);
             }

@@ -23,14 +23,14 @@ public class WeatherForecastWidget : UIElement
             foreach (var bar in informationBar) new PlacedElement(bar.Node).Grow();
         }, 4).Fill(0, 0, 0, 20);
         ui.Put("Bands", out waterLevelBands).AlongBottom(12);
-        waterLevelBands.Painter = PaintTyreBands;
+        waterLevelBands.Painter = PaintTyreWaterRanges;
     }
 
     /// <summary>
     /// Draws a scale for the water on the track, from dry at the left to very wet at the right. A coloured
     /// band for each kind of tyre covers the part of the scale for which these tyres are best.
     /// </summary>
-    private static void PaintTyreBands(SKCanvas canvas, SKRect rect)
+    private static void PaintTyreWaterRanges(SKCanvas canvas, SKRect rect)
     {
         canvas.Fill(rect, Theme.Dark0, 3);
         foreach (var tread in new[] { Tread.Slick, Tread.LightTread, Tread.HeavyTread })
@@ -44,7 +44,7 @@ public class WeatherForecastWidget : UIElement
 
     protected override void OnFrame()
     {
-        if (RaceDisplay.Race is { } race && Math.Max(1, race.LeaderLap) != mLapNumberOnLastUpdate) UpdateUI(race);
+        if (RaceHudValues.Race is { } race && Math.Max(1, race.LeaderLap) != mLapNumberOnLastUpdate) UpdateUI(race);
     }
 
     public void UpdateUI(IRaceView race)

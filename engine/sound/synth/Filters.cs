@@ -136,7 +136,7 @@ internal static class Echo
 }
 
 /// <summary>Measures how loud a sound seems to a listener, and limits its peaks.</summary>
-public static class Loudness
+public static class LoudnessMeterAndLimiter
 {
     private static double[] GetWeightedPower(ReadOnlySpan<float> samples, int block)
     {
@@ -172,7 +172,7 @@ public static class Loudness
     }
 
     /// <summary>The average loudness in LUFS, without silent parts. Use it to compare music and loops.</summary>
-    public static float GetAverage(ReadOnlySpan<float> samples)
+    public static float GetAverageLoudness(ReadOnlySpan<float> samples)
     {
         var parts = GetWeightedPower(samples, SoundClip.SampleRate / 10);
         var blocks = new List<double>();

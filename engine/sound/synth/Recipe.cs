@@ -6,9 +6,9 @@ namespace Engine;
 internal sealed class SoundLayer
 {
     private readonly FrozenDictionary<string, string> _settings;
-    private readonly int _variantIndex;
+    private readonly int _soundVariantIndex;
 
-    private SoundLayer(string source, FrozenDictionary<string, string> keys, int variant) => (Source, _settings, _variantIndex) = (source, keys, variant);
+    private SoundLayer(string source, FrozenDictionary<string, string> keys, int variant) => (Source, _settings, _soundVariantIndex) = (source, keys, variant);
 
     public string Source { get; }
 
@@ -20,7 +20,7 @@ internal sealed class SoundLayer
         if (!_settings.TryGetValue(key, out var text)) return fallback;
         if (!text.Contains(';')) return text;
         var variants = text.Split(';');
-        return variants[_variantIndex % variants.Length];
+        return variants[_soundVariantIndex % variants.Length];
     }
 
     public float Number(string key, float fallback) => Has(key) ? Curve.Number(Text(key)) : fallback;

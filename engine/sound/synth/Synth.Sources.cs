@@ -63,8 +63,8 @@ internal sealed partial class Synth
                 {
                     "sin" => MathF.Sin(phase * MathF.Tau),
                     "tri" => 4 * Math.Abs(phase - .5f) - 1,
-                    "saw" => 2 * phase - 1 - SmoothJump(phase, step),
-                    "sqr" => (phase < .5f ? 1 : -1) + SmoothJump(phase, step) - SmoothJump(phase < .5f ? phase + .5f : phase - .5f, step),
+                    "saw" => 2 * phase - 1 - GetWaveformJumpCorrection(phase, step),
+                    "sqr" => (phase < .5f ? 1 : -1) + GetWaveformJumpCorrection(phase, step) - GetWaveformJumpCorrection(phase < .5f ? phase + .5f : phase - .5f, step),
                     "fm" => MathF.Sin(phase * MathF.Tau + currentIndex * MathF.Sin(modulatorPhase * MathF.Tau)),
                     _ => throw new InvalidDataException($"Unknown sound source \"{kind}\"."),
                 };
@@ -79,7 +79,7 @@ internal sealed partial class Synth
     }
 
     /// <summary>Smooths a jump in the waveform over two samples, so that high notes don't sound harsh.</summary>
-    private static float SmoothJump(float phase, float step)
+    private static float GetWaveformJumpCorrection(float phase, float step)
     {
         if (phase < step)
         {
@@ -172,7 +172,7 @@ internal sealed partial class Synth
             var step = pitch / SampleRate;
             phase += step;
             if (phase >= 1) phase -= 1;
-            var x = 2 * phase - 1 - SmoothJump(phase, step) + .12f * GetNoise();
+            var x = 2 * phase - 1 - GetWaveformJumpCorrection(phase, step) + .12f * GetNoise();
             x = (formantFilters[0].BandPass(x) + .6f * formantFilters[1].BandPass(x) + .28f * formantFilters[2].BandPass(x)) * 1.6f;
             sound[n * 2] = sound[n * 2 + 1] = x;
         }
@@ -217,10 +217,10 @@ internal sealed partial class Synth
     private void Engine(SoundLayer layer, PlayedNote playedNote, Span<float> sound, float seconds)
     {
         Curve engineSpeed = layer.GetCurve("rev", .7f, seconds), load = layer.GetCurve("load", 1, seconds);
-        var engine = new EngineVoice(engines[layer.Text("car")], _seed);
+        var engine = new CarEngineSoundGenerator(engines[layer.Text("car")], _seed);
         for (var n = 0; n < sound.Length / 2; n++)
         {
-            if (n % SamplesPerUpdate == 0) (engine.EngineSpeed, engine.Load) = (engineSpeed.At(n / SampleRate) * playedNote.PitchRatio, load.At(n / SampleRate));
+            if (n % SamplesPerUpdate == 0) (engine.EngineSpeedFraction, engine.Load) = (engineSpeed.At(n / SampleRate) * playedNote.PitchRatio, load.At(n / SampleRate));
             sound[n * 2] = sound[n * 2 + 1] = engine.Next();
         }
     }
@@ -240,7 +240,7 @@ internal sealed partial class Synth
         double Left(double t) => (c * c * t - Math.Sqrt(Math.Max(0, (double)c * c * c * c * t * t - (c * c - v * v) * (c * c * t * t - m * m)))) / (c * c - v * v);
 
         double first = Left(-secondsUntilClosest), last = Left(frameCount / SampleRate - secondsUntilClosest);
-        var engine = new EngineVoice(engines[layer.Text("car")], _seed) { EngineSpeed = engineSpeed, Load = .92f };
+        var engine = new CarEngineSoundGenerator(engines[layer.Text("car")], _seed) { EngineSpeedFraction = engineSpeed, Load = .92f };
         var engineSamples = new float[(int)((last - first) * SampleRate) + 4];
         for (var n = 0; n < engineSamples.Length; n++) engineSamples[n] = engine.Next();
 

@@ -14,7 +14,7 @@ internal readonly record struct PlayedNote(float At)
     public float Strength { get; init; } = 1;
 
     /// <summary>The level of reverb in dB; null to use the level in the layer's settings.</summary>
-    public string? ReverbLevel { get; init; }
+    public string? ReverbDecibelsText { get; init; }
 }
 
 /// <summary>The mixed sound in three buffers: the direct sound, and the signals sent to reverb and echo.</summary>
@@ -98,7 +98,7 @@ internal sealed partial class Synth(IReadOnlyDictionary<string, string> voiceRec
             if (playedNote.At * SampleRate >= buses.FrameCount) continue;
             if (voiceRecipes.TryGetValue(layer.Source, out var recipe))
                 foreach (var part in SoundLayer.Parse(recipe))
-                    Play(part, playedNote with { ReverbLevel = layer.Has("rv") ? layer.Text("rv") : playedNote.ReverbLevel }, buses, loop);
+                    Play(part, playedNote with { ReverbDecibelsText = layer.Has("rv") ? layer.Text("rv") : playedNote.ReverbDecibelsText }, buses, loop);
             else if (layer.Source == "speak") RenderSpeech(layer, playedNote, buses);
             else Render(layer, playedNote, buses, loop);
         }
@@ -249,7 +249,7 @@ internal sealed partial class Synth(IReadOnlyDictionary<string, string> voiceRec
         var gain = ToGain(layer.Number("g", 0) + playedNote.Gain) * playedNote.Strength;
         var pan = layer.GetCurve("pan", 0, seconds);
         var (tremoloRate, depth) = layer.Pair("trem");
-        var reverbText = playedNote.ReverbLevel ?? layer.Text("rv");
+        var reverbText = playedNote.ReverbDecibelsText ?? layer.Text("rv");
         float reverbGain = reverbText.Length > 0 ? ToGain(Curve.Number(reverbText)) : 0, echoGain = layer.Has("dl") ? ToGain(layer.Number("dl", 0)) : 0;
         buses.HasReverb |= reverbGain > 0;
         buses.HasEcho |= echoGain > 0;

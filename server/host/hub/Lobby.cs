@@ -4,13 +4,13 @@ using VLTShared;
 namespace MatchServer;
 
 /// <summary>A player in a room.</summary>
-internal sealed class LobbyMember(string player, LobbyPermissions permissions, double now)
+internal sealed class LobbyMember(string player, EnterLobbyReply permissions, double now)
 {
     public const double DisconnectedAfterSeconds = 15;
     private const double MaxReturnFromRaceSeconds = 90;
 
     public string Player => player;
-    public LobbyPermissions Permissions = permissions;
+    public EnterLobbyReply Permissions = permissions;
 
     /// <summary>When the player's game last asked for the state of the room, in seconds by the server's clock.</summary>
     public double LastPingTime = now;
@@ -59,7 +59,7 @@ internal sealed class Lobby(long id, string code, PWFRaceDetails race)
     public Match? Match;
 
     /// <summary>When a member was last present, by the server's clock. An abandoned room is closed after a while.</summary>
-    public double LastPresenceTime;
+    public double LastActivityTime;
 
     /// <summary>Whether changes of the room, and new chat lines, still have to be sent to the members.</summary>
     public bool HasChanges, HasNewChat;

@@ -9,9 +9,9 @@ namespace MatchServer;
 /// The rooms in which friends meet, agree on a race, start it and return after it. The server
 /// decides what a player may do, whatever his game claims. It identifies him by his session.
 /// </summary>
-internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptions options) : IHubService
+internal sealed class LobbyService(MessageRouter hub, MatchServer server, MatchServerOptions options) : IMatchmakingService
 {
-    private const int MaxWrongCodes = 5, ChatOptionCount = 6, MinRaceParticipants = 2;
+    private const int MaxWrongCodes = 5, PresetChatLineCount = 6, MinRaceParticipants = 2;
     private const double CountdownSeconds = 15, MaxEmptyRoomSeconds = 60, MaxReturnFromRaceSeconds = 300, WrongCodePauseSeconds = 60, UpdateIntervalSeconds = 0.1, MaxHostSilenceSeconds = 30;
 
     private readonly Dictionary<string, Lobby> _lobbiesByCode = [], _lobbiesByPlayer = [];
@@ -128,7 +128,7 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
         else
         {
             var code = CreateRoomCode();
-            RequestLobbyPermissions(session, code, (permissions, failure) =>
+            RequestLobbyEntry(session, code, (permissions, failure) =>
             {
                 if (permissions == null)
                 {
@@ -136,7 +136,7 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
                     SendReply(session, MessageType.GROUP_response_CreateGroup, new RSPCreateGroup { response = errorStatus });
                     return;
                 }
-                var circuit = new Dice(permissions.RandomSeed).Pick(options.Backend.LobbyCircuits);
+                var circuit = new Dice(permissions.CircuitChoiceSeed).Pick(options.Backend.LobbyCircuits);
                 var lobby = new Lobby(++_lastRoomId, code, new PWFRaceDetails().Setup(false, circuit.CircuitEnum, circuit.Layout, 2, (int)RaceSessionLength.Short));
                 _lobbiesByCode[code] = lobby;
                 Add(lobby, player, permissions);
@@ -163,7 +163,7 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
     /// Asks the backend whether the player may race with friends. The backend also stores
     /// the room's code, so that his game finds the way back to the room after a crash.
     /// </summary>
-    private void RequestLobbyPermissions(PlayerSession session, string code, Action<LobbyPermissions?, Exception?> then)
+    private void RequestLobbyEntry(PlayerSession session, string code, Action<EnterLobbyReply?, Exception?> then)
     {
         var player = session.PlayerId;
         _playersEntering.Add(player);
@@ -175,13 +175,13 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
         });
     }
 
-    private void Add(Lobby lobby, string player, LobbyPermissions permissions)
+    private void Add(Lobby lobby, string player, EnterLobbyReply permissions)
     {
         if (_lobbiesByPlayer.GetValueOrDefault(player) is { } previousLobby) Remove(previousLobby, player);
         lobby.Members.Add(new(player, permissions, server.Now));
         lobby.KickedPlayers.Remove(player);
         _lobbiesByPlayer[player] = lobby;
-        (lobby.LastPresenceTime, lobby.HasChanges) = (server.Now, true);
+        (lobby.LastActivityTime, lobby.HasChanges) = (server.Now, true);
     }
 
     private void Join(PlayerSession session, string code)
@@ -203,7 +203,7 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
             SendJoinReply(reason);
             return;
         }
-        RequestLobbyPermissions(session, code, (permissions, failure) =>
+        RequestLobbyEntry(session, code, (permissions, failure) =>
         {
             // Checks again whether the player may join, because the room may have filled up in the meantime.
             var errorStatus = permissions != null ? GetJoinError(_lobbiesByCode.GetValueOrDefault(code), player)
@@ -292,7 +292,7 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
         }
         var member = lobby.FindMember(player)!;
         var previousStatus = GetMemberStatus(member);
-        member.LastPingTime = lobby.LastPresenceTime = server.Now;
+        member.LastPingTime = lobby.LastActivityTime = server.Now;
         if (!IsRacingOrQueued(player)) member.IsAwayAtRace = false;
         if (GetMemberStatus(member) != previousStatus) lobby.HasChanges = true;
         SendReply(session, MessageType.GROUP_response_GroupData, CreateGroupData(lobby, player));
@@ -301,7 +301,7 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
 
     private void Chat(PlayerSession session, ORDChatGroup order)
     {
-        if (FindOwnLobby(session, order.groupID) is not { } lobby || order.chatOption is < 0 or >= ChatOptionCount) return;
+        if (FindOwnLobby(session, order.groupID) is not { } lobby || order.chatOption is < 0 or >= PresetChatLineCount) return;
         var member = lobby.FindMember(session.PlayerId)!;
         if (!member.ReceivedChatLineNumbers.Contains(order.chatMessageID))
         {
@@ -353,7 +353,7 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
     /// <summary>
     /// Checks the host's membership with the backend again: if he has bought one since he entered the room, he may also race alone.
     /// </summary>
-    private void RecheckMembership(PlayerSession host, Lobby lobby) => RequestLobbyPermissions(host, lobby.Code, (permissions, _) =>
+    private void RecheckMembership(PlayerSession host, Lobby lobby) => RequestLobbyEntry(host, lobby.Code, (permissions, _) =>
     {
         if (lobby.FindMember(host.PlayerId) is not { } member) ReportPlayerLeftRoom(host.PlayerId, lobby.Code);
         else if (permissions != null) member.Permissions = permissions;
@@ -388,11 +388,11 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
                     // Players who were disconnected before the end of the race don't keep the others waiting.
                     member.IsAwayAtRace &= hub.FindSession(member.Player) is { } session && now - session.LastPacketTime < LobbyMember.DisconnectedAfterSeconds;
                 }
-                (lobby.LastPresenceTime, lobby.Match) = (now, null);
+                (lobby.LastActivityTime, lobby.Match) = (now, null);
                 CancelRaceStart(lobby);
                 break;
         }
-        if (lobby.State is GroupState.Lobby && now - lobby.LastPresenceTime > (lobby.Members.Exists(member => member.IsAwayAtRace) ? MaxReturnFromRaceSeconds : MaxEmptyRoomSeconds))
+        if (lobby.State is GroupState.Lobby && now - lobby.LastActivityTime > (lobby.Members.Exists(member => member.IsAwayAtRace) ? MaxReturnFromRaceSeconds : MaxEmptyRoomSeconds))
         {
             Close(lobby);
             return;

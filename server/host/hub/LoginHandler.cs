@@ -10,26 +10,26 @@ namespace MatchServer;
 /// only a limited number may wait for it. While many wait, an address that has sent invalid
 /// requests may only send two a second. If the server is full, players wait in a queue.
 /// </summary>
-internal sealed class LoginHandler(Hub hub, MatchServer server, MatchServerOptions options, DatagramSocket socket, ServerKey key)
+internal sealed class LoginHandler(MessageRouter hub, MatchServer server, MatchServerOptions options, DatagramSocket socket, ServerKey key)
 {
-    private const int MaxPendingRequests = 1000, MaxSuspectAddresses = 10_000, MinPendingRequestsToLimitSuspects = 50;
+    private const int MaxPendingRequests = 1000, MaxRateLimitedAddresses = 10_000, MaxPendingRequestsWithoutRateLimit = 50;
     private const double WaitingPlayerTimeoutSeconds = 30;
 
     /// <summary>
     /// A login request, and the signature that proves to the player that this is the true server.
     /// The signature is null if the request must be refused, because its ticket from the backend isn't the player's.
     /// </summary>
-    private sealed record CheckedLoginRequest(ORDAuthRequest Request, byte[]? Signature);
+    private sealed record DecryptedLoginRequest(ORDAuthRequest Request, byte[]? ServerSignature);
 
-    private sealed class WaitingPlayer(long ticket, CheckedLoginRequest checkedRequest, IPEndPoint address, double lastPingTime)
+    private sealed class WaitingPlayer(long ticket, DecryptedLoginRequest checkedRequest, IPEndPoint address, double lastPingTime)
     {
         public long QueueTicket => ticket;
-        public CheckedLoginRequest Login => checkedRequest;
+        public DecryptedLoginRequest Login => checkedRequest;
         public IPEndPoint Address => address;
         public double LastPingTime = lastPingTime;
     }
 
-    private readonly Dictionary<IPAddress, TokenBucket> _suspectRequestLimits = [];
+    private readonly Dictionary<IPAddress, TokenBucket> _rateLimitsByAddress = [];
     private readonly List<WaitingPlayer> _waitingPlayers = [];
 
     /// <summary>
@@ -43,7 +43,7 @@ internal sealed class LoginHandler(Hub hub, MatchServer server, MatchServerOptio
     public void Receive(byte[] request, IPEndPoint from)
     {
         if (request.Length < 16 || _sendersBeingChecked.Count >= MaxPendingRequests || _sendersBeingChecked.Contains(from)
-            || _sendersBeingChecked.Count > MinPendingRequestsToLimitSuspects && _suspectRequestLimits.TryGetValue(from.Address, out var requestLimit) && !requestLimit.TryTakeToken(server.Now)) return;
+            || _sendersBeingChecked.Count > MaxPendingRequestsWithoutRateLimit && _rateLimitsByAddress.TryGetValue(from.Address, out var requestLimit) && !requestLimit.TryTakeToken(server.Now)) return;
         var fingerprint = UsedLoginRequests.GetFingerprint(request);
         if (_usedLoginRequests.Contains(fingerprint)) return;
         _sendersBeingChecked.Add(from);
@@ -51,13 +51,13 @@ internal sealed class LoginHandler(Hub hub, MatchServer server, MatchServerOptio
         {
             _sendersBeingChecked.Remove(from);
             if (failure != null) SendRefusal(from, RSPAuthErrorStatus.InternalServerError);
-            else if (checkedRequest == null) AddSuspect(from);
-            else if (checkedRequest.Signature == null)
+            else if (checkedRequest == null) LimitRequestsFromAddress(from);
+            else if (checkedRequest.ServerSignature == null)
             {
-                AddSuspect(from);
+                LimitRequestsFromAddress(from);
                 SendRefusal(from, RSPAuthErrorStatus.InvalidSessionID);
             }
-            else if (_usedLoginRequests.Add(fingerprint)) CheckMatchAndAdmit(checkedRequest, from);
+            else if (_usedLoginRequests.Add(fingerprint)) CheckUnfinishedRaceAndAdmit(checkedRequest, from);
         });
     }
 
@@ -65,14 +65,14 @@ internal sealed class LoginHandler(Hub hub, MatchServer server, MatchServerOptio
     /// The login request with the server's signature; null if the request can't be read or is incomplete. The signature is null
     /// if the login must be refused, because the ticket from the backend isn't the player's.
     /// </returns>
-    private CheckedLoginRequest? Open(byte[] bytes, UInt128 fingerprint)
+    private DecryptedLoginRequest? Open(byte[] bytes, UInt128 fingerprint)
     {
         if (key.Decrypt(bytes) is not { } decryptedBytes) return null;
         try
         {
             var request = Serializer.Deserialize(new ORDAuthRequest(), decryptedBytes)!;
             if (request.authCode is not { Length: 16 } || !request.isValid() || request.playfabID is not { Length: > 0 }) return null;
-            if (!options.Backend.IsTicketOfPlayer(request.playfabID, request.playfabSessionID)) return new(request, null);
+            if (!options.Backend.IsLoginTicketOfPlayer(request.playfabID, request.playfabSessionID)) return new(request, null);
             _usedLoginRequests.StoreFingerprint(fingerprint);
             return new(request, key.Sign(request.authCode));
         }
@@ -82,21 +82,21 @@ internal sealed class LoginHandler(Hub hub, MatchServer server, MatchServerOptio
         }
     }
 
-    private void AddSuspect(IPEndPoint from)
+    private void LimitRequestsFromAddress(IPEndPoint from)
     {
-        if (_suspectRequestLimits.Count >= MaxSuspectAddresses) _suspectRequestLimits.Clear();
-        _suspectRequestLimits.TryAdd(from.Address, new(2, 2));
+        if (_rateLimitsByAddress.Count >= MaxRateLimitedAddresses) _rateLimitsByAddress.Clear();
+        _rateLimitsByAddress.TryAdd(from.Address, new(2, 2));
     }
 
     private void SendRefusal(IPEndPoint from, RSPAuthErrorStatus reason) =>
         hub.ReplyToStranger(from, MessageType.AUTH_response_Error, NetworkMessage.FromBody(new RSPAuthRequestError { response = reason }));
 
-    private void CheckMatchAndAdmit(CheckedLoginRequest checkedRequest, IPEndPoint from)
+    private void CheckUnfinishedRaceAndAdmit(DecryptedLoginRequest checkedRequest, IPEndPoint from)
     {
         var player = checkedRequest.Request.playfabID;
         if (hub.FindMatch(player) is not { IsRaceFinished: false } match) AdmitOrQueue(checkedRequest, from);
         else
-            server.RunLoginInBackground(() => options.Backend.IsPlayerInMatch(match.Plan, player), (isInMatch, failure) =>
+            server.RunLoginInBackground(() => options.Backend.IsPlayerInMatch(match.RaceSettingsAndTeams, player), (isInMatch, failure) =>
             {
                 // The player gave up the race while he was disconnected, so he may join another one or a room.
                 if (!isInMatch && failure == null) match.Release(player);
@@ -104,7 +104,7 @@ internal sealed class LoginHandler(Hub hub, MatchServer server, MatchServerOptio
             });
     }
 
-    private void AdmitOrQueue(CheckedLoginRequest checkedRequest, IPEndPoint from)
+    private void AdmitOrQueue(DecryptedLoginRequest checkedRequest, IPEndPoint from)
     {
         var request = checkedRequest.Request;
         // A player who is still logged in or has a match here needn't queue, even if the server is full.
@@ -118,11 +118,11 @@ internal sealed class LoginHandler(Hub hub, MatchServer server, MatchServerOptio
         _waitingPlayers.Add(place);
         hub.SendUnencrypted(from, MessageType.AUTH_response_LoginQueue, NetworkMessage.FromBody(new RSPAuthRequestQueue
         {
-            verificationCode = checkedRequest.Signature!, queuePosition = _waitingPlayers.Count, sessionTicket = place.QueueTicket,
+            verificationCode = checkedRequest.ServerSignature!, queuePosition = _waitingPlayers.Count, sessionTicket = place.QueueTicket,
         }));
     }
 
-    private void StartSession(CheckedLoginRequest checkedRequest, IPEndPoint from)
+    private void StartSession(DecryptedLoginRequest checkedRequest, IPEndPoint from)
     {
         var request = checkedRequest.Request;
         // A repeated request means that the answer was lost. The player then keeps the session that he already has.
@@ -133,7 +133,7 @@ internal sealed class LoginHandler(Hub hub, MatchServer server, MatchServerOptio
             : hub.IsInQueue(request.playfabID) ? RSPAuthSuccessStatus.AlreadyInQueue : RSPAuthSuccessStatus.Successfull;
         hub.SendUnencrypted(from, MessageType.AUTH_response_Success, NetworkMessage.FromBody(new RSPAuthRequestSuccess
         {
-            verificationCode = checkedRequest.Signature!, response = status, playerSessionID = session.Id,
+            verificationCode = checkedRequest.ServerSignature!, response = status, playerSessionID = session.Id,
         }));
     }
 

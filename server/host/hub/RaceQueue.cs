@@ -8,7 +8,7 @@ namespace MatchServer;
 /// Brings together players who want the same race. A race starts once ten have come, with
 /// fewer if nobody has joined for a while, and at once if no other player is online.
 /// </summary>
-internal sealed class RaceQueue(Hub hub, MatchServer server, MatchServerOptions options) : IHubService
+internal sealed class RaceQueue(MessageRouter hub, MatchServer server, MatchServerOptions options) : IMatchmakingService
 {
     private const int MaxPlayers = SimulationLibrary.PlayerManager.maxPlayers;
 
@@ -39,9 +39,9 @@ internal sealed class RaceQueue(Hub hub, MatchServer server, MatchServerOptions 
     }
 
     private readonly Dictionary<MatchCriteria, Group> _groupsByCriteria = [];
-    private readonly HashSet<string> _joiningPlayers = [], _playersInOpeningRaces = [];
+    private readonly HashSet<string> _joiningPlayers = [], _playersInRacesBeingSetUp = [];
 
-    public bool Contains(string player) => _playersInOpeningRaces.Contains(player) || _groupsByCriteria.Values.Any(group => group.Players.Exists(other => other.PlayerId == player));
+    public bool Contains(string player) => _playersInRacesBeingSetUp.Contains(player) || _groupsByCriteria.Values.Any(group => group.Players.Exists(other => other.PlayerId == player));
 
     public bool TryHandleMessage(PlayerSession session, NetworkPacket packet)
     {
@@ -96,7 +96,7 @@ internal sealed class RaceQueue(Hub hub, MatchServer server, MatchServerOptions 
     private void Cancel(PlayerSession session)
     {
         // It is too late to leave the queue, because the player's race is already being set up or has begun.
-        if (_playersInOpeningRaces.Contains(session.PlayerId) || hub.FindMatch(session.PlayerId) is { IsOver: false }) SendReply(session, RSPQueueCancelStatus.NotInQueue);
+        if (_playersInRacesBeingSetUp.Contains(session.PlayerId) || hub.FindMatch(session.PlayerId) is { IsOver: false }) SendReply(session, RSPQueueCancelStatus.NotInQueue);
         else
         {
             _joiningPlayers.Remove(session.PlayerId);
@@ -137,10 +137,10 @@ internal sealed class RaceQueue(Hub hub, MatchServer server, MatchServerOptions 
     {
         group.Players.RemoveAll(players.Contains);
         string[] ids = [.. players.Select(player => player.PlayerId)];
-        _playersInOpeningRaces.UnionWith(ids);
+        _playersInRacesBeingSetUp.UnionWith(ids);
         server.RunInBackground(() => Match.Open(server, hub, options, criteria, ids), (match, failure) =>
         {
-            _playersInOpeningRaces.ExceptWith(ids);
+            _playersInRacesBeingSetUp.ExceptWith(ids);
             if (match != null) hub.Start(match);
             else if (failure is not NoEligiblePlayersException) server.Log($"A race couldn't be started: {failure}");
             foreach (var player in players)

@@ -84,28 +84,28 @@ public abstract class AnalyticsEntry(short inID, AnalyticsPlayerType inType)
 /// <summary>Adds up values. Keeps a separate total for each key, and one for values without a key.</summary>
 public sealed class AnalyticsCounter(short inID, AnalyticsPlayerType inType) : AnalyticsEntry(inID, inType)
 {
-    private sealed class Tracker
+    private sealed class AnalyticsTracker
     {
         public object?[] Data = [];
         public double Value;
         public int Counter;
     }
 
-    private readonly Tracker mTracker = new();
-    private readonly Dictionary<int, Tracker> mTrackers = [];
+    private readonly AnalyticsTracker mTracker = new();
+    private readonly Dictionary<int, AnalyticsTracker> mTrackers = [];
 
-    private Tracker GetOrAddTracker(int? key, object?[] data)
+    private AnalyticsTracker GetOrAddMetricValueTracker(int? key, object?[] data)
     {
         var tracker = key is not { } trackerKey ? mTracker : mTrackers.TryGetValue(trackerKey, out var existingTracker) ? existingTracker : mTrackers[trackerKey] = new();
         if (data.Length > 0) tracker.Data = data;
         return tracker;
     }
 
-    public void Set(double inValue, int? inKey = null, params object?[] inData) => GetOrAddTracker(inKey, inData).Value = inValue;
+    public void Set(double inValue, int? inKey = null, params object?[] inData) => GetOrAddMetricValueTracker(inKey, inData).Value = inValue;
 
     public void Add(double inValue, int? inKey = null, params object?[] inData)
     {
-        var tracker = GetOrAddTracker(inKey, inData);
+        var tracker = GetOrAddMetricValueTracker(inKey, inData);
         (tracker.Value, tracker.Counter) = (tracker.Value + inValue, tracker.Counter + 1);
     }
 

@@ -62,9 +62,9 @@ public sealed class Match
     }
 
     private readonly MatchServer _server;
-    private readonly Hub _hub;
+    private readonly MessageRouter _hub;
     private readonly MatchServerOptions _options;
-    private readonly MatchPlan _plan;
+    private readonly MatchSetup _plan;
     private readonly Simulation _simulation = new();
     private readonly SimContext _simulationContext;
     private readonly MessageMerger _messageMerger = new();
@@ -82,21 +82,21 @@ public sealed class Match
     private double _raceStartTime, _setupEndTime, _endTime, _framesSincePresenceCheck, _timeWhenHalfOfPlayersHadLoaded = double.NaN;
 
     /// <summary>The server's time at the start of this frame. The race is simulated up to this time, however long the simulation takes.</summary>
-    private double _frameTime;
-    private MSG_Response_ResourceData? _timetable;
+    private double _frameStartTime;
+    private MSG_Response_ResourceData? _matchTimetableMessage;
     private RSPPlayerQualifyingData[]? _startingGrid;
     private MSG_Wrapper_OnSetupTeams? _teamsSetupMessage;
-    private bool _isTimetableBroughtForward, _areTeamsSetUp;
+    private bool _isMatchTimetableBroughtForward, _areTeamsSetUp;
 
     /// <summary>Whether the backend has answered the request for the grid, even if it couldn't give one.</summary>
-    private volatile bool _hasGridReply;
+    private volatile bool _hasBackendStartingGridReply;
 
     private MatchStageDurations StageDurations => _options.StageDurations;
 
     /// <summary>Opens a match: the backend chooses the race, then its circuit is prepared. This takes a moment.</summary>
-    internal static Match Open(MatchServer server, Hub hub, MatchServerOptions options, MatchCriteria criteria, string[] players)
+    internal static Match Open(MatchServer server, MessageRouter hub, MatchServerOptions options, MatchCriteria criteria, string[] players)
     {
-        var plan = new MatchPlan { Id = Guid.NewGuid().ToString("N"), Teams = [.. players.Select(player => new RSPPlayerData { playerPlayfabID = player })] };
+        var plan = new MatchSetup { Id = Guid.NewGuid().ToString("N"), Teams = [.. players.Select(player => new RSPPlayerData { playerPlayfabID = player })] };
         try
         {
             plan = options.Backend.Open(hub.Instance, plan.Id, criteria, players);
@@ -117,7 +117,7 @@ public sealed class Match
         }
     }
 
-    private Match(MatchServer server, Hub hub, MatchServerOptions options, MatchPlan plan)
+    private Match(MatchServer server, MessageRouter hub, MatchServerOptions options, MatchSetup plan)
     {
         (_server, _hub, _options, _plan, _openedTime) = (server, hub, options, plan, server.Now);
         _seats = [.. plan.Teams.Where(team => !team.isBot).Select(team => new Seat(team.playerTeamIndex, team.playerPlayfabID) { LastMessageTime = server.Now })];
@@ -142,7 +142,7 @@ public sealed class Match
 
     /// <summary>The race itself, for tests that compare it with what players see.</summary>
     public RaceManager Race => _simulation.raceManager;
-    public MatchPlan Plan => _plan;
+    public MatchSetup RaceSettingsAndTeams => _plan;
     public IEnumerable<string> Players => _seats.Select(seat => seat.Player);
 
     /// <summary>The results of the race; null until it is over.</summary>
@@ -195,14 +195,14 @@ public sealed class Match
     public bool Update(float seconds, bool canSetUpCars = true)
     {
         if (IsClosed) return false;
-        var shouldSetUpCars = canSetUpCars && _hasGridReply && !_areTeamsSetUp;
+        var shouldSetUpCars = canSetUpCars && _hasBackendStartingGridReply && !_areTeamsSetUp;
         try
         {
             using var scope = _simulationContext.Enter();
-            _frameTime = _server.Now;
+            _frameStartTime = _server.Now;
             while (_receivedMessages.TryDequeue(out var message)) HandleMessage(message.From, message.Packet);
             if (shouldSetUpCars) SetUpTeams();
-            Advance(_frameTime);
+            Advance(_frameStartTime);
             if (_areTeamsSetUp)
             {
                 _simulation.UpdateSimulation(seconds);
@@ -234,7 +234,7 @@ public sealed class Match
         switch (_stage)
         {
             case Stage.Loading when HaveEnoughPlayersLoaded(now):
-                SetTimetable(now, now + StageDurations.Setup);
+                SetMatchTimetable(now, now + StageDurations.Setup);
                 _stage = Stage.Setup;
                 break;
             case Stage.Setup when now >= _setupEndTime + (HaveAllChosenTyres ? 0 : StageDurations.MaxWaitForLateTyreChoicesSeconds):
@@ -268,12 +268,12 @@ public sealed class Match
         return readyCount == _seats.Length || now - _openedTime > StageDurations.Loading || now - _timeWhenHalfOfPlayersHadLoaded > StageDurations.MaxWaitForLastPlayersSeconds;
     }
 
-    private void SetTimetable(double start, double setupEndTime)
+    private void SetMatchTimetable(double start, double setupEndTime)
     {
         _setupEndTime = setupEndTime;
         var (grid, lights) = (_setupEndTime + StageDurations.Grid, _setupEndTime + StageDurations.Grid + StageDurations.GridFadeOutSeconds);
         _raceStartTime = lights + StageDurations.Lights;
-        _timetable = new()
+        _matchTimetableMessage = new()
         {
             setupStartTimeSynced = ToMilliseconds(start), setupEndTimeSynced = ToMilliseconds(_setupEndTime), qualifyingEndTimeSynced = ToMilliseconds(grid),
             gridLightsStartTimeSynced = ToMilliseconds(lights), raceStartTimeSynced = ToMilliseconds(_raceStartTime), playerData = _plan.Teams,
@@ -285,24 +285,24 @@ public sealed class Match
     private bool HaveAllChosenTyres => Array.TrueForAll(_seats, seat => seat.HasChosenTyres || seat.HasLeft);
 
     /// <summary>Once everybody has chosen tyres, lets the race start earlier than planned, and tells all players the new times.</summary>
-    private void BringTimetableForward(double now)
+    private void BringMatchTimetableForward(double now)
     {
         if (_stage != Stage.Setup || _setupEndTime - now <= StageDurations.Qualifying || !HaveAllChosenTyres) return;
-        SetTimetable(_timetable!.setupStartTimeSynced / 1000.0, now + StageDurations.Qualifying);
-        _isTimetableBroughtForward = true;
+        SetMatchTimetable(_matchTimetableMessage!.setupStartTimeSynced / 1000.0, now + StageDurations.Qualifying);
+        _isMatchTimetableBroughtForward = true;
         foreach (var seat in _seats)
-            if (seat is { HasLeft: false, Session: { } session }) SendTimetable(seat, session);
+            if (seat is { HasLeft: false, Session: { } session }) SendMatchTimetable(seat, session);
     }
 
     /// <summary>Asks the backend for the grid, now that the tyres are chosen.</summary>
     private void Qualify()
     {
         var tyres = Array.ConvertAll(_plan.Teams, team => Array.Find(_seats, seat => seat.Team == team.playerTeamIndex)?.Tyres ?? new short[2]);
-        var tread = TreadTimeCosts.GetBestTreadForStart(DesignData.instance.GetLapCount(), Race.gameData.raceEventDetails.currentSession.sessionWeather.GetNormalizedTrackWaterAtNormalizedTime);
+        var tread = TreadLapTimeLosses.GetBestTreadForStart(DesignData.instance.GetLapCount(), Race.gameData.raceEventDetails.currentSession.sessionWeather.GetNormalizedTrackWaterAtNormalizedTime);
         _server.RunInBackground(() => _options.Backend.Qualify(_plan, tyres, tread), (grid, failure) =>
         {
             if (grid == null) _server.Log($"Match {_plan.Id} got no starting grid from the backend: {failure}");
-            (_startingGrid, _hasGridReply) = (grid, true);
+            (_startingGrid, _hasBackendStartingGridReply) = (grid, true);
         });
     }
 
@@ -314,7 +314,7 @@ public sealed class Match
             (team.car1TyreOption, team.car2TyreOption) = team.isBot ? default : (grid.car1SelectionTyre, grid.car2SelectionTyre);
         SendCommand(MessageType.WRAPPER_command_SetupPlayers, new MSG_Wrapper_SetupTeamsConfig
         {
-            playersJsonData = _plan.TeamsJson, playersSkillLevel = _plan.SkillLevels, playerData = _plan.Teams, qualifyingResults = _startingGrid,
+            playersJsonData = _plan.TeamsJson, playersSkillLevel = _plan.ComputerTeamSkillLevels, playerData = _plan.Teams, qualifyingResults = _startingGrid,
             gameModeID = (short)_plan.Criteria.Mode, tier = (short)_plan.Criteria.Series, championshipID = (short)_plan.Criteria.Championship, eventID = -1,
         });
         _areTeamsSetUp = true;
@@ -364,7 +364,7 @@ public sealed class Match
             case MessageType.PING_Extended:
                 var ping = packet.Read<PingExtendedMessage>();
                 if (ping.messageType == MessageType.PING_Resources) Load(seat, from, NetworkPacketMessage.DeserialiseBody<MSG_PING_Resources>(ping.message));
-                else if (ping.messageType == MessageType.PING_Setup) SendSetupData(seat, from, NetworkPacketMessage.DeserialiseBody<MSG_PING_Setup>(ping.message).stage);
+                else if (ping.messageType == MessageType.PING_Setup) SendRaceStartData(seat, from, NetworkPacketMessage.DeserialiseBody<MSG_PING_Setup>(ping.message).stage);
                 break;
             case MessageType.MATCH_command_Setup:
                 // The backend is determining the grid, so the choice of tyres can't be taken now. The player's game will send it again.
@@ -376,7 +376,7 @@ public sealed class Match
                     if (_stage == Stage.Grid) _simulation.ChangeStartingTyres(seat.Team, seat.Tyres);
                 }
                 from.Send(MessageType.MATCH_response_Setup, NetworkMessage.FromBody(new MSG_ACK_Setup()));
-                BringTimetableForward(_server.Now);
+                BringMatchTimetableForward(_server.Now);
                 break;
             case MessageType.CHAT_command_SetChatEntry:
                 var smiley = packet.ReadBody<MSG_Chat_SetChatEntry>().chatEntry;
@@ -400,27 +400,27 @@ public sealed class Match
     {
         seat.HasLoaded |= ping.completionPercentage >= 100;
         _simulation.ForgetOrders(seat.Team);
-        if (_timetable != null) SendTimetable(seat, from);
+        if (_matchTimetableMessage != null) SendMatchTimetable(seat, from);
     }
 
     /// <summary>
     /// Sends a player the times at which the grid and the race begin, with the tyres that he has chosen, in case his
     /// game was restarted. The other players' tyres stay secret until the grid.
     /// </summary>
-    private void SendTimetable(Seat seat, PlayerSession to)
+    private void SendMatchTimetable(Seat seat, PlayerSession to)
     {
         var own = Array.Find(_plan.Teams, team => team.playerTeamIndex == seat.Team)!;
         (own.car1TyreOption, own.car2TyreOption) = (seat.Tyres[0], seat.Tyres[1]);
-        to.Send(MessageType.MATCH_response_ResourceData, NetworkMessage.FromBody(_timetable!));
+        to.Send(MessageType.MATCH_response_ResourceData, NetworkMessage.FromBody(_matchTimetableMessage!));
         (own.car1TyreOption, own.car2TyreOption) = (0, 0);
     }
 
     /// <summary>Sends a player the data that his game still needs for the start, in its current state.</summary>
-    private void SendSetupData(Seat seat, PlayerSession to, PingSetupStage stage)
+    private void SendRaceStartData(Seat seat, PlayerSession to, PingSetupStage stage)
     {
         // If the race starts earlier than planned, sends the new times again,
         // because a player who has missed them would be late for the grid.
-        if (_isTimetableBroughtForward) SendTimetable(seat, to);
+        if (_isMatchTimetableBroughtForward) SendMatchTimetable(seat, to);
         if (_teamsSetupMessage == null) return;
         (_teamsSetupMessage.frequentUpdateData, _teamsSetupMessage.regularUpdateData) = (_simulation.GetRaceState(NetworkState.NetworkStateType.FrequentData), _simulation.GetRaceState(NetworkState.NetworkStateType.RegularData));
         var (type, body) = stage switch
@@ -445,7 +445,7 @@ public sealed class Match
 
     // ---- Messages from the race ----
 
-    private TimestampMessage AddTimestamp(byte[] body) => new() { serverTimeStamp = _frameTime * 1000, message = body };
+    private TimestampMessage AddTimestamp(byte[] body) => new() { serverTimeStamp = _frameStartTime * 1000, message = body };
 
     private void SendRaceMessages()
     {
@@ -514,7 +514,7 @@ public sealed class Match
 
     /// <summary>Ends the match when the server closes. A running race is simulated to its end as fast as the machine can.</summary>
     /// <param name="deadline">The server's time after which the match stops trying to store its result.</param>
-    internal void Finish(double deadline)
+    internal void FinishAndStoreResults(double deadline)
     {
         if (IsOver) return;
         try
@@ -530,7 +530,7 @@ public sealed class Match
                 _simulation.output.outputMessages.Clear();
             }
             var results = _simulation.state == SimulationState.EndRace ? _simulation.BuildRaceResults() : null;
-            while (!TryStoreResultsOrCancel(results, isLastAttempt: _server.Now >= deadline)) sleepEvent.Wait(1000);
+            while (!TryStoreResultsOrCancelMatch(results, isLastAttempt: _server.Now >= deadline)) sleepEvent.Wait(1000);
         }
         catch (Exception error)
         {
@@ -539,7 +539,7 @@ public sealed class Match
         _stage = Stage.Closed;
     }
 
-    private bool TryStoreResultsOrCancel(PlayfabPlayerResults? results, bool isLastAttempt)
+    private bool TryStoreResultsOrCancelMatch(PlayfabPlayerResults? results, bool isLastAttempt)
     {
         try
         {

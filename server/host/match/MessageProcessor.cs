@@ -103,7 +103,7 @@ public sealed class MessageProcessor
                 if (ValidatePacketFromMatchServer(packet)) ExecuteCommand(type, packet);
                 return;
             case >= MessageType.MATCH_command_SyncRaceData and <= MessageType.MATCH_command_GameModeRegularData:
-                ReplyToDataRequest(type, packet);
+                SendRaceDataToPlayer(type, packet);
                 return;
             case >= MessageType.MATCH_order_PitVehicle and <= MessageType.MATCH_order_SetFanBoost:
                 ExecuteOrder(type, packet);
@@ -146,7 +146,7 @@ public sealed class MessageProcessor
     }
 
     /// <summary>Answers questions about the race: about its history once it is over, about its game mode as soon as it has started.</summary>
-    private void ReplyToDataRequest(MessageType type, NetworkPacket packet)
+    private void SendRaceDataToPlayer(MessageType type, NetworkPacket packet)
     {
         var isAvailable = type == MessageType.MATCH_command_SyncRaceData ? mSimulation.state == SimulationState.EndRace : TutorialSimulation.hasSessionStarted;
         if (!isAvailable || ValidatePacketFromPlayer(packet) is not { } player) return;

@@ -35,13 +35,13 @@ public sealed class PlayerManager
 
     /// <param name="inSender">The player who sent the message. Nothing changes unless the id is his own.</param>
     /// <returns>Whether there is such a player.</returns>
-    public bool DisconnectPlayer(string inID, Player inSender) => SetConnectionState(inID, inSender, Player.State.Disconnected);
+    public bool DisconnectPlayer(string inID, Player inSender) => FindPlayerAndSetConnectionState(inID, inSender, Player.State.Disconnected);
 
     /// <param name="inSender">The player who sent the message. Nothing changes unless the id is his own.</param>
     /// <returns>Whether there is such a player.</returns>
-    public bool ReconnectPlayer(string inID, Player inSender) => SetConnectionState(inID, inSender, Player.State.Connected);
+    public bool ReconnectPlayer(string inID, Player inSender) => FindPlayerAndSetConnectionState(inID, inSender, Player.State.Connected);
 
-    private bool SetConnectionState(string inID, Player inSender, Player.State inState)
+    private bool FindPlayerAndSetConnectionState(string inID, Player inSender, Player.State inState)
     {
         var player = GetPlayerByPlayfabID(inID);
         if (player != null && player == inSender)
@@ -53,8 +53,8 @@ public sealed class PlayerManager
                 foreach (var car in RaceManager.instance.vehicleManager.vehicles)
                 {
                     if (car.player != player) continue;
-                    if (inState == Player.State.Connected) car.strategy.OnPlayerReturned();
-                    else car.strategy.OnPlayerLeft();
+                    if (inState == Player.State.Connected) car.strategy.OnPlayerReconnected();
+                    else car.strategy.OnPlayerDisconnected();
                 }
             }
             Debug.Log($"Player {inState} - ID - {player.playerID} - Name - {player.name}");

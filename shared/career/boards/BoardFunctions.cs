@@ -1,7 +1,7 @@
 namespace Career;
 
 /// <summary>Server functions for weekly leagues and other leaderboards.</summary>
-public interface IBoardFunctions
+public interface ILeaderboardFunctions
 {
     EndSeasonResults Season_GetResults(RequestCollectEndSeasonLeaderboardRewards request);
     EndSeasonCosmeticRewards Season_CollectRewards(RequestCollectEndSeasonLeaderboardRewards request);

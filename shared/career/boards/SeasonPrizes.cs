@@ -1,22 +1,22 @@
 namespace Career;
 
 /// <summary>The prizes for a player's places on the weekly leaderboards. Both the displayed and the paid prizes are calculated here.</summary>
-/// <param name="CosmeticBrackets">The brackets of the global leaderboard from which the player gets cosmetics, the rarest first.</param>
-public sealed record SeasonPrizes(LeaderboardRewardEntry? League, LeaderboardRewardEntry? Global, LeaderboardRewardEntry? Friends, List<LeaderboardRewardEntry> CosmeticBrackets)
+/// <param name="CosmeticRewardEntries">The brackets of the global leaderboard from which the player gets cosmetics, the rarest first.</param>
+public sealed record SeasonPrizes(LeaderboardRewardEntry? League, LeaderboardRewardEntry? Global, LeaderboardRewardEntry? Friends, List<LeaderboardRewardEntry> CosmeticRewardEntries)
 {
-    public int Money => MoneyBrackets.Sum(static entry => entry.money);
-    public int Tokens => MoneyBrackets.Sum(static entry => entry.paddockTokens);
-    public bool IsEmpty => Money + Tokens == 0 && CosmeticBrackets.Count == 0;
+    public int Money => MoneyRewardEntries.Sum(static entry => entry.money);
+    public int Tokens => MoneyRewardEntries.Sum(static entry => entry.paddockTokens);
+    public bool IsEmpty => Money + Tokens == 0 && CosmeticRewardEntries.Count == 0;
 
-    private IEnumerable<LeaderboardRewardEntry> MoneyBrackets => new[] { League, Global, Friends }.OfType<LeaderboardRewardEntry>();
+    private IEnumerable<LeaderboardRewardEntry> MoneyRewardEntries => new[] { League, Global, Friends }.OfType<LeaderboardRewardEntry>();
 
     public static SeasonPrizes FromResults(IReadOnlyDictionary<string, List<LeaderboardRewardEntry>> tables, EndSeasonResults results)
     {
         // Convert the global position to a place that starts at 0. The position among friends already starts at 0.
         var (globalPlace, friendsPlace) = (results.PlayerGlobalPosition - 1, results.PlayerFriendsPosition);
-        var globalPercentage = LeaderboardBrackets.Percentage(globalPlace, results.GlobalPlayerCount);
+        var globalPercentage = LeaderboardPrizeBrackets.Percentage(globalPlace, results.GlobalPlayerCount);
         var (globalPrize, percentageBrackets) = (Prize("GlobalPos", globalPlace), (tables.GetValueOrDefault("Global") ?? []).Where(entry => globalPercentage <= entry.positionPercEnd));
-        return new(Prize(results.PlayerLeagueTier, LeaderboardBrackets.Percentage(results.PlayerLeaguePosition - 1, results.LeaguePlayerCount)), globalPrize,
+        return new(Prize(results.PlayerLeagueTier, LeaderboardPrizeBrackets.Percentage(results.PlayerLeaguePosition - 1, results.LeaguePlayerCount)), globalPrize,
             friendsPlace < 0 ? null : Prize("Friends", friendsPlace), [.. globalPrize == null ? percentageBrackets : percentageBrackets.Prepend(globalPrize)]);
 
         LeaderboardRewardEntry? Prize(string table, int place) => tables.GetValueOrDefault(table)?.Find(entry => entry.CheckPositionInRange(place));

@@ -31,12 +31,12 @@ public static class TeamNameGenerator
     }
 
     public const int MaxNameLength = 16;
-    private const int InitialNameCandidateCount = 30;
+    private const int DefaultTeamNameCandidateCount = 30;
 
     /// <summary>The possible names of a player's team until he chooses one.</summary>
-    public static IEnumerable<string> GetInitialNames(string player) =>
-        Enumerable.Range((int)(Dice.Hash(player) % 1000), InitialNameCandidateCount).Select(static number => Name("founded", number)).Where(static name => name.Length <= MaxNameLength);
+    public static IEnumerable<string> GetDefaultTeamNames(string player) =>
+        Enumerable.Range((int)(Dice.Hash(player) % 1000), DefaultTeamNameCandidateCount).Select(static number => Name("founded", number)).Where(static name => name.Length <= MaxNameLength);
 
     /// <summary>Whether the team still has one of its generated names. If so, the player can rename it once for free.</summary>
-    public static bool IsInitialName(string name, string player) => GetInitialNames(player).Contains(name);
+    public static bool IsDefaultTeamName(string name, string player) => GetDefaultTeamNames(player).Contains(name);
 }

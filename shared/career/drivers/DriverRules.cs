@@ -13,7 +13,7 @@ public static class DriverRules
     private static readonly (int Pay, int Staff, int Freedom, int Car)[] OfferWeights = [(45, 20, 25, 10), (30, 35, 25, 10),
         (30, 15, 45, 10)];
 
-    public static ContractPriority GetContractPriority(string driver) => (ContractPriority)(int.Parse(driver.AsSpan(2)) % OfferWeights.Length);
+    public static ContractPriority GetMostValuedContractTerm(string driver) => (ContractPriority)(int.Parse(driver.AsSpan(2)) % OfferWeights.Length);
 
     /// <summary>
     /// A driver's rating of a contract offer, 0 to 100. He signs if the rating reaches the minimum
@@ -21,7 +21,7 @@ public static class DriverRules
     /// </summary>
     public static int RateOffer(string driver, int carQuality, int pay, int staff, int length)
     {
-        var weights = OfferWeights[(int)GetContractPriority(driver)];
+        var weights = OfferWeights[(int)GetMostValuedContractTerm(driver)];
         return (int)Math.Round(weights.Pay * pay / 4.0 + weights.Staff * staff / 3.0 + weights.Freedom * (1 - length / 4.0) + weights.Car * carQuality / 2.0,
             MidpointRounding.ToEven);
     }
@@ -32,7 +32,7 @@ public static class DriverRules
     /// </summary>
     public static ContractPriority GetMostWantedImprovement(string driver, int pay, int staff, int length)
     {
-        var weights = OfferWeights[(int)GetContractPriority(driver)];
+        var weights = OfferWeights[(int)GetMostValuedContractTerm(driver)];
         (ContractPriority Wish, double Worth)[] steps =
         [
             (ContractPriority.Pay, pay < 4 ? weights.Pay / 4.0 : 0), (ContractPriority.Staff, staff < 3 ? weights.Staff / 3.0 : 0),
@@ -52,14 +52,14 @@ public static class DriverRules
     }
 
     public static int GetSigningCost(CareerContent content, string driver, DriverCardState card, int cost, DateTime now) =>
-        ApplyDiscount(cost, FindFirstTraitBonus(content, driver, card, "CONTRACT_COST_PCT", card.TemporaryTraits.Where(trait => trait.IsActive(now))));
+        ApplyDiscount(cost, GetNonStackingTraitBonus(content, driver, card, "CONTRACT_COST_PCT", card.TemporaryTraits.Where(trait => trait.IsActive(now))));
 
     /// <summary>
     /// What it costs to renew the driver's contract. A trait can lower the price. This includes expired
     /// temporary traits, because they are only removed from the driver's card after the next race.
     /// </summary>
     public static int GetRenewalCost(CareerContent content, string driver, DriverCardState card) =>
-        ApplyDiscount(card.Contract?.Cost ?? 0, FindFirstTraitBonus(content, driver, card, "CONTRACTCOST", card.TemporaryTraits));
+        ApplyDiscount(card.Contract?.Cost ?? 0, GetNonStackingTraitBonus(content, driver, card, "CONTRACTCOST", card.TemporaryTraits));
 
     private static int ApplyDiscount(int cost, int percent) =>
         (int)Math.Round(cost * (1 - percent / 100.0), MidpointRounding.ToEven);
@@ -68,11 +68,11 @@ public static class DriverRules
     /// How much of a bonus the driver gets from his traits; 0 if none of them gives this bonus. Only one trait
     /// counts: his permanent trait if it gives the bonus, otherwise the first temporary trait that does.
     /// </summary>
-    private static int FindFirstTraitBonus(CareerContent content, string driver, DriverCardState card, string bonus, IEnumerable<TemporaryTrait> temporaryTraits)
+    private static int GetNonStackingTraitBonus(CareerContent content, string driver, DriverCardState card, string bonus, IEnumerable<TemporaryTrait> temporaryTraits)
     {
         var permanentTraitID = content.Driver(driver)!.TraitIds[card.TraitLevel];
         foreach (var id in temporaryTraits.Select(trait => trait.ID).Prepend(permanentTraitID))
-            if (content.StatsTraits.TryGetValue(id, out var trait) && trait.B.TryGetValue(bonus, out var value) && value != 0)
+            if (content.StatsTraitsById.TryGetValue(id, out var trait) && trait.B.TryGetValue(bonus, out var value) && value != 0)
                 return value;
         return 0;
     }

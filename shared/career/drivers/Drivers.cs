@@ -50,7 +50,7 @@ public sealed class DriverCardState
     public int? ContractRaceCount;
     public List<int> DealOffer = [];
     public DriverContractDetails? Contract;
-    public bool Renew = true, InHire;
+    public bool IsWillingToRenewContract = true, IsHiringPending;
 
     public static DriverCardState Read(Dictionary<string, string>? data)
     {
@@ -71,19 +71,19 @@ public sealed class DriverCardState
             ContractRaceCount = values.Get<int?>(CONTRACT_RACE_COUNT_KEY, null),
             DealOffer = values.Get<List<int>>(DEAL_OFFER_KEY, []),
             Contract = values.Get<DriverContractDetails?>(CONTRACT_DETAILS_KEY, null),
-            Renew = values.Get(RENEW_KEY, true),
-            InHire = values.GetFlag(IN_HIRING_STATE),
+            IsWillingToRenewContract = values.Get(RENEW_KEY, true),
+            IsHiringPending = values.GetFlag(IN_HIRING_STATE),
         };
     }
 
-    public Dictionary<string, string> ToCustomData()
+    public Dictionary<string, string> ToItemCustomData()
     {
         var data = new Dictionary<string, string>
         {
             [STATS_KEY] = CustomData.Text(Stats), [TRAIT_LEVEL_KEY] = CustomData.Text(TraitLevel),
             [LEVEL_KEY] = CustomData.Text(Level), [XP_KEY] = CustomData.Text(XP), [PATIENCE_KEY] = CustomData.Text(Patience),
             [DEAL_POINT_KEY] = CustomData.Text(DealPoint), [VERSION_KEY] = CustomData.Text(Version),
-            [RENEW_KEY] = CustomData.Text(Renew), [IN_HIRING_STATE] = CustomData.Text(InHire),
+            [RENEW_KEY] = CustomData.Text(IsWillingToRenewContract), [IN_HIRING_STATE] = CustomData.Text(IsHiringPending),
         };
         if (TemporaryTraits.Count > 0) data[TEMP_TRAITS_KEY] = CustomData.Text(TemporaryTraits);
         if (ContractRaceCount is { } races) data[CONTRACT_RACE_COUNT_KEY] = CustomData.Text(races);
@@ -135,9 +135,9 @@ public class DriverBalanceData : BalanceData
     public int GetStat(DriverStats stat) => Stats[(int)stat];
     public int GetOverallStat() => (int)MathF.Floor(Stats.Sum() / (float)Stats.Length);
     public int GetOverallStatSubLevel() => Stats.Sum() % Stats.Length;
-    public int GetQuality() => GetQualityForOverallRating(GetOverallStat());
+    public int GetQuality() => GetRarityForOverallRating(GetOverallStat());
 
-    public static int GetQualityForOverallRating(int overall) => overall switch { > 84 => 5, > 79 => 4, > 74 => 3, > 69 => 2, > 59 => 1, _ => 0 };
+    public static int GetRarityForOverallRating(int overall) => overall switch { > 84 => 5, > 79 => 4, > 74 => 3, > 69 => 2, > 59 => 1, _ => 0 };
 }
 
 public class DriverLevelCostAndXP { public int[] XP = [], Price = []; public int XPBoost, Respec, SkipWontSign; }

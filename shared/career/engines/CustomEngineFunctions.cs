@@ -1,7 +1,7 @@
 namespace Career;
 
 /// <summary>Server functions for the custom engine that a player in the top series develops.</summary>
-public interface ICustomEngineFunctions
+public interface ICustomBuiltEngineFunctions
 {
     CustomEngineResponse CustomEngine_Reset();
     CustomEngineResponse CustomEngine_ResetWithData(CustomEngineResetRequest request);

@@ -32,10 +32,10 @@ public static class CustomEngineRules
     }
 
     /// <summary>Whether a research step that begins now is complete before the next tournament's engine replaces this one.</summary>
-    public static bool CanFinishInTime(CustomEngineBonus step, DateTime now) => now.AddMinutes(step.Time) < TournamentSchedule.Start(TournamentSchedule.At(now).ID + 1);
+    public static bool CanFinishBeforeNextTournament(CustomEngineBonus step, DateTime now) => now.AddMinutes(step.Time) < TournamentSchedule.Start(TournamentSchedule.At(now).ID + 1);
 
     /// <summary>Whether the player can still complete a research step: before the next tournament, or at once with a token.</summary>
-    public static bool CanCompleteStep(CustomEngineBonus step, DateTime now, int instantResearch) => instantResearch > 0 || CanFinishInTime(step, now);
+    public static bool CanCompleteStep(CustomEngineBonus step, DateTime now, int instantResearch) => instantResearch > 0 || CanFinishBeforeNextTournament(step, now);
 
     /// <summary>Whether the engine is new: nothing has been researched yet, and the player hasn't seen it.</summary>
     public static bool IsNewEngine(CustomEngineData engine) => engine is { Seen: false, Building: null, Completed.Count: 0 };
@@ -46,7 +46,7 @@ public static class CustomEngineRules
     /// </summary>
     public static bool IsFuelSavingMode(int mode) => mode is 3 or 4 or 9 or 14;
 
-    public static bool IsModeAllowedInSlot(int mode, int slot) => slot != 0 || IsFuelSavingMode(mode);
+    public static bool IsEngineModeAllowedInSlot(int mode, int slot) => slot != 0 || IsFuelSavingMode(mode);
 
     /// <summary>The engine modes of a car: the player's choice, or else the engine's defaults.</summary>
     public static List<int> GetCarEngineModes(CustomEngineData engine, int car) => (car == 0 ? engine.Modes1 : engine.Modes2) ?? [.. engine.Modes.Take(engine.MaxModes)];

@@ -11,8 +11,8 @@ public sealed class EngineCardState
 
     public List<int> UpgradedTraitIndices = [];
     /// <summary>The unlocked modes of each slot, by their indices. The first mode of a slot is always unlocked and not listed.</summary>
-    public List<List<int>?> UnlockedModes = [];
-    public List<int> Car1Modes = [], Car2Modes = [];
+    public List<List<int>?> UnlockedModesBySlot = [];
+    public List<int> Car1ChosenModes = [], Car2ChosenModes = [];
     public int TopSpeedLevel, ReliabilityLevel, FuelEfficiencyLevel;
 
     public static EngineCardState Read(Dictionary<string, string>? data)
@@ -21,24 +21,24 @@ public sealed class EngineCardState
         return new()
         {
             UpgradedTraitIndices = values.Get<List<int>>(TRAITS_UPGRADED_KEY, []),
-            UnlockedModes = values.Get<List<List<int>?>>(MODES_UNLOCKED_KEY, []),
-            Car1Modes = values.Get<List<int>>(MODE_CAR1_CHOICE_KEY, []),
-            Car2Modes = values.Get<List<int>>(MODE_CAR2_CHOICE_KEY, []),
+            UnlockedModesBySlot = values.Get<List<List<int>?>>(MODES_UNLOCKED_KEY, []),
+            Car1ChosenModes = values.Get<List<int>>(MODE_CAR1_CHOICE_KEY, []),
+            Car2ChosenModes = values.Get<List<int>>(MODE_CAR2_CHOICE_KEY, []),
             TopSpeedLevel = values.Get(PERF_LEVEL_KEY, 0),
             ReliabilityLevel = values.Get(REL_LEVEL_KEY, 0),
             FuelEfficiencyLevel = values.Get(FE_LEVEL_KEY, 0),
         };
     }
 
-    public Dictionary<string, string> ToCustomData() => new()
+    public Dictionary<string, string> ToItemCustomData() => new()
     {
-        [TRAITS_UPGRADED_KEY] = CustomData.Text(UpgradedTraitIndices), [MODES_UNLOCKED_KEY] = CustomData.Text(UnlockedModes),
-        [MODE_CAR1_CHOICE_KEY] = CustomData.Text(Car1Modes), [MODE_CAR2_CHOICE_KEY] = CustomData.Text(Car2Modes),
+        [TRAITS_UPGRADED_KEY] = CustomData.Text(UpgradedTraitIndices), [MODES_UNLOCKED_KEY] = CustomData.Text(UnlockedModesBySlot),
+        [MODE_CAR1_CHOICE_KEY] = CustomData.Text(Car1ChosenModes), [MODE_CAR2_CHOICE_KEY] = CustomData.Text(Car2ChosenModes),
         [PERF_LEVEL_KEY] = CustomData.Text(TopSpeedLevel), [REL_LEVEL_KEY] = CustomData.Text(ReliabilityLevel),
         [FE_LEVEL_KEY] = CustomData.Text(FuelEfficiencyLevel),
     };
 
-    public List<int> GetChosenModes(int carIndex) => carIndex == 0 ? Car1Modes : Car2Modes;
+    public List<int> GetChosenModes(int carIndex) => carIndex == 0 ? Car1ChosenModes : Car2ChosenModes;
 }
 
 public class EngineBalanceData : BalanceData

@@ -1,7 +1,7 @@
 namespace Career;
 
 /// <summary>Server functions for the event of the week.</summary>
-public interface IEventFunctions
+public interface IWeeklyEventFunctions
 {
     TeamSerialized Event_SelectTeam(RequestSelectEventTeam request);
     EventCosmeticRewards Event_CollectRewards();

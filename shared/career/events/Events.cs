@@ -68,7 +68,7 @@ public class EventChampionshipData
     public int raceCount => races.Count;
 
     /// <summary>The fee in stars; 0 if it is paid in money and tokens, or if the race is free.</summary>
-    public int GetFeeInStars(bool hasRacedToday) => isEventCurrencyPayment && hasRacedToday ? feeTokens : 0;
+    public int GetEntryFeeInEventCurrency(bool hasRacedToday) => isEventCurrencyPayment && hasRacedToday ? feeTokens : 0;
 }
 
 /// <summary>A team that players may pick in an event.</summary>

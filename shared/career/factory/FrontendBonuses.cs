@@ -93,7 +93,7 @@ public class FrontendBonuses
         ModifyCostByPercentage(cost, SumBonuses(Type.Driver_Upgrade_Cost, Type.Driver_Upgrade_Cost_2, Type.Driver_Upgrade_Cost_3));
 
     /// <summary>How many sponsor tiers the player can open. They open one after the other.</summary>
-    public int GetSponsorTierCount() => 4 + SumBonuses(Type.Sponsor_Slot_5, Type.Sponsor_Slot_6);
+    public int GetSponsorSlotCount() => 4 + SumBonuses(Type.Sponsor_Slot_5, Type.Sponsor_Slot_6);
 
     public int GetSponsorMoneyBonus() =>
         SumBonuses(Type.Sponsor_Income, Type.Sponsor_Income_2, Type.Sponsor_Income_3, Type.Sponsor_Income_4);

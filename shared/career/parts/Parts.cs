@@ -13,7 +13,7 @@ public class Part
     public const int MAX_RELIABILITY = 100;
 
     /// <summary>Returns how much the race engineer adds to a part's stat. Null unless a screen is showing that effect.</summary>
-    [ThreadStatic] public static Func<CarStat, int>? EngineerBonusPreview;
+    [ThreadStatic] public static Func<CarStat, int>? StatBonusFromEngineer;
 
     private int _performance, _reliability;
 
@@ -42,7 +42,7 @@ public class Part
     public int GetValueWithoutEngineer(CarStat stat) => stat == CarStat.Performance ? _performance : _reliability;
 
     private int GetShownValue(CarStat stat, int storedValue, int maxValue) =>
-        engineerImprovedStat == stat && EngineerBonusPreview is { } preview ? Math.Min(storedValue + preview(stat), maxValue) : storedValue;
+        engineerImprovedStat == stat && StatBonusFromEngineer is { } preview ? Math.Min(storedValue + preview(stat), maxValue) : storedValue;
 }
 
 /// <summary>The fitted parts of both cars, indexed by part type.</summary>

@@ -1,7 +1,7 @@
 namespace Career;
 
 /// <summary>Server functions for building, fitting and repairing car parts.</summary>
-public interface IPartsFunctions
+public interface ICarPartFunctions
 {
     PlayfabPartsResult Parts_AddBasicParts();
     PlayfabPartsResult Parts_MigrateParts();

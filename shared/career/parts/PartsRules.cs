@@ -8,13 +8,13 @@ public static class PartsRules
         return new()
         {
             Version = content.ConfigNumbers["PartsVersion"], CarParts = new() { Car1 = Set(), Car2 = Set() },
-            PartBuilder = [.. PartTypes.Select(type => new PartManagerBuilderData { Part = type })], Building = [null, null, null],
+            PartBuilder = [.. AllPartTypes.Select(type => new PartManagerBuilderData { Part = type })], Building = [null, null, null],
         };
 
-        List<Part> Set() => [.. PartTypes.Select(type => CreatePart(content, type, 0, null))];
+        List<Part> Set() => [.. AllPartTypes.Select(type => CreatePart(content, type, 0, null))];
     }
 
-    private static readonly PartType[] PartTypes = [PartType.Brakes, PartType.Gearbox, PartType.Suspension];
+    private static readonly PartType[] AllPartTypes = [PartType.Brakes, PartType.Gearbox, PartType.Suspension];
 
     /// <summary>Whether the department for this type of part is open in this series.</summary>
     public static bool IsOpen(CareerContent content, PartType type, int series) => series >= content.ConfigNumberLists["PartDevUnlock"][(int)type];
@@ -36,7 +36,7 @@ public static class PartsRules
     /// the part wears. It depends on the part's type and on the player's bonuses.
     /// </summary>
     public static float GetWearFactor(CareerContent content, PartType type, FrontendBonuses bonuses) => Math.Min(1,
-        content.ConfigFractionLists["WornPartMultiplier"][(int)type]
+        content.ConfigFloatLists["WornPartMultiplier"][(int)type]
         + (bonuses.GetBonus(FrontendBonuses.Type.Worn_Damage) + bonuses.GetDurabilityBonus(type)) / 100f);
 
     /// <summary>The price of the materials that the player lacks, in tokens.</summary>

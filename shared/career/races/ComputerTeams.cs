@@ -1,7 +1,7 @@
 namespace Career;
 
 /// <summary>
-/// The nine computer teams of a championship. The championship decides how strong they are, and <see cref="Rivals"/>
+/// The nine computer teams of a championship. The championship decides how strong they are, and <see cref="RivalTeams"/>
 /// gives each its own strengths and weaknesses. In addition, their values change a little at random every week.
 /// </summary>
 public sealed class ComputerTeams(CareerContent content)
@@ -17,7 +17,7 @@ public sealed class ComputerTeams(CareerContent content)
     {
         championship = rivalIndex = 0;
         if (!id.StartsWith("rival-", StringComparison.Ordinal)) return false;
-        if (id.IndexOf(TournamentTeamSeparator) is > 0 and var separatorIndex) id = id[..separatorIndex];
+        if (id.IndexOf(TournamentTeamNumberPrefix) is > 0 and var separatorIndex) id = id[..separatorIndex];
         var lastHyphenIndex = id.LastIndexOf('-');
         return lastHyphenIndex > 6 && int.TryParse(id.AsSpan(6, lastHyphenIndex - 6), out championship) && int.TryParse(id.AsSpan(lastHyphenIndex + 1), out rivalIndex)
             && rivalIndex is >= 1 and <= Count;
@@ -26,17 +26,17 @@ public sealed class ComputerTeams(CareerContent content)
     // ---- Tournament teams, which replace the nine computer teams ----
 
     public const string TournamentTeamNameGroup = "masters";
-    private const char TournamentTeamSeparator = '@';
+    private const char TournamentTeamNumberPrefix = '@';
 
-    public static string CreateTournamentTeamID(int championship, int rivalIndex, int team) => $"{Id(championship, rivalIndex)}{TournamentTeamSeparator}{team}";
+    public static string CreateTournamentTeamID(int championship, int rivalIndex, int team) => $"{Id(championship, rivalIndex)}{TournamentTeamNumberPrefix}{team}";
 
     /// <returns>The team's number on the tournament's leaderboard; -1 if the ID isn't that of a tournament team.</returns>
-    public static int GetTournamentTeamNumber(string id) => TryParseTeamID(id, out _, out _) && id.IndexOf(TournamentTeamSeparator) is > 0 and var separatorIndex
+    public static int GetTournamentTeamNumber(string id) => TryParseTeamID(id, out _, out _) && id.IndexOf(TournamentTeamNumberPrefix) is > 0 and var separatorIndex
         && int.TryParse(id.AsSpan(separatorIndex + 1), out var team) && team >= 0 ? team : -1;
 
     /// <returns>The team's name; null if the ID isn't that of a computer team.</returns>
     public static string? GetTeamName(string id) => !TryParseTeamID(id, out _, out var rivalIndex) ? null
-        : GetTournamentTeamNumber(id) is >= 0 and var team ? TeamNameGenerator.Name(TournamentTeamNameGroup, team) : Rivals.All[rivalIndex].Name;
+        : GetTournamentTeamNumber(id) is >= 0 and var team ? TeamNameGenerator.Name(TournamentTeamNameGroup, team) : RivalTeams.All[rivalIndex].Name;
 
     public static IEnumerable<string> Ids(int championship) =>
         Enumerable.Range(1, Count).Select(rivalIndex => Id(championship, rivalIndex));
@@ -64,7 +64,7 @@ public sealed class ComputerTeams(CareerContent content)
     {
         var random = new Dice("rival", championship.ID, rivalIndex, week);
         var strength = -1 + 2.0 * GetStrengthRank(championship.ID, rivalIndex) / (Count - 1);
-        var character = Rivals.All[rivalIndex].Character;
+        var character = RivalTeams.All[rivalIndex].Character;
         var halfPerformanceSpread = (championship.PerformanceMax - championship.PerformanceMin) / 4.0;
         var averagePerformance = (championship.PerformanceMax + championship.PerformanceMin) / 2.0 - strengthReduction * halfPerformanceSpread;
         var rating = (championship.DriverOVRMin + championship.DriverOVRMax) / 2.0;
@@ -92,7 +92,7 @@ public sealed class ComputerTeams(CareerContent content)
             var engine = random.Pick(engines);
             // The stronger a team, the more of its engine's traits are active.
             int[] engineTraits = [.. engine.Traits
-                .Where(trait => content.RaceTraits.ContainsKey(trait) && random.Chance(30 + 25 * strength))];
+                .Where(trait => content.RaceTraitsById.ContainsKey(trait) && random.Chance(30 + 25 * strength))];
             var performance = averagePerformance + halfPerformanceSpread * (strength + random.NextDeviation(0.25)) + character.Performance;
             var reliability = 72 + step / 2 + 3 * strength + character.Reliability;
             var fuelEfficiency = 50 + step;

@@ -17,7 +17,7 @@ public class PlayerChampionshipData
 }
 
 /// <summary>The race that the player entered last, stored under the key "ChampionshipRaceData".</summary>
-public class ChampionshipRaceData
+public class LastEnteredRace
 {
     public short Championship, RaceIndex;
 

@@ -9,7 +9,7 @@ public interface IPostRaceFunctions
     PostRaceProcessingResult PostRace_ProcessResults();
     RewardsResult PostRace_DoPostRaceStatsAndRewards();
     List<PostRaceDriverResult> PostRace_ProcessDrivers();
-    PostRaceTicksReply PostRace_DoPostRaceTicks();
+    PostRaceCareerUpdateReply PostRace_DoPostRaceTicks();
     void PostRace_SetResultStateToProcessed();
     PostRaceTicksResult PostRace_ForfeitRace();
 }
@@ -21,7 +21,7 @@ public class SinglePlayerResultRequest : RequestBase { public int D1Pos, D2Pos, 
 /// The reply to <see cref="IPostRaceFunctions.PostRace_DoPostRaceTicks"/>: what the race has changed, such as contracts and parts, and
 /// the player's new balances of money (<c>MN</c>) and tokens (<c>PT</c>).
 /// </summary>
-public class PostRaceTicksReply : PostRaceTicksResult { public int? MN, PT; }
+public class PostRaceCareerUpdateReply : PostRaceTicksResult { public int? MN, PT; }
 
 public enum RaceResultState { Waiting, HasResult, ProcessedResult }
 public class PostRaceResultState { public int State; public bool HasImprovedParts; }

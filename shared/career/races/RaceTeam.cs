@@ -29,7 +29,7 @@ public sealed class RaceCar
 /// </summary>
 public sealed class RaceTeam(CareerContent content, RaceCar car1, RaceCar car2, FrontendBonuses? bonuses = null)
 {
-    private readonly FrontendBonuses _bonuses = bonuses ?? new();
+    private readonly FrontendBonuses _headquartersBonuses = bonuses ?? new();
 
     public readonly RaceCar[] Cars = [car1, car2];
 
@@ -42,12 +42,12 @@ public sealed class RaceTeam(CareerContent content, RaceCar car1, RaceCar car2, 
         var (ownBonusName, teamMateBonusName) = StatBonusNames[(int)stat];
         return Cars[car].GetStatWithUpgrades(stat) + TraitBonus(car, ownBonusName) + TraitBonus(1 - car, teamMateBonusName) + stat switch
         {
-            DriverStats.Overtaking => _bonuses.GetBonus(FrontendBonuses.Type.Driver_Overtaking_Positive)
-                - _bonuses.GetBonus(FrontendBonuses.Type.Driver_Overtaking_Negative),
-            DriverStats.Smoothness => _bonuses.GetBonus(FrontendBonuses.Type.Driver_Smoothness_Positive),
-            DriverStats.Race => _bonuses.GetBonus(FrontendBonuses.Type.Driver_Race_Positive),
-            DriverStats.Qualifying => _bonuses.GetBonus(FrontendBonuses.Type.Driver_Qualifying_Positive),
-            DriverStats.Starts => _bonuses.GetBonus(FrontendBonuses.Type.Driver_RaceStarts_Positive),
+            DriverStats.Overtaking => _headquartersBonuses.GetBonus(FrontendBonuses.Type.Driver_Overtaking_Positive)
+                - _headquartersBonuses.GetBonus(FrontendBonuses.Type.Driver_Overtaking_Negative),
+            DriverStats.Smoothness => _headquartersBonuses.GetBonus(FrontendBonuses.Type.Driver_Smoothness_Positive),
+            DriverStats.Race => _headquartersBonuses.GetBonus(FrontendBonuses.Type.Driver_Race_Positive),
+            DriverStats.Qualifying => _headquartersBonuses.GetBonus(FrontendBonuses.Type.Driver_Qualifying_Positive),
+            DriverStats.Starts => _headquartersBonuses.GetBonus(FrontendBonuses.Type.Driver_RaceStarts_Positive),
             _ => 0,
         };
     }
@@ -74,7 +74,7 @@ public sealed class RaceTeam(CareerContent content, RaceCar car1, RaceCar car2, 
     {
         var team = Cars[car];
         var engine = team.Engine.FuelEfficiencyBase + team.Engine.FuelEfficiencyPerLevel * team.FuelEfficiencyLevel;
-        return Math.Clamp(engine + TraitBonus(car, "FE") + _bonuses.GetFuelEfficiencyBonus(), 0, 100);
+        return Math.Clamp(engine + TraitBonus(car, "FE") + _headquartersBonuses.GetFuelEfficiencyBonus(), 0, 100);
     }
 
     /// <summary>The duration of a tyre change in seconds, without race traits, which only work in the race itself.</summary>
@@ -96,7 +96,7 @@ public sealed class RaceTeam(CareerContent content, RaceCar car1, RaceCar car2, 
         (int)MathF.Round(GetPerformance01(car, series) * 100 + GetDriverStat(car, DriverStats.Qualifying),
             MidpointRounding.ToEven);
 
-    public TeamRaceStats GetRaceStats(int series) => new()
+    public TeamRaceStats GetCarAndDriverRatings(int series) => new()
     {
         Car1Stats = CarStats(0, series), Car2Stats = CarStats(1, series), Car1Traits = GetRaceTraitIds(0), Car2Traits = GetRaceTraitIds(1),
         Driver1Stats = GetDriverRaceStats(0), Driver2Stats = GetDriverRaceStats(1), Q1 = GetQualifyingPower(0, series),
@@ -118,7 +118,7 @@ public sealed class RaceTeam(CareerContent content, RaceCar car1, RaceCar car2, 
         QL = GetDriverStat(car, DriverStats.Qualifying), RS = GetDriverStat(car, DriverStats.Starts),
     };
 
-    private int[] GetRaceTraitIds(int car) => [.. TraitIds(Cars[car]).Where(content.RaceTraits.ContainsKey)];
+    private int[] GetRaceTraitIds(int car) => [.. TraitIds(Cars[car]).Where(content.RaceTraitsById.ContainsKey)];
 
     private static IEnumerable<int> TraitIds(RaceCar car) => car.DriverTraitIds.Append(car.StrategyTraitId).Concat(car.EngineTraitIds);
 
@@ -127,7 +127,7 @@ public sealed class RaceTeam(CareerContent content, RaceCar car1, RaceCar car2, 
     {
         var sum = 0;
         foreach (var id in TraitIds(Cars[car]))
-            if (content.StatsTraits.TryGetValue(id, out var trait) && trait.B.TryGetValue(bonus, out var value)
+            if (content.StatsTraitsById.TryGetValue(id, out var trait) && trait.B.TryGetValue(bonus, out var value)
                 && IsActive(trait, car))
                 sum += value;
         return sum;

@@ -29,12 +29,12 @@ public sealed class LoginReply
     /// are lost. Negative if there was no backup, so that a new career has begun.
     /// </summary>
     public int? RestoredHours;
-    public LoginPayload Payload = new();
+    public LoginReplyPayload Payload = new();
     public List<string> ExperimentVariants = [];
     public Dictionary<string, string> ExperimentVariables = [];
 }
 
-public sealed class LoginPayload
+public sealed class LoginReplyPayload
 {
     public PlayerProfile Profile = new();
     /// <summary>
@@ -158,8 +158,8 @@ public sealed class PlayerProfile
 public sealed record GetContentAddressRequest(string Key) : BackendRequest<ContentAddressReply>;
 public sealed class ContentAddressReply { public string Url = ""; }
 
-public sealed record GetTitleNewsRequest(int Count = 10) : BackendRequest<TitleNewsReply>;
-public sealed class TitleNewsReply { public List<TitleNewsItem> News = []; }
+public sealed record GetTitleNewsRequest(int Count = 10) : BackendRequest<GameNewsReply>;
+public sealed class GameNewsReply { public List<TitleNewsItem> News = []; }
 public sealed class TitleNewsItem
 {
     public string NewsId = "", Title = "", Body = "";
@@ -244,8 +244,8 @@ public sealed record UpdateContactEmailRequest(string Email) : BackendRequest<Em
 public sealed record UpdateAvatarUrlRequest(string ImageUrl) : BackendRequest<EmptyReply>;
 
 /// <summary>Special entry IDs, which can be requested from a leaderboard in place of a player's ID.</summary>
-public static class LeaderboardEntryIDs
+public static class ReservedLeaderboardEntryIDs
 {
     /// <summary>The ID of an extra last entry on every leaderboard. Its position is the number of players, or of votes.</summary>
-    public const string PlayerCountEntryID = "C0C0C0C0C0C0C0C0";
+    public const string TotalPlayersEntryID = "C0C0C0C0C0C0C0C0";
 }

@@ -4,9 +4,9 @@ namespace Career;
 /// Starts to record analytics events after the player has agreed, under a random ID of
 /// this installation. The reply contains the key with which event packages are signed.
 /// </summary>
-public sealed record StartEventsRequest(string Source) : BackendRequest<UsageEventsKeyReply>;
+public sealed record StartEventsRequest(string Source) : BackendRequest<UsageEventSigningKeyReply>;
 
-public sealed class UsageEventsKeyReply
+public sealed class UsageEventSigningKeyReply
 {
     /// <summary>The key for the checksums of event packages. A secret: never log it.</summary>
     public string Key = "";

@@ -14,7 +14,7 @@ public interface IGameBackend : IDisposable
     void Update();
 
     /// <summary>Ends the session and drops all waiting requests. The next request must be a login.</summary>
-    void ForgetSession();
+    void EndLoginSession();
 
     /// <summary>Whether the backend can be reached. The connection is restored automatically.</summary>
     bool IsReachable => true;

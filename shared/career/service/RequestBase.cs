@@ -4,7 +4,7 @@ namespace Career;
 /// The sender of a request: the version of his game, his player ID, and the number that identifies the race for which
 /// he has paid; null if there is none. The server ignores the player ID and identifies the player by his session.
 /// </summary>
-public readonly record struct RequestSender(string Version, string PlayerId, long? Race = null);
+public readonly record struct RequestOrigin(string Version, string PlayerId, long? Race = null);
 
 /// <summary>The base class of all server-function arguments.</summary>
 public class RequestBase
@@ -13,7 +13,7 @@ public class RequestBase
     /// Returns the version, player and race of the game that runs on this thread.
     /// The client sets this function when it starts, so that every request contains these values.
     /// </summary>
-    [ThreadStatic] public static Func<RequestSender>? SenderProvider;
+    [ThreadStatic] public static Func<RequestOrigin>? SenderProvider;
 
     public string version, currentPlayerId;
 

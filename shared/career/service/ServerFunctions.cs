@@ -4,12 +4,12 @@ namespace Career;
 
 /// <summary>
 /// All server functions. Each is declared once, in the interface of its subject. The backend implements it in a class
-/// of the same name, and the game calls it with <c>BackendCalls.Send</c>. Add interfaces for new subjects here.
+/// of the same name, and the game calls it with <c>BackendClient.Send</c>. Add interfaces for new subjects here.
 /// </summary>
-public interface IServerFunctions : IAccountFunctions, IAdvertFunctions, IBoardFunctions, ICarFunctions, IChampionshipFunctions, ICosmeticFunctions,
-    ICustomEngineFunctions, IDilemmaFunctions, IDriverFunctions, IEngineFunctions, IEventFunctions, IFactoryFunctions, IFriendFunctions,
-    IGoverningBodyFunctions, IGroupFunctions, IPartsFunctions, IPostRaceFunctions, IRaceEntryFunctions, IRaceFunctions, IRewardFunctions,
-    ISeasonPassFunctions, IShopFunctions, ISponsorFunctions, IStaffFunctions, ITeamFunctions, ITournamentFunctions, ITutorialFunctions;
+public interface IServerFunctions : IAccountFunctions, IAdvertFunctions, ILeaderboardFunctions, ICarFunctions, IChampionshipFunctions, ICosmeticFunctions,
+    ICustomBuiltEngineFunctions, IDilemmaFunctions, IDriverFunctions, ICarEngineFunctions, IWeeklyEventFunctions, IFactoryFunctions, IFriendFunctions,
+    IGoverningBodyFunctions, IFriendGroupFunctions, ICarPartFunctions, IPostRaceFunctions, IRaceEntryFunctions, IRaceFunctions, IRewardFunctions,
+    ISeasonPassFunctions, IShopFunctions, ISponsorFunctions, IRaceEngineerFunctions, ITeamFunctions, ITournamentFunctions, ITutorialFunctions;
 
 /// <summary>Sets the name of a server function in requests, if it differs from the method's name.</summary>
 [AttributeUsage(AttributeTargets.Method)]
@@ -19,7 +19,7 @@ public sealed class WireNameAttribute(string name) : Attribute
 }
 
 /// <summary>Records a call of a server function, so that it can be sent to the backend.</summary>
-public class FunctionCall : DispatchProxy
+public class ServerRequestBuilder : DispatchProxy
 {
     public const string Version = "_2024.1.0";
 
@@ -28,11 +28,11 @@ public class FunctionCall : DispatchProxy
     public RequestBase Request { get; private set; } = null!;
 
     /// <param name="call">Calls one server function, as in <c>server => server.Driver_RenewContract(new() { DriverID = id })</c>.</param>
-    public static FunctionCall Record(Action<IServerFunctions> call)
+    public static ServerRequestBuilder Record(Action<IServerFunctions> call)
     {
-        var recorder = Create<IServerFunctions, FunctionCall>();
+        var recorder = Create<IServerFunctions, ServerRequestBuilder>();
         call(recorder);
-        return (FunctionCall)(object)recorder;
+        return (ServerRequestBuilder)(object)recorder;
     }
 
     public static string GetWireName(MethodInfo function) => (function.GetCustomAttribute<WireNameAttribute>()?.Name ?? function.Name) + Version;

@@ -58,4 +58,4 @@ public class LiveryStoreEntry { public int ID; public int[] Liveries = []; }
 public class LiveryStoreSettings { public bool showLockedItems; }
 
 /// <summary>A gift from the developers to all players. Each player gets it once per version, so a new version means a new gift.</summary>
-public static class DeveloperGift { public const string CurrentVersion = "1.05"; }
+public static class DeveloperGift { public const string CurrentGiftId = "1.05"; }

@@ -11,7 +11,7 @@ public static class ShopRules
 
     /// <summary>The player's possessions that decide what the shop offers him.</summary>
     public sealed record OwnedItems(VehicleOwnership Garage, Func<int, LiveryPropertiesEntry?> Livery, Func<CosmeticType, string, bool> HasCosmetic,
-        Func<string, bool> HasCard, int InstantResearch, int MaxInstantResearch);
+        Func<string, bool> HasCard, int InstantResearchTokens, int MaxInstantResearchTokens);
 
     /// <summary>
     /// Whether everything in a bundle is new and useful to the player, so
@@ -20,7 +20,7 @@ public static class ShopRules
     public static bool IsWholeBundleUseful(StoreBundle? bundle, OwnedItems own)
     {
         if (bundle == null) return true;
-        if (bundle.IR is > 0 and var research && own.InstantResearch + research > own.MaxInstantResearch) return false;
+        if (bundle.IR is > 0 and var research && own.InstantResearchTokens + research > own.MaxInstantResearchTokens) return false;
         if (bundle.Ve?.Exists(own.Garage.IsVehicleOwned) == true) return false;
         return (bundle.Li ?? []).TrueForAll(id => !own.Garage.IsLiveryOwned(id) && own.Livery(id) is { } livery
                 && (own.Garage.IsVehicleOwned(livery.VehicleID) || bundle.Ve?.Contains(livery.VehicleID) == true))

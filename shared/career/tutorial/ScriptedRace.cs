@@ -30,12 +30,12 @@ public sealed class ScriptedCarPath
 {
     public float[] X = [], Z = [], Speed = [];
 
-    /// <summary>The changes to the car's state along the path, sorted by <see cref="ScriptedCarChange.Point"/>.</summary>
-    public List<ScriptedCarChange> Marks = [];
+    /// <summary>The changes to the car's state along the path, sorted by <see cref="ScriptedCarStateChange.Point"/>.</summary>
+    public List<ScriptedCarStateChange> Marks = [];
 }
 
 /// <summary>Changes to a car's state at a point of its path. A value that is null stays unchanged.</summary>
-public sealed class ScriptedCarChange
+public sealed class ScriptedCarStateChange
 {
     public int Point;
 

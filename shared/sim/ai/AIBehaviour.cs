@@ -89,12 +89,12 @@ internal static class BehaviourSets
         SpeedManager.Controller.PathType, SpeedManager.Controller.SafetyCar,
     ];
 
-    internal static readonly SpeedManager.Controller[] queueSpeedControllers =
+    internal static readonly SpeedManager.Controller[] safetyCarSpeedControllers =
         [SpeedManager.Controller.TrackLayout, SpeedManager.Controller.PathType, SpeedManager.Controller.SafetyCar];
 
     internal static readonly SteeringManager.Behaviour[] racingSteeringBehaviours =
         [SteeringManager.Behaviour.Avoidance, SteeringManager.Behaviour.RacingLine, SteeringManager.Behaviour.TargetPoint];
 
-    internal static readonly SteeringManager.Behaviour[] slowSteeringBehaviours =
+    internal static readonly SteeringManager.Behaviour[] slowCarSteeringBehaviours =
         [.. racingSteeringBehaviours, SteeringManager.Behaviour.SlowSpeed];
 }

@@ -23,7 +23,7 @@ public class AIPitPlan
         public float waterLevel;
         public bool isWetLap;
 
-        internal readonly TreadTimeCosts treadCosts => new(slickTimeCost, lightTimeCost, heavyTimeCost);
+        internal readonly TreadLapTimeLosses treadCosts => new(slickTimeCost, lightTimeCost, heavyTimeCost);
     }
 
     public const int kLapNeverReached = int.MaxValue;
@@ -185,9 +185,9 @@ public class AIPitPlan
 
         for (var lap = 0; lap < laps; lap++)
         {
-            var time = laps > 1 ? SimMathf.Clamp01((lap + habits.LapsTooEarly) / (laps - 1)) : 0f;
-            var water = SimMathf.Clamp01(weather.GetNormalizedTrackWaterAtNormalizedTime(time) * habits.ExpectedWaterFactor);
-            var treadTimeCosts = TreadTimeCosts.On(water);
+            var time = laps > 1 ? SimMathf.Clamp01((lap + habits.LapsWeatherPredictedTooEarly) / (laps - 1)) : 0f;
+            var water = SimMathf.Clamp01(weather.GetNormalizedTrackWaterAtNormalizedTime(time) * habits.ForecastWaterMultiplier);
+            var treadTimeCosts = TreadLapTimeLosses.On(water);
             mLapTyreData.Add(new LapTyreData
             {
                 tread = treadTimeCosts.Best,
@@ -202,7 +202,7 @@ public class AIPitPlan
 
     public Tread GetBestTreadForLaps(int lap, int laps)
     {
-        var treadTimeCosts = default(TreadTimeCosts);
+        var treadTimeCosts = default(TreadLapTimeLosses);
         for (var i = Math.Max(lap, 0); i < lap + laps && i < mLapTyreData.Count; i++) treadTimeCosts += mLapTyreData[i].treadCosts;
         return treadTimeCosts.Best;
     }
@@ -255,7 +255,7 @@ public class AIPitPlan
         }
 
         var hasThreeCompounds = rules.IsRuleActive(RaceRules.RuleType.Tyres_ThreeCompounds);
-        if (ShouldWaitForRain()) return hasThreeCompounds && TeamWeatherHabits.GetForCar(mVehicle).ExpectedWaterFactor < 1f ? TyreOption.Third : TyreOption.Second;
+        if (ShouldWaitForRain()) return hasThreeCompounds && TeamWeatherHabits.GetForCar(mVehicle).ForecastWaterMultiplier < 1f ? TyreOption.Third : TyreOption.Second;
         if (rules.IsRuleActive(RaceRules.RuleType.Qualifying_Random))
         {
             var randomChoice = SimRandomUtility.GetRandom01();

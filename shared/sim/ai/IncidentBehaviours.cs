@@ -62,7 +62,7 @@ public class AIInOutLapBehaviour : AIBehaviour
 public class AICriticalIssueBehaviour : AIRacingBehaviour
 {
     public override Behaviour behaviourType => Behaviour.CriticalIssue;
-    public override SteeringManager.Behaviour[] steeringBehaviours => BehaviourSets.slowSteeringBehaviours;
+    public override SteeringManager.Behaviour[] steeringBehaviours => BehaviourSets.slowCarSteeringBehaviours;
 
     public override void OnEnter()
     {
@@ -87,7 +87,7 @@ public class AICriticalIssueBehaviour : AIRacingBehaviour
 public abstract class AIOutOfRaceBehaviour : AIBehaviour
 {
     public override SpeedManager.Controller[] speedControllers => BehaviourSets.racingSpeedControllers;
-    public override SteeringManager.Behaviour[] steeringBehaviours => BehaviourSets.slowSteeringBehaviours;
+    public override SteeringManager.Behaviour[] steeringBehaviours => BehaviourSets.slowCarSteeringBehaviours;
 
     public override void OnEnter()
     {

@@ -155,7 +155,7 @@ public class AITeamOrderBehaviour : AIBehaviour
 
     public override Behaviour behaviourType => Behaviour.TeamOrder;
     public override SpeedManager.Controller[] speedControllers => BehaviourSets.racingSpeedControllers;
-    public override SteeringManager.Behaviour[] steeringBehaviours => BehaviourSets.slowSteeringBehaviours;
+    public override SteeringManager.Behaviour[] steeringBehaviours => BehaviourSets.slowCarSteeringBehaviours;
 
     public static bool ShouldAllowTeamMateThrough(RacingVehicle car)
     {
@@ -255,7 +255,7 @@ public class AIBlueFlagBehaviour : AIBehaviour
 
     public override Behaviour behaviourType => Behaviour.BlueFlag;
     public override SpeedManager.Controller[] speedControllers => kSpeedControllers;
-    public override SteeringManager.Behaviour[] steeringBehaviours => BehaviourSets.slowSteeringBehaviours;
+    public override SteeringManager.Behaviour[] steeringBehaviours => BehaviourSets.slowCarSteeringBehaviours;
 
     public static bool IsBlueFlagRequired(RacingVehicle car) => false;
 

@@ -42,7 +42,7 @@ public class AISafetyFlagBehaviour : AIBehaviour
         var normalisedGapToCarAhead = 1f;
         if (car.race.vehicleManager.safetyVehicle is { } safetyCar
             && safetyCar.mPathController.currentPathType == PathType.Track)
-            normalisedGapToCarAhead = FollowSafetyCar(safetyCar);
+            normalisedGapToCarAhead = FollowQueueAndGetNormalizedGap(safetyCar);
 
         mSpeedManager.mSafetyCarSpeedController.topSpeed = kSpeedLimit
             * (mIsInSafetyTrain ? SimMathf.Lerp(0.5f, 1f, normalisedGapToCarAhead) : SimMathf.Lerp(1.1f, 1.2f, normalisedGapToCarAhead));
@@ -94,7 +94,7 @@ public class AISafetyFlagBehaviour : AIBehaviour
     private bool isLeader => car.race.sessionManager.GetLeader() == car;
 
     /// <summary>Joins or leaves the queue behind the safety car, and returns the distance to the car ahead, from 0 for close to 1 for far.</summary>
-    private float FollowSafetyCar(SafetyVehicle safetyCar)
+    private float FollowQueueAndGetNormalizedGap(SafetyVehicle safetyCar)
     {
         var path = car.mPathController;
         var distanceToSafetyCar = path.GetPathDistanceToVehicle(safetyCar);
@@ -149,7 +149,7 @@ public class AISafetyCarBehaviour : AIBehaviour
     internal float mGreenLightTimer;
 
     public override Behaviour behaviourType => Behaviour.SafetyCar;
-    public override SpeedManager.Controller[] speedControllers => BehaviourSets.queueSpeedControllers;
+    public override SpeedManager.Controller[] speedControllers => BehaviourSets.safetyCarSpeedControllers;
     public override SteeringManager.Behaviour[] steeringBehaviours => BehaviourSets.racingSteeringBehaviours;
     public SafetyCarState state => mState;
     public int laps => mLaps;
@@ -298,14 +298,14 @@ public class AISafetyCarBehaviour : AIBehaviour
 
 public class AISafetyCarIdleBehaviour : AIBehaviour
 {
-    private const int kParkingGateIndex = 2;
+    private const int kParkingPathPointIndex = 2;
 
     public override Behaviour behaviourType => Behaviour.SafetyCarIdle;
 
     public override void OnEnter()
     {
         base.OnEnter();
-        mVehicle.MovePosition(mVehicle.mPathController.GetPathData(PathType.GarageExit).gates[kParkingGateIndex].position);
+        mVehicle.MovePosition(mVehicle.mPathController.GetPathData(PathType.GarageExit).gates[kParkingPathPointIndex].position);
         mVehicle.mPathStateManager.ChangeState(PathStateManager.StateType.Garage);
     }
 

@@ -4,12 +4,12 @@ namespace VLTShared;
 /// How a computer team reads the weather forecast. A team makes the same errors in every race, so that
 /// players can get to know it. Different teams make different errors, so they also stop at different times.
 /// </summary>
-/// <param name="LapsTooEarly">By how many laps the team expects a change of weather too early; negative if too late.</param>
-/// <param name="ExpectedWaterFactor">The amount of water that the team expects, as a share of the forecast.</param>
-public readonly record struct TeamWeatherHabits(float LapsTooEarly, float ExpectedWaterFactor)
+/// <param name="LapsWeatherPredictedTooEarly">By how many laps the team expects a change of weather too early; negative if too late.</param>
+/// <param name="ForecastWaterMultiplier">The amount of water that the team expects, as a share of the forecast.</param>
+public readonly record struct TeamWeatherHabits(float LapsWeatherPredictedTooEarly, float ForecastWaterMultiplier)
 {
-    private const float kMaxLapsTooEarly = 0.3f;
-    private const float kMaxWaterError = 0.35f;
+    private const float kMaxWeatherTimingErrorLaps = 0.3f;
+    private const float kMaxWaterMisjudgement = 0.35f;
 
     /// <summary>The habits of a team that trusts the forecast completely.</summary>
     public static readonly TeamWeatherHabits None = new(0f, 1f);
@@ -18,15 +18,15 @@ public readonly record struct TeamWeatherHabits(float LapsTooEarly, float Expect
     /// How many laps later than an average team this team stops when
     /// it is free to choose the lap; negative if it stops earlier.
     /// </summary>
-    public int Patience => SimMathf.RoundToInt(-1.3f * LapsTooEarly / kMaxLapsTooEarly);
+    public int Patience => SimMathf.RoundToInt(-1.3f * LapsWeatherPredictedTooEarly / kMaxWeatherTimingErrorLaps);
 
     public static TeamWeatherHabits GetForCar(RacingVehicle car)
     {
         if (!car.player.LetAIDecisionMaking()) return None;
 
         var hash = Hash(car.player.playerID);
-        var lapsTooEarly = ToSignedFraction(hash) * kMaxLapsTooEarly;
-        var waterError = ToSignedFraction(hash >> 8) * kMaxWaterError;
+        var lapsTooEarly = ToSignedFraction(hash) * kMaxWeatherTimingErrorLaps;
+        var waterError = ToSignedFraction(hash >> 8) * kMaxWaterMisjudgement;
         // In some teams, the second car has the opposite habits, so that not both cars make the same error.
         var hasOppositeHabits = car.carID == 1 && (hash >> 16 & 1) == 0;
         return hasOppositeHabits ? new(-lapsTooEarly, 1f - waterError) : new(lapsTooEarly, 1f + waterError);

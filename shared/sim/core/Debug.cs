@@ -69,7 +69,7 @@ public static class Debug
     /// <summary>Logs an interpolated string, which is only built if the line is logged.</summary>
     public static void Log(ref LogText<NormalLogLevel> text)
     {
-        if (text.IsLogged) Internal_Log(DebugLogLevel.Log, text.ToStringAndClear(), true);
+        if (text.ShouldBeLogged) Internal_Log(DebugLogLevel.Log, text.ToStringAndClear(), true);
     }
 
     public static void Log(object? value) => Internal_Log(DebugLogLevel.Log, StringGetValueOf(value), true);
@@ -84,7 +84,7 @@ public static class Debug
     /// <inheritdoc cref="Log(ref LogText{NormalLogLevel})"/>
     public static void LogWarning(ref LogText<WarningLogLevel> text)
     {
-        if (text.IsLogged) Internal_Log(DebugLogLevel.Warning, text.ToStringAndClear(), true);
+        if (text.ShouldBeLogged) Internal_Log(DebugLogLevel.Warning, text.ToStringAndClear(), true);
     }
 
     public static void LogWarningFormat(string pattern, params ReadOnlySpan<object?> values) =>
@@ -134,34 +134,34 @@ public static class Debug
     }
 }
 
-public interface ILogLevel
+public interface IHasLogLevel
 {
     static abstract DebugLogLevel Level { get; }
 }
 
-public readonly struct NormalLogLevel : ILogLevel
+public readonly struct NormalLogLevel : IHasLogLevel
 {
     public static DebugLogLevel Level => DebugLogLevel.Log;
 }
 
-public readonly struct WarningLogLevel : ILogLevel
+public readonly struct WarningLogLevel : IHasLogLevel
 {
     public static DebugLogLevel Level => DebugLogLevel.Warning;
 }
 
 /// <summary>An interpolated text for the log. It's only built if lines of its level are logged.</summary>
 [InterpolatedStringHandler]
-public ref struct LogText<TLine> where TLine : ILogLevel
+public ref struct LogText<TLine> where TLine : IHasLogLevel
 {
     private DefaultInterpolatedStringHandler _text;
 
     public LogText(int literalLength, int formattedCount, out bool isLogged)
     {
-        IsLogged = isLogged = Debug.IsLogged(TLine.Level);
+        ShouldBeLogged = isLogged = Debug.IsLogged(TLine.Level);
         if (isLogged) _text = new DefaultInterpolatedStringHandler(literalLength, formattedCount);
     }
 
-    public bool IsLogged { get; }
+    public bool ShouldBeLogged { get; }
 
     public void AppendLiteral(string text) => _text.AppendLiteral(text);
 

@@ -18,18 +18,18 @@ public sealed class GameClock : TimeProvider
     /// By how much <see cref="ShiftTime"/> has changed the clock since
     /// the start. Tests and scripted games move it with every frame.
     /// </summary>
-    public TimeSpan TotalTimeShift { get; private set; }
+    public TimeSpan TotalManualAdjustment { get; private set; }
 
     /// <summary>
     /// How long the clock has been running. The time in which the computer slept
     /// doesn't count, and corrections of the system clock change nothing.
     /// </summary>
-    public TimeSpan Elapsed => TotalTimeShift - _totalStoppedTime + (_stoppedClockTime == null ? GetElapsedTime(0) : _elapsedWhenStopped);
+    public TimeSpan Elapsed => TotalManualAdjustment - _totalStoppedTime + (_stoppedClockTime == null ? GetElapsedTime(0) : _elapsedWhenStopped);
 
     /// <summary>Moves the clock forwards or backwards.</summary>
     public void ShiftTime(TimeSpan by)
     {
-        TotalTimeShift += by;
+        TotalManualAdjustment += by;
         if (_stoppedClockTime is { } stoppedTime) _stoppedClockTime = stoppedTime + by;
         else _offsetFromSystemClock += by;
     }

@@ -111,17 +111,17 @@ public class CarStats
     {
         const float defaultWeight = 1.1f;
         var weights = inTimeCostScalars;
-        topSpeed *= ApplyWeight(inValue, weights?.topSpeedTimeCostScalar ?? defaultWeight);
-        acceleration *= ApplyWeight(inValue, weights?.accelerationTimeCostScalar ?? defaultWeight);
-        braking *= ApplyWeight(inValue, weights?.decelerationTimeCostScalar ?? defaultWeight);
-        highSpeedCorners *= ApplyWeight(inValue, weights?.highSpeedCorneringTimeCostScalar ?? defaultWeight);
-        mediumSpeedCorners *= ApplyWeight(inValue, weights?.mediumSpeedCorneringTimeCostScalar ?? defaultWeight);
-        lowSpeedCorners *= ApplyWeight(inValue, weights?.lowSpeedCorneringTimeCostScalar ?? defaultWeight);
+        topSpeed *= ApplyStatWeighting(inValue, weights?.topSpeedTimeCostScalar ?? defaultWeight);
+        acceleration *= ApplyStatWeighting(inValue, weights?.accelerationTimeCostScalar ?? defaultWeight);
+        braking *= ApplyStatWeighting(inValue, weights?.decelerationTimeCostScalar ?? defaultWeight);
+        highSpeedCorners *= ApplyStatWeighting(inValue, weights?.highSpeedCorneringTimeCostScalar ?? defaultWeight);
+        mediumSpeedCorners *= ApplyStatWeighting(inValue, weights?.mediumSpeedCorneringTimeCostScalar ?? defaultWeight);
+        lowSpeedCorners *= ApplyStatWeighting(inValue, weights?.lowSpeedCorneringTimeCostScalar ?? defaultWeight);
         return this;
     }
 
     public CarStats ScalePerformanceStatForSession(StatType stat, float value, float weight) =>
-        ScaleStat(stat, ApplyWeight(value, weight));
+        ScaleStat(stat, ApplyStatWeighting(value, weight));
 
     public CarStats LimitStat(StatType inStatToLimit, StatType inStatAsMax) =>
         SetStat(inStatToLimit, SimMathf.Min(GetStat(inStatToLimit), GetStat(inStatAsMax)));
@@ -131,7 +131,7 @@ public class CarStats
 
     public static int GetRelevancy(int inValue) => inValue < 3 ? 0 : inValue;
 
-    private static float ApplyWeight(float value, float weight) => 1 - (1 - value) * SimMathf.Max(weight, 0.1f);
+    private static float ApplyStatWeighting(float value, float weight) => 1 - (1 - value) * SimMathf.Max(weight, 0.1f);
 
     private CarStats SetAll(float value)
     {

@@ -38,9 +38,9 @@ public sealed class TeamGenerator(int seed)
         [EngineMode.Overcharge, EngineMode.Medium, EngineMode.Charge],
     ];
 
-    private readonly IReadOnlyList<int> _driverTraitIds = SimContent.GetTraitIds(11);
-    private readonly IReadOnlyList<int> _engineTraitIds = SimContent.GetTraitIds(21);
-    private readonly IReadOnlyList<int> _strategyTraitIds = SimContent.GetTraitIds(31);
+    private readonly IReadOnlyList<int> _driverTraitIds = RaceBalancingValues.GetTraitIds(11);
+    private readonly IReadOnlyList<int> _engineTraitIds = RaceBalancingValues.GetTraitIds(21);
+    private readonly IReadOnlyList<int> _strategyTraitIds = RaceBalancingValues.GetTraitIds(31);
 
     private readonly Random _random = new(seed);
 

@@ -78,7 +78,7 @@ public class DesignData
         LoadBytes(inTrackLayoutDocument, ref loadedData.trackLayoutDesignData);
         LoadBytes(inTrackLayoutTyresDocument, ref loadedData.trackLayoutTyresDesignData);
         if (HasExtraTyreLengths(inTrackLayoutTyresDocument)) loadedData.trackLayoutTyresDesignData.SwitchRaceLengthData(inRaceLength);
-        loadedData.trackLayoutTyresDesignData.trackTyreData.ThrowIfTyreHasNoLaps(inRaceLength);
+        loadedData.trackLayoutTyresDesignData.trackTyreData.ThrowIfTyreLastsNoLaps(inRaceLength);
     }
 
     public void LoadGenericDesignData(byte[]? inGenericDocument)

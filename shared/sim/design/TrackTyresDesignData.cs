@@ -59,7 +59,7 @@ public class TrackTyreData
     [XmlElement("AllWeatherTyres")] public TyrePerformanceDesignData allWeatherTyres = new();
 
     /// <summary>Throws if a type of tyre lasts no laps, because pit plans, wear and pace all divide by that number.</summary>
-    internal void ThrowIfTyreHasNoLaps(RaceSessionLength length)
+    internal void ThrowIfTyreLastsNoLaps(RaceSessionLength length)
     {
         ReadOnlySpan<(string Name, TyrePerformanceDesignData Tyre)> tyres =
         [

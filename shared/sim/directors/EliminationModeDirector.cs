@@ -8,7 +8,7 @@ public class EliminationModeDirector
     private bool mActive;
     private int mRemainingCarCount;
     private SessionManager mSession = null!;
-    private EliminationModeRegularData? mRegularData;
+    private EliminationModeRegularData? mEliminatedVehiclesMessage;
 
     /// <summary>How many cars are left after each lap; -1 for laps without an elimination. Null in other game modes.</summary>
     public IReadOnlyList<short>? eliminationLapThreshold => mEliminationLapThreshold;
@@ -116,5 +116,5 @@ public class EliminationModeDirector
     /// <summary>The mode's data for the players' games. Always the same object, because this is called in every step.</summary>
     public GameModeRegularData? TryGetRegularData() => mEliminationLapThreshold == null
         ? null
-        : mRegularData ??= new EliminationModeRegularData { vehicleIdsEliminated = mVehiclesEliminated };
+        : mEliminatedVehiclesMessage ??= new EliminationModeRegularData { vehicleIdsEliminated = mVehiclesEliminated };
 }

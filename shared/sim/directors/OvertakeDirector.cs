@@ -14,9 +14,9 @@ public static class OvertakeDirector
     {
         if (IsAttackerLetThrough(inAttackVehicle, inDefendVehicle) || IsUnableToDefend(inAttackVehicle, inDefendVehicle)) return true;
 
-        var attackPoints = GetOvertakePoints(inAttackVehicle, inAttackVehicle.driver.stats.overtaking, VehicleType.Attacker);
+        var attackPoints = CalculateOvertakeStrength(inAttackVehicle, inAttackVehicle.driver.stats.overtaking, VehicleType.Attacker);
         if ((inStraight ?? inCorner?.nextStraight)?.nextCorner is { type: PathData.Corner.Type.LowSpeed }) attackPoints += 200;
-        var defencePoints = GetOvertakePoints(inDefendVehicle, inDefendVehicle.driver.stats.defending, VehicleType.Defender);
+        var defencePoints = CalculateOvertakeStrength(inDefendVehicle, inDefendVehicle.driver.stats.defending, VehicleType.Defender);
 
         var attackRoll = SimRandomUtility.GetRandom(1, attackPoints);
         return SimRandomUtility.GetRandom(1, defencePoints) < attackRoll;
@@ -40,7 +40,7 @@ public static class OvertakeDirector
         return attackTyres.GetTread() == tread && defendTyres.GetTread() != tread;
     }
 
-    private static int GetOvertakePoints(RacingVehicle inVehicle, float inSkill01, VehicleType inType) =>
+    private static int CalculateOvertakeStrength(RacingVehicle inVehicle, float inSkill01, VehicleType inType) =>
         GetPointsForDrivingStyle(inVehicle.performance.drivingStyleMode, inType) +
         50 * SimMathf.RoundToInt(inSkill01 * 20) +
         GetPointsForEngineMode(inVehicle.performance.fuel.engineMode) +

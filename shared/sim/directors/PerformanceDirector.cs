@@ -6,7 +6,7 @@ namespace VLTShared;
 /// </summary>
 public class PerformanceDirector
 {
-    private static readonly float[] CalibrationTimeCosts = [2.5f, 5, 7.5f, 10, 12.5f, 15, 17.5f, 20, 22.5f];
+    private static readonly float[] LapTimeLossesInSeconds = [2.5f, 5, 7.5f, 10, 12.5f, 15, 17.5f, 20, 22.5f];
 
     private DriverStats? mHighestDriverStats;
     private DriverStats? mLowestDriverStats;
@@ -105,7 +105,7 @@ public class PerformanceDirector
         mTimeImpactVsCarStatsFactor.Clear();
         mTimeImpactVsCarStatsFactor.Add(new(0, 0));
         var statsBuffer = new CarStats();
-        foreach (var timeCost in CalibrationTimeCosts)
+        foreach (var timeCost in LapTimeLossesInSeconds)
         {
             CalculatePerformancScalarForTimeImpact(
                 mAverageCarStats, circuit, timeCost, statsBuffer, out var success, out var factor);
@@ -151,7 +151,7 @@ public class PerformanceDirector
         outSuccess = true;
         outStatsFactor = factor;
         if (!Debug.IsLogged(DebugLogLevel.Log)) return;
-        var lapTimeError = EstimateScaledLapTime(inStats, inStatsBuffer, inCircuit, speedReduction, factor) - baseLapTime - inTimeCost;
+        var lapTimeError = EstimateLapTimeWithScaledStats(inStats, inStatsBuffer, inCircuit, speedReduction, factor) - baseLapTime - inTimeCost;
         Debug.Log($"Found scale factor of {factor:0.#######} for time cost of {inTimeCost:0.##}s which has an associated error of approx:{Math.Abs(lapTimeError):0.##}s");
     }
 
@@ -164,12 +164,12 @@ public class PerformanceDirector
     {
         var previousStatsFactor = refStatsFactor;
         refStatsFactor = refLapTime != inBaseLapTime ? inTimeCost / (refLapTime - inBaseLapTime) * (previousStatsFactor - 1) + 1 : inTimeCost > 0 ? 2 : -2;
-        refLapTime = EstimateScaledLapTime(inStats, inStatsBuffer, inCircuit, inSpeedReduction, refStatsFactor);
+        refLapTime = EstimateLapTimeWithScaledStats(inStats, inStatsBuffer, inCircuit, inSpeedReduction, refStatsFactor);
         outLapTimeError = inBaseLapTime + inTimeCost - refLapTime;
         return refStatsFactor != previousStatsFactor;
     }
 
-    private static float EstimateScaledLapTime(
+    private static float EstimateLapTimeWithScaledStats(
         CarStats inStats, CarStats inStatsBuffer, CircuitScene inCircuit, float inSpeedReduction, float inStatsFactor)
     {
         var scale = inStatsFactor == 0 ? 1 : Math.Max(1e-10f, SimMathf.Clamp01((1 - inSpeedReduction) / inStatsFactor));

@@ -18,7 +18,7 @@ public class SafetyCarDirector
     private bool mHasTriggeredSafetyCar;
 
     private SessionManager mSession = null!;
-    private VSCDesignData mDesignData = null!;
+    private VSCDesignData mBalancingValues = null!;
 
     public State state => mState;
 
@@ -28,7 +28,7 @@ public class SafetyCarDirector
     public void OnSessionStarting()
     {
         mSession = RaceManager.instance.sessionManager;
-        mDesignData = DesignData.instance.vscDesignData;
+        mBalancingValues = DesignData.instance.vscDesignData;
 
         // In a race with friends, the room's settings decide about the safety car, even in a series whose races have none.
         var (game, rules) = (RaceManager.instance.gameData, mSession.raceRules);
@@ -37,9 +37,9 @@ public class SafetyCarDirector
             !rules.IsRuleActive(RaceRules.RuleType.SafetyCar_RealAndVirtual)) return;
 
         var randomNumber = SimRandomUtility.GetRandom01();
-        if (randomNumber < mDesignData.twoVSCTriggerChance) mTargetTriggerCount = 2;
-        else if (randomNumber < mDesignData.oneVSCTriggerChance) mTargetTriggerCount = 1;
-        else if (SimRandomUtility.GetRandom01() < mDesignData.noActionRequiredChance)
+        if (randomNumber < mBalancingValues.twoVSCTriggerChance) mTargetTriggerCount = 2;
+        else if (randomNumber < mBalancingValues.oneVSCTriggerChance) mTargetTriggerCount = 1;
+        else if (SimRandomUtility.GetRandom01() < mBalancingValues.noActionRequiredChance)
         {
             // Put debris on the track once, but don't start the safety car for it: it is cleared under a yellow flag.
             mTargetTriggerCount = 1;
@@ -98,22 +98,22 @@ public class SafetyCarDirector
                 break;
             case State.DebrisOnTrack:
                 mStateCountdown = SimRandomUtility.GetRandom(
-                    mDesignData.minDebrisOnTrackDuration, mDesignData.maxDebrisOnTrackDuration);
+                    mBalancingValues.minDebrisOnTrackDuration, mBalancingValues.maxDebrisOnTrackDuration);
                 mSession.yellowFlagSector = SimRandomUtility.GetRandomInc(1, 3);
                 mSession.SetDesiredFlag(SessionManager.Flag.Yellow);
                 break;
             case State.NoSafetyCarRequired:
-                mStateCountdown = mDesignData.noActionRequiredDuration;
+                mStateCountdown = mBalancingValues.noActionRequiredDuration;
                 mSession.SetDesiredFlag(SessionManager.Flag.Green);
                 break;
             case State.VirtualSafetyCar_Active:
                 mHasTriggeredSafetyCar = true;
-                mStateCountdown = SimRandomUtility.GetRandom(mDesignData.minVSCActiveDuration, mDesignData.maxVSCActiveDuration);
+                mStateCountdown = SimRandomUtility.GetRandom(mBalancingValues.minVSCActiveDuration, mBalancingValues.maxVSCActiveDuration);
                 mSession.SetDesiredFlag(SessionManager.Flag.VirtualSafetyCar);
                 break;
             case State.VirtualSafetyCar_Ending:
                 mSession.SetDesiredFlag(SessionManager.Flag.SafetyCarEnding);
-                mStateCountdown = mDesignData.vscEndingDuration;
+                mStateCountdown = mBalancingValues.vscEndingDuration;
                 break;
         }
         mStateDuration = mStateCountdown;
@@ -122,7 +122,7 @@ public class SafetyCarDirector
     public void CalculateNextLapToTriggerOn()
     {
         var first = Math.Max(2, mSession.lap + 1);
-        var last = SimMathf.FloorToInt(mDesignData.maxRaceDistanceTriggerPoint * mSession.lapCount);
+        var last = SimMathf.FloorToInt(mBalancingValues.maxRaceDistanceTriggerPoint * mSession.lapCount);
         mLapToTrigger = SimRandomUtility.GetRandom(first, Math.Max(first, last));
     }
 }

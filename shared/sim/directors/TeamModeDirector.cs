@@ -55,12 +55,12 @@ public class TeamModeDirector
         {
             var startLap = 2 + 2 * round;
             if (startLap + 1 >= lapCount - 1) break;
-            ScheduleVote(redVotes[round], 2 * round, startLap);
-            ScheduleVote(blueVotes[round], 2 * round + 1, startLap);
+            SchedulePlayerVoteForCar(redVotes[round], 2 * round, startLap);
+            SchedulePlayerVoteForCar(blueVotes[round], 2 * round + 1, startLap);
         }
     }
 
-    private void ScheduleVote(DriverVoteEvent inVote, int inID, int inStartLap)
+    private void SchedulePlayerVoteForCar(DriverVoteEvent inVote, int inID, int inStartLap)
     {
         inVote.Setup((short)inID, (short)inStartLap, (short)(inStartLap + 1), (short)(inStartLap + 1));
         mVotes.Add(inVote);

@@ -22,12 +22,12 @@ public static partial class SimEasingUtility
     private const float Overshoot = 1.70158f;
 
     public static float EaseByType(Easing e, float start, float end, float t) =>
-        IsCurve(e) ? Ease(e, start, end, SimMathf.Clamp01(t)) : 0;
+        IsDefinedEasing(e) ? Ease(e, start, end, SimMathf.Clamp01(t)) : 0;
 
     public static SimVector3 EaseByType(Easing e, SimVector3 start, SimVector3 end, float t) =>
-        IsCurve(e) ? Ease(e, start, end, t) : SimVector3.zero;
+        IsDefinedEasing(e) ? Ease(e, start, end, t) : SimVector3.zero;
 
-    private static bool IsCurve(Easing e) => e is >= Easing.Linear and <= Easing.OutInBack;
+    private static bool IsDefinedEasing(Easing e) => e is >= Easing.Linear and <= Easing.OutInBack;
 
     private static float Ease(Easing e, float start, float end, float t) => start + (end - start) * GetProgress(e, t);
 

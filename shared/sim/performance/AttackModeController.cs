@@ -93,7 +93,7 @@ public class AttackModeController
         {
             foreach (var zone in mTrack.attackModeData)
             {
-                if (GetArmingGate(zone) != gate) continue;
+                if (GetApproachGateID(zone) != gate) continue;
                 mTargetZone = zone;
                 mArmingGate = gate;
                 return;
@@ -101,7 +101,7 @@ public class AttackModeController
         }
     }
 
-    private int GetArmingGate(PathData.AttackMode inZone)
+    private int GetApproachGateID(PathData.AttackMode inZone)
     {
         var gate = inZone.startGateID - mDesignData.gateOffset;
         return gate < 0 ? gate + mTrack.gateCount : gate;

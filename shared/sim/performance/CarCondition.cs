@@ -18,9 +18,9 @@ public class CarCondition : PerformanceImpact
     private CarConditionDesignData mCarConditionDesignData = null!;
     private bool mNoRedZone;
     private bool mNoRedZoneDuringERS;
-    private int mLastTraitRefreshCount;
+    private int mCachedTraitsVersion;
     private PathController.Path mTrackPath = null!;
-    private int mGateAndLapOfLastUpdate;
+    private int mRaceProgressAtLastUpdate;
 
     public float carConditionNormalized => mCarConditionNormalized;
     public bool isAtMaxCondition => mCarConditionNormalized == mMaxCondition;
@@ -61,13 +61,13 @@ public class CarCondition : PerformanceImpact
     {
         if (mSession.sessionType != SessionDetails.SessionType.Race) return;
 
-        if (mVehicle.raceTraits.refreshCount != mLastTraitRefreshCount) RefreshRedZoneTraits();
+        if (mVehicle.raceTraits.refreshCount != mCachedTraitsVersion) RefreshRedZoneTraits();
 
         // A car's distance only changes at gates, so this skips the steps between them. The exception is a loss
         // of condition that became due in the pits: it is applied as soon as the car is back on the track.
         var place = mTrackPath.nextGateId + (mVehicle.timer.lap << 16);
-        if (place == mGateAndLapOfLastUpdate && mPrevVehicleDistance <= mNextConditionUpdateDistance) return;
-        mGateAndLapOfLastUpdate = place;
+        if (place == mRaceProgressAtLastUpdate && mPrevVehicleDistance <= mNextConditionUpdateDistance) return;
+        mRaceProgressAtLastUpdate = place;
 
         var distance = mVehicle.pathController.GetRaceDistanceUsingGates();
         if (distance == mPrevVehicleDistance && distance <= mNextConditionUpdateDistance) return;
@@ -86,7 +86,7 @@ public class CarCondition : PerformanceImpact
 
     private void RefreshRedZoneTraits()
     {
-        mLastTraitRefreshCount = mVehicle.raceTraits.refreshCount;
+        mCachedTraitsVersion = mVehicle.raceTraits.refreshCount;
         mNoRedZone = mVehicle.raceTraits.GetBonusEnabled(RaceTraitShared.TraitBonus.RED_ZONE);
         mNoRedZoneDuringERS = mVehicle.raceTraits.GetBonusEnabled(RaceTraitShared.TraitBonus.RED_ZONE_UNDER_ERS);
     }

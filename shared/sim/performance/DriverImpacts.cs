@@ -56,11 +56,11 @@ public class DriverSessionForm : PerformanceImpact
     private void UpdateDriverForm()
     {
         ClearTimeCost();
-        ChooseRandomFormPerformance();
+        ChooseRandomDriverForm();
         IncreaseTimeCost((1 - mFormPerformance) * mCarPerformance.driverForm.maxRaceDriverFormTimeCost);
     }
 
-    private void ChooseRandomFormPerformance()
+    private void ChooseRandomDriverForm()
     {
         var randomNumber = SimMathf.Clamp01(SimRandomUtility.GetRandom01() + mFocusInfluence);
         var third = randomNumber <= 0.25f ? 0 : randomNumber <= 0.75f ? 1 : 2;

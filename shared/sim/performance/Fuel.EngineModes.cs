@@ -51,14 +51,14 @@ public partial class Fuel
         engineModeData = data;
         mEngineModeFuelBurnRate = data.fuelBurnRate;
         mEnginePerformance = data.performance;
-        UpdateEngineTimeCost();
+        UpdateEngineModeTimeLoss();
         mVehicle.analytics?.OnEngineMode(inEngineMode);
     }
 
     private bool IsUnlocked(EngineMode inEngineMode) =>
         (int)inEngineMode is >= 0 and < (int)EngineMode.Count && isEngineModeUnlocked[(int)inEngineMode];
 
-    private void UpdateEngineTimeCost()
+    private void UpdateEngineModeTimeLoss()
     {
         ClearTimeCost();
         // A car that is more than three laps short of fuel gets no benefit from stronger engine modes.

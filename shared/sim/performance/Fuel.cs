@@ -64,7 +64,7 @@ public partial class Fuel : PerformanceImpact
         base.SimulationUpdate(inDeltaTime);
         BurnFuel();
         UpdateEngineModeLock();
-        UpdateEngineTimeCost();
+        UpdateEngineModeTimeLoss();
 
         if (!mVehicle.timer.hasSeenChequeredFlag && IsOutOfFuel() && !mVehicle.pathState.IsInPitlaneArea())
         {

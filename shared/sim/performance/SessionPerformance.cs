@@ -49,7 +49,7 @@ public class SessionPerformance
     private PerformanceState mPerformanceState;
     private RaceStartType mRaceStartType;
     private float mEstimatedBestLapTime;
-    private float mPerformanceScale = 1;
+    private float mCarStatsScale = 1;
     private float mTimeSinceLastUpdate;
     private bool mIsExperiencingCriticalIssue;
     private bool mRefreshCarStats;
@@ -173,7 +173,7 @@ public class SessionPerformance
         mRaceStartPerformance.Scale(scale);
         // Updates the time costs now, so that fuel and tyres slow the car on the first lap too. Otherwise it would be the fastest lap.
         UpdateRacingPerformance();
-        mRaceStartPerformance.ScaleSessionPerformance(mPerformanceScale, DesignData.instance.carStatsData.statScalingForTimeCosts);
+        mRaceStartPerformance.ScaleSessionPerformance(mCarStatsScale, DesignData.instance.carStatsData.statScalingForTimeCosts);
     }
 
     public float GetTopSpeed() => mCurrentPerformance.topSpeed;
@@ -183,7 +183,7 @@ public class SessionPerformance
     public float GetBraking() => mCurrentPerformance.braking;
 
     public float GetBraking01() => SimMathf.InverseLerp(
-        mContext.WorstCarStats.braking, mContext.BestCarStats.braking, mCurrentPerformance.braking);
+        mContext.WorstPossibleCarStats.braking, mContext.BestPossibleCarStats.braking, mCurrentPerformance.braking);
 
     public bool IsExperiencingCriticalIssue() => mIsExperiencingCriticalIssue;
 
@@ -214,8 +214,8 @@ public class SessionPerformance
         mIsExperiencingCriticalIssue = false;
         var total = CalculateCurrentPerformanceImpactCost();
         mRacingPerformance.Copy(mCarStats);
-        mPerformanceScale = GetPerformanceScale(total);
-        mRacingPerformance.ScaleSessionPerformance(mPerformanceScale, DesignData.instance.carStatsData.statScalingForTimeCosts);
+        mCarStatsScale = GetSlowdownFactor(total);
+        mRacingPerformance.ScaleSessionPerformance(mCarStatsScale, DesignData.instance.carStatsData.statScalingForTimeCosts);
         mTimeSinceLastUpdate = 0;
         mIsCurrentPerformanceUpToDate = false;
     }
@@ -224,7 +224,7 @@ public class SessionPerformance
     /// Calculates by which factor the car's stats have to be reduced so that it loses the given
     /// number of seconds per lap. The factor is never above 1, even for a negative time cost.
     /// </summary>
-    private float GetPerformanceScale(float inTimeCost)
+    private float GetSlowdownFactor(float inTimeCost)
     {
         var lap = mEstimatedBestLapTime;
         var slowdownShare = Math.Min(1 - SimMathf.Clamp01(lap / (inTimeCost + lap)), 0.7f);
@@ -263,7 +263,7 @@ public class SessionPerformance
     {
         var team = mRacingVehicle!.driver.GetTeam();
         var data = DesignData.instance;
-        var (best, worstStats, delta) = (mContext.BestCarStats, mContext.WorstCarStats, mContext.CarStatsRange);
+        var (best, worstStats, delta) = (mContext.BestPossibleCarStats, mContext.WorstPossibleCarStats, mContext.BestMinusWorstCarStats);
 
         best.topSpeed = GameUtility.MilesPerHourToMetersPerSecond(data.carStatsData.topSpeedMph);
         best.acceleration = data.carStatsData.acceleration;
@@ -271,7 +271,7 @@ public class SessionPerformance
         best.lowSpeedCorners = best.mediumSpeedCorners = best.highSpeedCorners = 1;
 
         var lap = EstimateLapTime(best);
-        var fieldSpread = GetFieldSpread(team);
+        var fieldSpread = ReadFieldSpreadSeconds(team);
         worstStats.Copy(best);
         worstStats.Scale(SimMathf.Clamp01(lap / (fieldSpread + lap)));
         worstStats.lowSpeedCorners = worstStats.mediumSpeedCorners = worstStats.highSpeedCorners = 0;
@@ -297,7 +297,7 @@ public class SessionPerformance
     private float EstimateLapTime(CarStats inStats) =>
         (float)SimulationLapTimeModel.EstimateLapTime(inStats, mSession.circuit).TotalSeconds;
 
-    private static float GetFieldSpread(Team inTeam)
+    private static float ReadFieldSpreadSeconds(Team inTeam)
     {
         var game = RaceManager.instance.gameData;
         if (!game.IsPlayWithFriendsRace()) return Math.Max(inTeam.fieldSpreadInSeconds, 1);
@@ -334,7 +334,7 @@ public class SessionPerformance
     private static void SetStatsFromPerformance(CarStats inStats, float inPerformance01)
     {
         var context = SimContext.Current;
-        var (worstStats, delta) = (context.WorstCarStats, context.CarStatsRange);
+        var (worstStats, delta) = (context.WorstPossibleCarStats, context.BestMinusWorstCarStats);
         inStats.topSpeed = worstStats.topSpeed + inPerformance01 * delta.topSpeed;
         inStats.acceleration = worstStats.acceleration + inPerformance01 * delta.acceleration;
         inStats.braking = worstStats.braking + inPerformance01 * delta.braking;

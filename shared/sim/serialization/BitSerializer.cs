@@ -42,7 +42,7 @@ internal sealed class BitSerialization : SerializerParser
 
     protected override void Start() => _body.Reset();
 
-    protected override void WriteSingleValue(object value, SerializerInstruction instruction)
+    protected override void WriteScalarValue(object value, SerializerInstruction instruction)
     {
         switch (instruction.type)
         {

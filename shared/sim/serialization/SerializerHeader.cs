@@ -41,9 +41,9 @@ public sealed class SerializerInstruction
     public bool isByteBased => subInstruction?.type == SerializerInstructionType.ParseByte;
 
     /// <summary>The fields of the object's class. Looked up on first use, so that a class can contain objects of its own type.</summary>
-    internal SerializerHeader TargetClassHeader => _targetClassHeader ??= SerializerHeaderGenerator.GetHeader(targetClass!);
+    internal SerializerHeader NestedObjectHeader => _nestedObjectHeader ??= SerializerHeaderGenerator.GetHeader(targetClass!);
 
-    private SerializerHeader? _targetClassHeader;
+    private SerializerHeader? _nestedObjectHeader;
 
     public override string ToString() =>
         $"{type} {field?.DeclaringType?.Name}.{field?.Name ?? "-"} ({targetClass?.Name ?? field?.FieldType.Name ?? "-"})";

@@ -10,12 +10,12 @@ namespace VLTShared;
 internal abstract class SerializerParser
 {
     private readonly List<short> _nullValueIndices = [];
-    private short _valueIndex;
+    private short _valueIndexInMessage;
 
     public byte[] Parse(object value, SerializerHeader header)
     {
         _nullValueIndices.Clear();
-        _valueIndex = 0;
+        _valueIndexInMessage = 0;
         Start();
         ParseObject(value, header);
         return FinishMessage(_nullValueIndices);
@@ -24,7 +24,7 @@ internal abstract class SerializerParser
     protected abstract void Start();
 
     /// <summary>Writes a single value: anything but an object, array or list.</summary>
-    protected abstract void WriteSingleValue(object value, SerializerInstruction instruction);
+    protected abstract void WriteScalarValue(object value, SerializerInstruction instruction);
 
     /// <summary>Writes the number of elements, unless it is fixed, and returns how many to write.</summary>
     protected abstract int WriteElementCount(int count, SerializerInstruction instruction);
@@ -43,24 +43,24 @@ internal abstract class SerializerParser
 
     private void ExecuteInstruction(object? value, SerializerInstruction instruction)
     {
-        _valueIndex++;
+        _valueIndexInMessage++;
         switch (value)
         {
             case null:
-                _nullValueIndices.Add(_valueIndex);
+                _nullValueIndices.Add(_valueIndexInMessage);
                 break;
             case IList list:
                 ParseList(list, instruction);
                 break;
             case var _ when instruction.type == SerializerInstructionType.ParseClass:
-                if (instruction.TargetClassHeader.instructions.Length == 0)
+                if (instruction.NestedObjectHeader.instructions.Length == 0)
                 {
                     throw new NotSupportedException($"Nothing of {instruction} can travel.");
                 }
-                ParseObject(value, instruction.TargetClassHeader);
+                ParseObject(value, instruction.NestedObjectHeader);
                 break;
             default:
-                WriteSingleValue(value, instruction);
+                WriteScalarValue(value, instruction);
                 break;
         }
     }
@@ -81,14 +81,14 @@ internal abstract class SerializerParser
 internal abstract class SerializerReader
 {
     protected readonly List<short> NullValueIndices = [];
-    private short _valueIndex;
+    private short _valueIndexInMessage;
     private int _nextNullIndex;
     private SerializerInstruction? _currentInstruction;
 
     public object? Read(object? target, byte[] bytes, SerializerHeader header)
     {
         NullValueIndices.Clear();
-        _valueIndex = 0;
+        _valueIndexInMessage = 0;
         _nextNullIndex = 0;
         _currentInstruction = null;
         try
@@ -135,8 +135,8 @@ internal abstract class SerializerReader
     private object? ExecuteInstruction(SerializerInstruction instruction, object? existingValue = null)
     {
         _currentInstruction = instruction;
-        _valueIndex++;
-        if (_nextNullIndex < NullValueIndices.Count && NullValueIndices[_nextNullIndex] == _valueIndex)
+        _valueIndexInMessage++;
+        if (_nextNullIndex < NullValueIndices.Count && NullValueIndices[_nextNullIndex] == _valueIndexInMessage)
         {
             _nextNullIndex++;
             return null;
@@ -148,7 +148,7 @@ internal abstract class SerializerReader
                 return ReadList(instruction, existingValue);
             case SerializerInstructionType.ParseClass:
                 var value = existingValue ?? Activator.CreateInstance(instruction.targetClass!)!;
-                ReadObject(value, instruction.TargetClassHeader);
+                ReadObject(value, instruction.NestedObjectHeader);
                 return value;
             default:
                 return Read(instruction);

@@ -9,7 +9,7 @@ public sealed class HeadlessRace
     private readonly TutorialSimulation _simulation;
 
     public HeadlessRace(RaceSetup setup, TeamGeneratorOptions field, int seed)
-        : this(SimContent.CreateSimulationConfig(setup), new TeamGenerator(seed).Create(field), seed) { }
+        : this(RaceBalancingValues.CreateSimulationConfig(setup), new TeamGenerator(seed).Create(field), seed) { }
 
     /// <exception cref="InvalidDataException">The circuit, the teams or the grid are invalid.</exception>
     public HeadlessRace(MSG_Wrapper_SetupDesignDataConfig design, MSG_Wrapper_SetupTeamsConfig teams, int seed)
@@ -41,7 +41,7 @@ public sealed class HeadlessRace
     public float Seconds { get; private set; }
 
     /// <summary>The number of simulation steps since the start.</summary>
-    public int StepCount => _simulation.stepCount;
+    public int StepCount => _simulation.timeStepCount;
 
     /// <summary>Lets one car drive alone: all others stay on the grid as invisible bots, and no safety car comes out.</summary>
     public void LetOnlyThisCarDrive(RacingVehicle vehicle)

@@ -10,16 +10,16 @@ namespace VLTShared;
 public static class PitStopTimeCost
 {
     /// <summary>How many seconds a lap an average car loses to the best possible car, because of fuel, wear and driver skill.</summary>
-    private const float AverageCarLapLossSeconds = 21;
+    private const float LapSecondsLostByAverageCar = 21;
 
     /// <summary>The seconds lost by stopping at the pit box, without the time to accelerate again.</summary>
-    private const float StoppingSeconds = 0.9f;
+    private const float PitBoxBrakingLossSeconds = 0.9f;
 
     /// <summary>The number of gates before a corner at which cars have already slowed down to the corner's speed.</summary>
-    private const int SlowGateCountBeforeCorner = 2;
+    private const int CornerLookaheadGateCount = 2;
 
     /// <summary>The share of its braking power that a car uses in a corner that it has entered too fast.</summary>
-    private const float CornerBrakingShare = 0.2f;
+    private const float BrakingFactorInCorners = 0.2f;
 
     private static readonly ConditionalWeakTable<CircuitScene, StrongBox<(float Limit, float Seconds, float Halt)>> PitLaneTimeLossCache = [];
 
@@ -30,7 +30,7 @@ public static class PitStopTimeCost
         var limit = Math.Max(1, speedLimit);
         // Cached, because it is read in every frame but depends only on the circuit and the speed limit.
         ref var cachedTimeLoss = ref PitLaneTimeLossCache.GetOrCreateValue(circuit).Value;
-        if (cachedTimeLoss.Limit != limit) cachedTimeLoss = CalculatePitLaneTimeLoss(circuit, limit);
+        if (cachedTimeLoss.Limit != limit) cachedTimeLoss = CreatePitLaneCacheEntry(circuit, limit);
         if (otherCarsSpeed is not (> 0 and var speed)) return cachedTimeLoss.Seconds;
 
         var laneLength = circuit.pitlaneEntryPath.data.length + circuit.pitlanePath.data.length + circuit.pitlaneExitPath.data.length;
@@ -42,7 +42,7 @@ public static class PitStopTimeCost
     /// Compares an average car's time through the pits with its time on the track. Both are measured
     /// up to the next pit entry, because a car needs a while to regain its speed after a stop.
     /// </summary>
-    private static (float Limit, float Seconds, float Halt) CalculatePitLaneTimeLoss(CircuitScene circuit, float limit)
+    private static (float Limit, float Seconds, float Halt) CreatePitLaneCacheEntry(CircuitScene circuit, float limit)
     {
         var (track, exitPath) = (circuit.GetTrackPath().data, circuit.pitlaneExitPath.data);
         var (entry, exitGateID) = (circuit.pitlaneEntryTrackPathID, circuit.pitlaneExitTrackPathID);
@@ -64,7 +64,7 @@ public static class PitStopTimeCost
         // Calculates the rest of the lap, after the pit exit, separately. Otherwise, the car would already brake in
         // the exit for the first corner on the track. In a race, it only does so once it is back on the track.
         var secondsToNextEntry = CalculateTimeAndEndSpeed(GetRoadStretches(lap[PathUtility.WrapIndex(exitGateID - entry, lap.Length)..], car), car, pitLaneDrive.Speed).Seconds;
-        var stopSeconds = StoppingSeconds + limit / (2 * car.acceleration);
+        var stopSeconds = PitBoxBrakingLossSeconds + limit / (2 * car.acceleration);
         return (limit, Math.Max(0, pitLaneDrive.Seconds + stopSeconds + secondsToNextEntry - trackSeconds), stopSeconds);
     }
 
@@ -75,7 +75,7 @@ public static class PitStopTimeCost
         {
             topSpeed = GameUtility.MilesPerHourToMetersPerSecond(best.topSpeedMph), acceleration = best.acceleration, braking = best.braking,
             lowSpeedCorners = 0.5f, mediumSpeedCorners = 0.5f, highSpeedCorners = 0.5f,
-        }, circuit, AverageCarLapLossSeconds, averageCarStats, out _, out _);
+        }, circuit, LapSecondsLostByAverageCar, averageCarStats, out _, out _);
         return averageCarStats;
     }
 
@@ -88,8 +88,8 @@ public static class PitStopTimeCost
         for (var i = 0; i < gates.Count; i++)
         {
             if (gates[i].gateType == PathData.GateType.AccelerationZone) (limit, braking) = (car.topSpeed, car.braking);
-            if (FindCornerAhead(1) != null) braking = car.braking * CornerBrakingShare;
-            if (FindCornerAhead(SlowGateCountBeforeCorner) is { } corner) limit = SimulationLapTimeModel.GetClampedCorneringSpeed(car, corner);
+            if (FindCornerAhead(1) != null) braking = car.braking * BrakingFactorInCorners;
+            if (FindCornerAhead(CornerLookaheadGateCount) is { } corner) limit = SimulationLapTimeModel.GetClampedCorneringSpeed(car, corner);
             stretches.Add(new(gates[i].distance, limit, braking));
 
             PathData.Corner? FindCornerAhead(int steps) =>

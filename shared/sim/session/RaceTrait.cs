@@ -67,7 +67,7 @@ public class RaceTrait(RaceTraitSharedJSON inJson) : RaceTraitShared(inJson)
     private static bool? GetState(RacingVehicle inVehicle, TraitCondition inCondition)
     {
         if (inCondition is >= TraitCondition.HYPERSOFT and <= TraitCondition.TREADED_TYRES)
-            return IsCompoundConditionMet(inVehicle.setup.tyreSet.GetCompound(), inCondition);
+            return IsTyreCompoundConditionMet(inVehicle.setup.tyreSet.GetCompound(), inCondition);
 
         var session = inVehicle.race.sessionManager;
         var timer = inVehicle.timer;
@@ -91,7 +91,7 @@ public class RaceTrait(RaceTraitSharedJSON inJson) : RaceTraitShared(inJson)
         };
     }
 
-    private static bool IsCompoundConditionMet(TyreSet.Compound inCompound, TraitCondition inCondition) => inCondition switch
+    private static bool IsTyreCompoundConditionMet(TyreSet.Compound inCompound, TraitCondition inCondition) => inCondition switch
     {
         TraitCondition.HYPERSOFT => inCompound == TyreSet.Compound.HyperSoft,
         TraitCondition.ULTRASOFT => inCompound == TyreSet.Compound.UltraSoft,

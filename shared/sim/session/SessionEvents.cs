@@ -11,7 +11,7 @@ public class SessionEvents
     public enum PointsType { Weather, Tyre, DrivingStyle, EngineMode, AIBehaviourType, ClosestVehiclesPressure, Count }
 
     private const int kPointsTypeCount = (int)PointsType.Count;
-    private const float kOffTrackMistakePoints = -0.1f;
+    private const float kMistakeRiskChangeOffTrack = -0.1f;
     private const float mSpinOutPointsLimit = 1000f;
     private const float mLockUpPointsLimit = 400f;
 
@@ -64,11 +64,11 @@ public class SessionEvents
     {
         var isOnTrack = mVehicle.mPathController.currentPathType == PathController.PathType.Track;
         var weather = GetPointsForWeatherType(mVehicle.race.sessionManager.currentSessionWeather);
-        var tyre = GetTyreMistakePoints();
-        var style = isOnTrack ? GetDrivingStyleMistakePoints(mVehicle.mPerformance.drivingStyleMode) : kOffTrackMistakePoints;
-        var engine = isOnTrack ? GetEngineModeMistakePoints(mVehicle.mPerformance.fuel.engineMode) : kOffTrackMistakePoints;
-        var behaviour = GetBehaviourMistakePoints(mVehicle.mBehaviourManager.currentBehaviourType);
-        var pressureMistakePoints = GetPressureMistakePoints(isOnTrack);
+        var tyre = GetMistakeRiskFromTyres();
+        var style = isOnTrack ? GetMistakeRiskFromDrivingStyle(mVehicle.mPerformance.drivingStyleMode) : kMistakeRiskChangeOffTrack;
+        var engine = isOnTrack ? GetMistakeRiskFromEngineMode(mVehicle.mPerformance.fuel.engineMode) : kMistakeRiskChangeOffTrack;
+        var behaviour = GetMistakeRiskFromCarBehaviour(mVehicle.mBehaviourManager.currentBehaviourType);
+        var pressureMistakePoints = GetMistakeRiskFromRivalPressure(isOnTrack);
 
         for (var type = 0; type < (int)EventType.Count; type++)
         {
@@ -86,14 +86,14 @@ public class SessionEvents
         mLockUpPoints = Math.Max(0f, mLockUpPoints + sum);
     }
 
-    private float GetTyreMistakePoints()
+    private float GetMistakeRiskFromTyres()
     {
         var tyres = mVehicle.mSetup.tyreSet;
         var recommendedTread = mVehicle.mStrategy.pitPlan.GetBestTreadForLaps(mVehicle.race.sessionManager.lap, 3);
         return 2f - tyres.GetCondition() + Math.Max(0, (int)recommendedTread - (int)tyres.GetTread());
     }
 
-    private static float GetDrivingStyleMistakePoints(DrivingStyle style) => style switch
+    private static float GetMistakeRiskFromDrivingStyle(DrivingStyle style) => style switch
     {
         DrivingStyle.Attack => 0.5f,
         DrivingStyle.Neutral => -0.05f,
@@ -101,7 +101,7 @@ public class SessionEvents
         _ => 0f,
     };
 
-    private static float GetEngineModeMistakePoints(EngineMode mode) => mode switch
+    private static float GetMistakeRiskFromEngineMode(EngineMode mode) => mode switch
     {
         EngineMode.SuperOvertake => 1f,
         EngineMode.Overtake => 0.5f,
@@ -109,7 +109,7 @@ public class SessionEvents
         _ => 0f,
     };
 
-    private static float GetBehaviourMistakePoints(Behaviour behaviour) => behaviour switch
+    private static float GetMistakeRiskFromCarBehaviour(Behaviour behaviour) => behaviour switch
     {
         Behaviour.Racing => -0.2f,
         Behaviour.Overtaking => 5f,
@@ -118,7 +118,7 @@ public class SessionEvents
         _ => 0f,
     };
 
-    private float GetPressureMistakePoints(bool isOnTrack)
+    private float GetMistakeRiskFromRivalPressure(bool isOnTrack)
     {
         if (!isOnTrack) return -0.5f;
         var timer = mVehicle.mTimer;

@@ -380,7 +380,7 @@ public class SessionManager
         }
 
         mEndCondition = EndCondition.LapCount;
-        CheckLapTimeModel();
+        LogInconsistentLapTimeModel();
         mEstimatedLapTime = DesignData.instance.trackLayoutDesignData.TrackData.lapTimeSeconds;
         if (mEstimatedLapTime <= 0f)
             Debug.LogError($"Estimated Lap Time Not Set For {Circuit.DebugConvertCircuitName(eventDetails.circuit.circuit)}, Layout {Circuit.DebugConvertCircuitLayout(eventDetails.circuit.trackLayout)}");
@@ -391,7 +391,7 @@ public class SessionManager
     }
 
     /// <summary>Logs an error if the lap-time model gives two results for the same car, because the pace of all cars depends on it.</summary>
-    private void CheckLapTimeModel()
+    private void LogInconsistentLapTimeModel()
     {
         var stats = new CarStats
         {

@@ -12,7 +12,7 @@ public abstract class SessionRaceTraitsShared
     /// The kinds of bonuses that this car's race traits can change.
     /// Only these are recalculated, because most cars have few.
     /// </summary>
-    private RaceTraitShared.TraitBonus[] mAffectedBonuses = [];
+    private RaceTraitShared.TraitBonus[] mBonusesToUpdate = [];
 
     public virtual bool GetBonusEnabled(RaceTraitShared.TraitBonus inBonus) =>
         HasTraitContainingBonus(inBonus) && mBonusToggledCache[(int)inBonus];
@@ -34,7 +34,7 @@ public abstract class SessionRaceTraitsShared
 
     public virtual void UpdateActiveBonuses()
     {
-        foreach (var bonus in mAffectedBonuses)
+        foreach (var bonus in mBonusesToUpdate)
         {
             if (IsToggleTrait(bonus))
             {
@@ -63,7 +63,7 @@ public abstract class SessionRaceTraitsShared
         foreach (var trait in mTraitCache)
             foreach (var bonus in trait.FetchAllAffectedBonusTypes())
                 mShouldUpdateBonuses[(int)bonus] = true;
-        mAffectedBonuses = [.. Enumerable.Range(0, mShouldUpdateBonuses.Length)
+        mBonusesToUpdate = [.. Enumerable.Range(0, mShouldUpdateBonuses.Length)
             .Where(bonus => mShouldUpdateBonuses[bonus]).Select(bonus => (RaceTraitShared.TraitBonus)bonus)];
         UpdateActiveBonuses();
     }
@@ -105,10 +105,10 @@ public class SessionRaceTraits : SessionRaceTraitsShared
 
     // The bonuses that the team-mate's traits add to this driver's stats, by stat. They are
     // stored here, because the driver's stats are reset whenever his bonuses are recalculated.
-    private readonly float[] mTeamMateBonuses = new float[DriverStats.statCount];
+    private readonly float[] mBonusesFromTeamMate = new float[DriverStats.statCount];
     private bool mHasStatModifiers;
-    private int mModeAndTraitBitsOfLastRefresh = -1;
-    private bool mHasNewTeamMateBonuses;
+    private int mStateBitsAtLastRefresh = -1;
+    private bool mHasNewBonusesFromTeamMate;
 
     /// <summary>Counts how often the bonuses have been recalculated, so that other code knows when its cached values are out of date.</summary>
     internal int refreshCount { get; private set; }
@@ -136,18 +136,18 @@ public class SessionRaceTraits : SessionRaceTraitsShared
 
     public void SimulationUpdate()
     {
-        if (mTraitCache.Count == 0 && !mHasStatModifiers && !mHasNewTeamMateBonuses) return;
+        if (mTraitCache.Count == 0 && !mHasStatModifiers && !mHasNewBonusesFromTeamMate) return;
 
         // Recalculates the bonuses only if the energy mode, the traits whose conditions are
         // met or the team-mate's bonuses have changed, because nothing else affects them.
         var state = (int)mVehicle.ERSController.mode | mUnconditionalTraitBits;
         foreach (var (trait, bit) in mConditionalTraits)
             if (trait.IsAllConditionsMet(mVehicle)) state |= bit;
-        if (state == mModeAndTraitBitsOfLastRefresh && !mHasNewTeamMateBonuses && mTraitCache.Count < 24) return;
+        if (state == mStateBitsAtLastRefresh && !mHasNewBonusesFromTeamMate && mTraitCache.Count < 24) return;
 
         UpdateActiveBonuses();
-        mModeAndTraitBitsOfLastRefresh = state;
-        mHasNewTeamMateBonuses = false;
+        mStateBitsAtLastRefresh = state;
+        mHasNewBonusesFromTeamMate = false;
     }
 
     public override void UpdateActiveBonuses()
@@ -156,8 +156,8 @@ public class SessionRaceTraits : SessionRaceTraitsShared
         var stats = mVehicle.driver.stats;
         if (mHasStatModifiers) stats.ResetStatModifiers();
         mHasStatModifiers = false;
-        for (var stat = 0; stat < mTeamMateBonuses.Length; stat++)
-            if (mTeamMateBonuses[stat] != 0) AddToDriverStat((DriverStats.Type)stat, mTeamMateBonuses[stat]);
+        for (var stat = 0; stat < mBonusesFromTeamMate.Length; stat++)
+            if (mBonusesFromTeamMate[stat] != 0) AddToDriverStat((DriverStats.Type)stat, mBonusesFromTeamMate[stat]);
         base.UpdateActiveBonuses();
     }
 
@@ -186,27 +186,27 @@ public class SessionRaceTraits : SessionRaceTraitsShared
     protected override void OnModifierCalculated(RaceTraitShared.TraitBonus inBonus)
     {
         var value = mModifierValueCache[(int)inBonus];
-        if (GetDriverStat(inBonus, RaceTraitShared.TraitBonus.OR) is { } own)
+        if (ToDriverStatType(inBonus, RaceTraitShared.TraitBonus.OR) is { } own)
         {
             AddToDriverStat(own, value);
         }
-        else if (GetDriverStat(inBonus, RaceTraitShared.TraitBonus.TMOR) is { } teamMateStat)
+        else if (ToDriverStatType(inBonus, RaceTraitShared.TraitBonus.TMOR) is { } teamMateStat)
         {
             // Looks for the team-mate again if he hasn't been found yet, because
             // a team's second car doesn't exist when its first car starts.
             mTeamMate ??= RaceManager.instance.vehicleManager.GetVehicleTeamMate(mVehicle);
-            mTeamMate?.raceTraits.SetTeamMateBonus(teamMateStat, value);
+            mTeamMate?.raceTraits.SetBonusFromTeamMate(teamMateStat, value);
         }
     }
 
-    private void SetTeamMateBonus(DriverStats.Type inStat, float inValue)
+    private void SetBonusFromTeamMate(DriverStats.Type inStat, float inValue)
     {
-        if (mTeamMateBonuses[(int)inStat] == inValue) return;
-        mTeamMateBonuses[(int)inStat] = inValue;
-        mHasNewTeamMateBonuses = true;
+        if (mBonusesFromTeamMate[(int)inStat] == inValue) return;
+        mBonusesFromTeamMate[(int)inStat] = inValue;
+        mHasNewBonusesFromTeamMate = true;
     }
 
-    private static DriverStats.Type? GetDriverStat(RaceTraitShared.TraitBonus inBonus, RaceTraitShared.TraitBonus firstDriverBonus) =>
+    private static DriverStats.Type? ToDriverStatType(RaceTraitShared.TraitBonus inBonus, RaceTraitShared.TraitBonus firstDriverBonus) =>
         (inBonus - firstDriverBonus) switch
         {
             0 => DriverStats.Type.Overall,

@@ -14,19 +14,19 @@ public readonly record struct PitOrderReply(
 public partial class SessionStrategy
 {
     /// <summary>How many track gates before the pit-lane entry it becomes too late for a player to cancel a pit stop.</summary>
-    private const int MinGatesToCancelPit = 15;
+    private const int MinTrackGatesLeftToCancelPit = 15;
 
     /// <summary>For how many seconds of the race a player's game may resend lost orders after he has reconnected.</summary>
-    private const float MaxOrderResendSeconds = 12;
+    private const float SecondsToIgnorePitOrders = 12;
 
     private (EngineMode Engine, DrivingStyle Style, ERSController.Mode Energy, int Stops)? mPlayerOrders;
-    private float mPitOrdersOutdatedUntilTime;
+    private float mPitOrdersIgnoredUntilTime;
 
     /// <summary>
     /// Whether to ignore the player's pit orders at the moment. If his car made a pit stop while he was disconnected,
     /// this is true for some seconds after he has returned, because his game may resend the order for that stop.
     /// </summary>
-    public bool ArePitOrdersOutdated => mVehicle.timer.sessionTime < mPitOrdersOutdatedUntilTime;
+    public bool ShouldIgnorePitOrders => mVehicle.timer.sessionTime < mPitOrdersIgnoredUntilTime;
 
     /// <summary>
     /// Whether a car can still make a pit stop at the end of this lap. It can't at
@@ -41,9 +41,9 @@ public partial class SessionStrategy
     /// </summary>
     public bool CanStillMakePitStop => IsGoingToPit() || HasTimeToPit(mVehicle.timer.lap + (HasPassedPitEntry ? 2 : 1), mSession.lapCount, mVehicle.GetLapsBehindLeader());
 
-    private bool HasPassedPitEntry => mVehicle.timer.hasCrossedStartLine && mVehicle.pathController.GetDistanceAlongPath01(PathController.PathType.Track) >= mSession.circuit.maxLapShareForPitCall;
+    private bool HasPassedPitEntry => mVehicle.timer.hasCrossedStartLine && mVehicle.pathController.GetDistanceAlongPath01(PathController.PathType.Track) >= mSession.circuit.maxLapProgressForPitCall;
 
-    public static bool HasTimeToCancelPit(int gate, int entryGate) => gate < entryGate - MinGatesToCancelPit;
+    public static bool HasTimeToCancelPit(int gate, int entryGate) => gate < entryGate - MinTrackGatesLeftToCancelPit;
 
     /// <summary>Orders the work for the next stop, and calls the car in unless it is already on its way.</summary>
     /// <param name="targetFuelLaps">How much fuel to fill up to, in laps. Ignored without <paramref name="shouldRefuel"/>.</param>
@@ -90,7 +90,7 @@ public partial class SessionStrategy
     }
 
     /// <summary>Stores the player's orders, so that they can be restored when he returns. Until then, the computer controls his car.</summary>
-    public void OnPlayerLeft() => mPlayerOrders = (mVehicle.performance.fuel.engineMode, mVehicle.performance.drivingStyle.mode, mVehicle.ERSController.mode, mVehicle.timer.stops);
+    public void OnPlayerDisconnected() => mPlayerOrders = (mVehicle.performance.fuel.engineMode, mVehicle.performance.drivingStyle.mode, mVehicle.ERSController.mode, mVehicle.timer.stops);
 
     /// <summary>
     /// Call when the player's game reloads the race. All orders that it
@@ -102,11 +102,11 @@ public partial class SessionStrategy
     }
 
     /// <summary>Restores the player's own orders when he comes back.</summary>
-    public void OnPlayerReturned()
+    public void OnPlayerReconnected()
     {
         if (mPlayerOrders is not { } own) return;
         mPlayerOrders = null;
-        if (mVehicle.timer.stops > own.Stops) mPitOrdersOutdatedUntilTime = mVehicle.timer.sessionTime + MaxOrderResendSeconds;
+        if (mVehicle.timer.stops > own.Stops) mPitOrdersIgnoredUntilTime = mVehicle.timer.sessionTime + SecondsToIgnorePitOrders;
         OrderStrategy(own.Engine, own.Style, mTeamOrders);
         if (mVehicle.ERSController.IsModeEnabled(own.Energy)) mVehicle.ERSController.SetERSMode(own.Energy);
     }

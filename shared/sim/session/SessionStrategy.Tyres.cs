@@ -18,7 +18,7 @@ public partial class SessionStrategy
         mSixthTyreCompound, mSeventhTyreCompound,
     ];
 
-    private void SetTyreCompounds()
+    private void SetOfferedTyreCompounds()
     {
         if (mSession.eventDetails?.circuit == null) return;
         if (!mSession.raceRules.IsRuleActive(RaceRules.RuleType.Pitting))

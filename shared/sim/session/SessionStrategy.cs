@@ -25,7 +25,7 @@ public partial class SessionStrategy
     ];
 
     /// <summary>How many gates before the pit-lane entry the computer decides whether to stop.</summary>
-    private const int PitDecisionDistanceInGates = 10;
+    private const int TrackGatesFromPitDecisionToEntry = 10;
 
     private RacingVehicle mVehicle = null!;
     private Status mStatus = Status.NoActionRequired;
@@ -77,7 +77,7 @@ public partial class SessionStrategy
         mSession = mRace.sessionManager;
         mTargetPointBehaviour = inVehicle.steeringManager.GetBehaviour<TargetPointSteeringBehaviour>()!;
         SetChassisTyreImpact();
-        SetTyreCompounds();
+        SetOfferedTyreCompounds();
         mStrategyMistakes.OnStart(inVehicle.player.GetTeam().strategyType);
     }
 
@@ -114,7 +114,7 @@ public partial class SessionStrategy
         switch (mStatus)
         {
             case Status.NoActionRequired:
-                if (HasFinishedRun()) ReturnToGarage();
+                if (ShouldReturnToGarage()) ReturnToGarage();
                 break;
             case Status.Pitting:
                 if (mSession.flag == SessionManager.Flag.Chequered) CancelPit();
@@ -142,7 +142,7 @@ public partial class SessionStrategy
         else if (mVehicle.pathController.currentPathType == PathController.PathType.Pitlane) mTargetPointBehaviour.SetTargetPath(PathController.PathType.GarageEntry);
     }
 
-    private bool HasFinishedRun() =>
+    private bool ShouldReturnToGarage() =>
         !isRace && (mVehicle.performance.fuel.IsOutOfFuel() || HasCompletedOrderedLapCount()) ||
         mVehicle.timer.hasSeenChequeredFlag && !mVehicle.behaviourManager.isOutOfRace;
 
@@ -181,7 +181,7 @@ public partial class SessionStrategy
 
         // Once a lap, checks whether a computer-driven car needs to pit. DoesVehicleNeedToPit counts the
         // laps by its calls, so it is also called for a car that is already on its way to the pits.
-        if (inGateID == mSession.circuit.pitlaneEntryTrackPathID - PitDecisionDistanceInGates && isOnTrackPath &&
+        if (inGateID == mSession.circuit.pitlaneEntryTrackPathID - TrackGatesFromPitDecisionToEntry && isOnTrackPath &&
             mSession.raceRules.IsRuleActive(RaceRules.RuleType.Pitting) && mVehicle.player.LetAIDecisionMaking() &&
             DoesVehicleNeedToPit() && !IsGoingToPit())
             PlanPitstop();

@@ -2,7 +2,7 @@ namespace VLTShared;
 
 public sealed partial class SimContext
 {
-    internal TutorialSimulation? simulation;
+    internal TutorialSimulation? tutorialSimulation;
     internal RaceManager? raceManager;
     internal float secondsToNextStandingsUpdate = 1f;
 }

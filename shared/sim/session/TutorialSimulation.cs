@@ -19,9 +19,9 @@ public class TutorialSimulation
     internal float mAccumulator;
     internal bool mIsSimulationActive;
     internal bool mHasSessionStarted;
-    internal int stepCount;
+    internal int timeStepCount;
 
-    public static TutorialSimulation? instance => SimContext.Current.simulation;
+    public static TutorialSimulation? instance => SimContext.Current.tutorialSimulation;
     public static bool IsSessionRunning => instance is { mIsSimulationActive: true };
     public static bool hasSessionStarted => instance is { mHasSessionStarted: true };
 
@@ -31,7 +31,7 @@ public class TutorialSimulation
     {
         if (!TrySetState(SimulationState.BootUp)) return;
 
-        SimContext.Current.simulation = this;
+        SimContext.Current.tutorialSimulation = this;
         mIsSimulationActive = false;
         mHasSessionStarted = false;
         Debug.RegisterDebugLogHandler(logMessageHandler);
@@ -72,14 +72,14 @@ public class TutorialSimulation
     /// How many seconds the cars keep moving after the end of the race. Players see the race a few seconds
     /// late. If the cars stopped at once, players would see the last one stand still on the finish line.
     /// </summary>
-    private const float MaxSecondsAfterRaceEnd = 5;
+    private const float SimulatedSecondsAfterRaceEnd = 5;
     private float mSecondsSinceRaceEnd;
 
     /// <summary>Runs one frame, with as many whole simulation steps as fit into the time that has passed.</summary>
     public virtual void UpdateSimulation(float timeDelta)
     {
         if (mState == SimulationState.EndRace) mSecondsSinceRaceEnd += timeDelta;
-        if (!mIsSimulationActive && (mState != SimulationState.EndRace || mSecondsSinceRaceEnd >= MaxSecondsAfterRaceEnd)) return;
+        if (!mIsSimulationActive && (mState != SimulationState.EndRace || mSecondsSinceRaceEnd >= SimulatedSecondsAfterRaceEnd)) return;
 
         try
         {
@@ -156,7 +156,7 @@ public class TutorialSimulation
         while (mAccumulator >= step)
         {
             mAccumulator -= step;
-            stepCount++;
+            timeStepCount++;
             raceManager.vehicleManager.SimulationUpdate();
             StandingsUpdater.SimulationUpdate();
             raceManager.sessionManager.SimulationUpdate();

@@ -59,7 +59,7 @@ public static class CircuitBuilder
     }
 
     private static CircuitConverter.SimplePathData BuildLapPath(
-        VenueLayout layout, TrackShape shape, float[] racing, PitLane pitLane)
+        VenueTrackLayout layout, TrackShape shape, float[] racing, PitLane pitLane)
     {
         var centerLine = shape.GetCenterLine();
         var racingLine = new Vector2[centerLine.Length];
@@ -71,7 +71,7 @@ public static class CircuitBuilder
     }
 
     /// <summary>Creates the attack-mode zone: eight gates on the outside of a slow corner, between start line and pit entry.</summary>
-    private static CircuitConverter.SimpleAttackMode CreateAttackZone(VenueLayout layout, TrackShape shape, float pitEntryDistance)
+    private static CircuitConverter.SimpleAttackMode CreateAttackZone(VenueTrackLayout layout, TrackShape shape, float pitEntryDistance)
     {
         const float minStartDistance = 250, gateSpacing = 15;
 

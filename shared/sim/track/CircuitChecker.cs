@@ -80,7 +80,7 @@ public static class CircuitChecker
         if (venue.Layouts[0].Corners.Length > 0 && FindClosestStretches(shape) is var (a, b, closestDistance) && closestDistance < MinDistanceBetweenRoads)
             yield return $"the road comes within {closestDistance:0} m of itself, {a:0} m and {b:0} m into the lap; walls and run-off need {MinDistanceBetweenRoads:0} m.";
 
-        if (FindDistanceOfRoadNearPits(venue, shape) is { } place)
+        if (FindWhereRoadHitsPits(venue, shape) is { } place)
             yield return $"the road runs into the pit buildings {place:0} m into the lap.";
 
         if (track.attackModeData is [var zone, ..] && (zone.startGateID <= 8 || zone.endGateID >= track.gateCount))
@@ -108,7 +108,7 @@ public static class CircuitChecker
         return closestPair;
     }
 
-    private static float? FindDistanceOfRoadNearPits(Venue venue, TrackShape shape)
+    private static float? FindWhereRoadHitsPits(Venue venue, TrackShape shape)
     {
         var pitLane = venue.Pits;
         const float backWallOffset = PitLane.DoorOffset + 9;

@@ -29,7 +29,7 @@ public class CircuitScene
     public int pitlaneExitTrackPathID, pitlaneEntryTrackPathID, safetyCarEndGateID;
 
     /// <summary>The share of the lap up to which a player can still call his car in.</summary>
-    public float maxLapShareForPitCall;
+    public float maxLapProgressForPitCall;
 
     private int[] mCrashPathsTrackPathIDs = [], mCrashPathFirstIDOutsideOfTrackBounds = [];
     private bool[] mIsCrashPathValidForCurrentLayout = [];
@@ -126,7 +126,7 @@ public class CircuitScene
         var entry = pitlaneEntryPath.data.GetFirstGate().position;
         var (gate, place) = (track.gates[PathController.FindGatesAround(track, entry).Previous], new PathSpline.SplinePosition { id = -1 });
         track.racingLineSpline.FindSplinePositionForPoint(entry, gate.racingLineStart, gate.racingLineEnd, ref place, -1);
-        maxLapShareForPitCall = (place.pathDistance - TargetPointSteeringBehaviour.kPitLaneTurnInLength) / track.racingLineSpline.length;
+        maxLapProgressForPitCall = (place.pathDistance - TargetPointSteeringBehaviour.kPitLaneTurnInLength) / track.racingLineSpline.length;
 
         mCrashPathsTrackPathIDs = new int[crashPaths.Length];
         mCrashPathFirstIDOutsideOfTrackBounds = new int[crashPaths.Length];

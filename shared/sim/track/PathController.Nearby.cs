@@ -14,27 +14,27 @@ public partial class PathController
     private const float MaxAttackGapSeconds = 1.5f;
 
     private const float kAlongsideDistance = 8f;
-    private const float kMaxPullOutDistance = 40f;
+    private const float kMaxGapToPullOut = 40f;
 
     public Vehicle? vehicleAheadOnPath, vehicleBehindOnPath;
 
-    private CarPositionTable mCarPositions = null!;
+    private CarTrackPositions mCarTrackPositions = null!;
     private int mSlot;
-    private PathType mPathTypeInPositionTable;
+    private PathType mPathTypeAtLastUpdate;
 
     /// <summary>The distance along the path to each car, in metres; positive if that car is ahead. Only up to date for cars that are near.</summary>
-    private readonly float[] mDistancesToCars = new float[CarPositionTable.SlotCount];
+    private readonly float[] mDistancesToCars = new float[CarTrackPositions.SlotCount];
     private float mNearestObstacleDistance;
 
     // Bit masks of other cars, with one bit for each car of the race. The bit of this car itself is never set.
-    private uint mNearbyCarBits, mNearbyCarOnTrackBits, mCarInFrontBits, mCarBehindBits, mCarBesideBits, mCarInOvertakeReachBits, mCarInTheWayBits;
+    private uint mNearbyCarsMask, mNearbyCarsOnTrackMask, mCarsInFrontMask, mCarsBehindMask, mCarsBesideMask, mCarsInOvertakeReachMask, mCarsInTheWayMask;
 
-    public Vehicle GetNearbyObstacle(int slot) => mCarPositions.vehicles[slot];
+    public Vehicle GetNearbyObstacle(int slot) => mCarTrackPositions.vehicles[slot];
 
-    public int GetNearbyObstacleCount() => BitOperations.PopCount(mNearbyCarBits);
+    public int GetNearbyObstacleCount() => BitOperations.PopCount(mNearbyCarsMask);
 
     /// <summary>The cars in this car's way, as a bit mask.</summary>
-    internal uint obstacleInTheWayBits => mCarInTheWayBits;
+    internal uint carsInTheWayMask => mCarsInTheWayMask;
 
     /// <summary>The distance to the nearest obstacle, ahead or behind, in metres.</summary>
     internal float distanceToNearestObstacle => mNearestObstacleDistance;
@@ -42,11 +42,11 @@ public partial class PathController
     /// <summary>The distance along the path to another car in metres; positive if that car is ahead.</summary>
     public float GetPathDistanceToVehicle(Vehicle vehicle) => mDistancesToCars[vehicle.pathController.mSlot];
 
-    public bool IsBehindVehicle(Vehicle vehicle) => ContainsCar(mCarInFrontBits, vehicle);
-    public bool IsAheadOfVehicle(Vehicle vehicle) => ContainsCar(mCarBehindBits, vehicle);
-    public bool IsBesideVehicle(Vehicle vehicle) => ContainsCar(mCarBesideBits, vehicle);
-    public bool IsOnComparablePath(Vehicle vehicle) => ContainsCar(mNearbyCarOnTrackBits, vehicle);
-    public bool IsInOvertakeZoneOf(Vehicle vehicle) => ContainsCar(mCarInOvertakeReachBits, vehicle);
+    public bool IsBehindVehicle(Vehicle vehicle) => ContainsCar(mCarsInFrontMask, vehicle);
+    public bool IsAheadOfVehicle(Vehicle vehicle) => ContainsCar(mCarsBehindMask, vehicle);
+    public bool IsBesideVehicle(Vehicle vehicle) => ContainsCar(mCarsBesideMask, vehicle);
+    public bool IsOnComparablePath(Vehicle vehicle) => ContainsCar(mNearbyCarsOnTrackMask, vehicle);
+    public bool IsInOvertakeZoneOf(Vehicle vehicle) => ContainsCar(mCarsInOvertakeReachMask, vehicle);
 
     /// <summary>Whether the two cars are so close that they would touch if they were on the same line.</summary>
     public bool IsAlongsideVehicle(Vehicle vehicle) =>
@@ -56,20 +56,20 @@ public partial class PathController
     /// Whether the car should leave the racing line to overtake: on a straight, close behind
     /// the other car. In a corner, a car that isn't alongside yet returns to the line.
     /// </summary>
-    public bool CanPullOutBehind(Vehicle vehicle)
+    public bool ShouldPullOutToOvertake(Vehicle vehicle)
     {
         var distance = GetPathDistanceToVehicle(vehicle);
-        return SimMathf.Abs(distance) < kAlongsideDistance || distance > 0f && distance < kMaxPullOutDistance && IsOnStraight();
+        return SimMathf.Abs(distance) < kAlongsideDistance || distance > 0f && distance < kMaxGapToPullOut && IsOnStraight();
     }
 
     /// <summary>The cars on the track to which this car has to keep its distance, as a bit mask.</summary>
-    internal uint FindCarBitsToKeepDistanceTo(float maxDistance)
+    internal uint FindMaskOfCarsToStayBehind(float maxDistance)
     {
         // While overtaking is forbidden, even a car that is only a metre ahead must not be passed.
-        var carBits = (mRace.sessionManager.isOvertakingForbidden ? mNearbyCarOnTrackBits & FindCarBitsFurtherAheadThan(0f) : mCarInFrontBits) & FindCarBitsCloserThan(maxDistance);
+        var carBits = (mRace.sessionManager.isOvertakingForbidden ? mNearbyCarsOnTrackMask & FindMaskOfCarsFurtherAheadThan(0f) : mCarsInFrontMask) & FindMaskOfCarsCloserThan(maxDistance);
         // Leaves out the first nearby car that is to be ignored, for example
         // because it has broken down, and all cars with a higher ID.
-        var ignoredCarBits = mNearbyCarOnTrackBits & mCarPositions.ignoredCarBits;
+        var ignoredCarBits = mNearbyCarsOnTrackMask & mCarTrackPositions.ignoredCarsMask;
         return carBits & (ignoredCarBits & 0 - ignoredCarBits) - 1;
     }
 
@@ -80,26 +80,26 @@ public partial class PathController
         var min = PathUtility.CalculatePathIndex(gate - MaxNearbyGates, data.gateCount, data.type);
         var max = PathUtility.CalculatePathIndex(gate + MaxNearbyGates, data.gateCount, data.type);
 
-        mNearbyCarBits = 0;
-        for (var remainingCarBits = mCarPositions.FindPossibleObstacleBits(mCurrentPathType, min, max); remainingCarBits != 0; remainingCarBits &= remainingCarBits - 1)
-            if (ShouldAddObstacle(GetNearbyObstacle(BitOperations.TrailingZeroCount(remainingCarBits)))) mNearbyCarBits |= remainingCarBits & 0 - remainingCarBits;
+        mNearbyCarsMask = 0;
+        for (var remainingCarBits = mCarTrackPositions.FindPossibleObstaclesMask(mCurrentPathType, min, max); remainingCarBits != 0; remainingCarBits &= remainingCarBits - 1)
+            if (ShouldAddObstacle(GetNearbyObstacle(BitOperations.TrailingZeroCount(remainingCarBits)))) mNearbyCarsMask |= remainingCarBits & 0 - remainingCarBits;
 
         // Groups the nearby cars by the distances that were calculated last, because the new ones are
         // only calculated at the end of this method. A car that has just come near has an outdated
         // distance, so it can be in the wrong group until the next gate, where this method runs again.
-        mNearbyCarOnTrackBits = mCurrentPathType == PathType.Track
-            ? mNearbyCarBits & mCarPositions.GetCarBitsOnPath(PathType.Track) & ~(1u << CarPositionTable.SafetyCarSlot)
+        mNearbyCarsOnTrackMask = mCurrentPathType == PathType.Track
+            ? mNearbyCarsMask & mCarTrackPositions.GetCarsOnPathMask(PathType.Track) & ~(1u << CarTrackPositions.SafetyCarSlot)
             : 0;
-        mCarBesideBits = mNearbyCarOnTrackBits & FindCarBitsCloserThan(VehicleConstants.vehicleLength);
-        mCarInFrontBits = mNearbyCarOnTrackBits & ~mCarBesideBits & FindCarBitsFurtherAheadThan(0f);
-        mCarBehindBits = mNearbyCarOnTrackBits & ~mCarBesideBits & ~mCarInFrontBits;
+        mCarsBesideMask = mNearbyCarsOnTrackMask & FindMaskOfCarsCloserThan(VehicleConstants.vehicleLength);
+        mCarsInFrontMask = mNearbyCarsOnTrackMask & ~mCarsBesideMask & FindMaskOfCarsFurtherAheadThan(0f);
+        mCarsBehindMask = mNearbyCarsOnTrackMask & ~mCarsBesideMask & ~mCarsInFrontMask;
 
-        mCarInOvertakeReachBits = 0;
+        mCarsInOvertakeReachMask = 0;
         var gateInfo = mRace.sessionManager.GetGateTimer(gate);
         var ownGateTime = gateInfo.GetVehicleSessionTime(mVehicle);
-        for (var ahead = mCarInFrontBits; ahead != 0; ahead &= ahead - 1)
+        for (var ahead = mCarsInFrontMask; ahead != 0; ahead &= ahead - 1)
             if (CalculateIsInOvertakeZoneOf(GetNearbyObstacle(BitOperations.TrailingZeroCount(ahead)), gateInfo, ownGateTime))
-                mCarInOvertakeReachBits |= ahead & 0 - ahead;
+                mCarsInOvertakeReachMask |= ahead & 0 - ahead;
 
         UpdateDistancesToObstacles();
     }
@@ -113,28 +113,28 @@ public partial class PathController
             : mRace.sessionManager.flag == SessionManager.Flag.SafetyCar;
     }
 
-    private void UpdatePositionTable()
+    private void StoreTrackPosition()
     {
-        if (mPathTypeInPositionTable != mCurrentPathType) mCarPositions.SetPath(mSlot, mPathTypeInPositionTable, mPathTypeInPositionTable = mCurrentPathType);
-        mCarPositions.SetPosition(mSlot, mCurrentPath.previousGateId, mPath[(int)PathType.Track].previousGateId,
+        if (mPathTypeAtLastUpdate != mCurrentPathType) mCarTrackPositions.MoveCarToPath(mSlot, mPathTypeAtLastUpdate, mPathTypeAtLastUpdate = mCurrentPathType);
+        mCarTrackPositions.SetPosition(mSlot, mCurrentPath.previousGateId, mPath[(int)PathType.Track].previousGateId,
             mCurrentPath.racingLinePosition.pathDistance);
-        UpdateIgnoredState();
+        UpdateAvoidanceByOtherCars();
     }
 
-    internal void UpdateIgnoredState() => mCarPositions.SetIgnored(mSlot,
+    internal void UpdateAvoidanceByOtherCars() => mCarTrackPositions.SetIgnored(mSlot,
         !mVehicle.GetEligableForPathStateAvoidance() || mVehicle.mPerformance.IsExperiencingCriticalIssue());
 
     public void UpdateDistancesToObstacles()
     {
-        if (mNearbyCarBits == 0)
+        if (mNearbyCarsMask == 0)
         {
-            mCarInTheWayBits = 0;
+            mCarsInTheWayMask = 0;
             vehicleAheadOnPath = vehicleBehindOnPath = null;
             return;
         }
 
-        var possibleObstacleBits = mNearbyCarBits & mCarPositions.FindPossibleObstacleBits(mCurrentPathType);
-        for (var carOutOfTheWayBits = mNearbyCarBits & ~possibleObstacleBits; carOutOfTheWayBits != 0; carOutOfTheWayBits &= carOutOfTheWayBits - 1)
+        var possibleObstacleBits = mNearbyCarsMask & mCarTrackPositions.FindPossibleObstaclesMask(mCurrentPathType);
+        for (var carOutOfTheWayBits = mNearbyCarsMask & ~possibleObstacleBits; carOutOfTheWayBits != 0; carOutOfTheWayBits &= carOutOfTheWayBits - 1)
             mDistancesToCars[BitOperations.TrailingZeroCount(carOutOfTheWayBits)] = float.MaxValue;
 
         // Finds the nearest car ahead and the nearest one behind by comparing the distances as unsigned integers. In
@@ -147,21 +147,21 @@ public partial class PathController
         var infiniteDistance = Vector256.Create(float.MaxValue);
         Vector256<uint> nearestDistanceAhead = infiniteDistance.AsUInt32(), nearestDistanceBehind = nearestDistanceAhead;
         var distances = ToVectors(mDistancesToCars);
-        var places = ToVectors(mCarPositions.distancesAlongPath);
+        var places = ToVectors(mCarTrackPositions.distancesAlongPath);
         for (var i = 0; i < distances.Length && i < places.Length; i++)
         {
             var isPossibleObstacle = Vector256.Equals(Vector256.Create(possibleObstacleBits >> i * Vector256<float>.Count) & slots, slots).AsSingle();
-            var distance = GetShorterLapDistances(places[i] - own, length);
+            var distance = GetDistancesShorterWayRound(places[i] - own, length);
             distances[i] = Vector256.ConditionalSelect(isPossibleObstacle, distance, distances[i]);
 
             var bits = Vector256.ConditionalSelect(isPossibleObstacle, distance, infiniteDistance).AsUInt32();
             nearestDistanceAhead = Vector256.Min(nearestDistanceAhead, bits);
             nearestDistanceBehind = Vector256.Min(nearestDistanceBehind, bits ^ signBits);
         }
-        float ahead = GetLowestValue(nearestDistanceAhead), behind = GetLowestValue(nearestDistanceBehind);
+        float ahead = GetMinElementAsFloat(nearestDistanceAhead), behind = GetMinElementAsFloat(nearestDistanceBehind);
         mNearestObstacleDistance = SimMathf.Min(ahead, behind);
-        mCarInTheWayBits = mNearbyCarBits & (FindCarBitsCloserThan(kAlongsideDistance)
-            | FindCarBitsFurtherAheadThan(-kAlongsideDistance) & (mCarInOvertakeReachBits | mCarPositions.carEnteringOrLeavingPitsBits));
+        mCarsInTheWayMask = mNearbyCarsMask & (FindMaskOfCarsCloserThan(kAlongsideDistance)
+            | FindMaskOfCarsFurtherAheadThan(-kAlongsideDistance) & (mCarsInOvertakeReachMask | mCarTrackPositions.carsEnteringOrLeavingPitsMask));
 
         // Writes these fields only when they change, which is rare,
         // because writing a reference takes longer than comparing it.
@@ -175,7 +175,7 @@ public partial class PathController
     /// Converts distances along a lap to distances the shorter way round the circuit; positive if
     /// the other car is ahead. Distances of less than a tenth of a millimetre become 0.
     /// </summary>
-    private static Vector256<float> GetShorterLapDistances(Vector256<float> distance, Vector256<float> length)
+    private static Vector256<float> GetDistancesShorterWayRound(Vector256<float> distance, Vector256<float> length)
     {
         var size = Vector256.Abs(distance);
         var oppositeDistance = length - size;
@@ -184,7 +184,7 @@ public partial class PathController
         return Vector256.AndNot(shorterDistance, isAtSamePosition);
     }
 
-    private static float GetLowestValue(Vector256<uint> bits)
+    private static float GetMinElementAsFloat(Vector256<uint> bits)
     {
         var lowestValues = Vector128.Min(bits.GetLower(), bits.GetUpper());
         lowestValues = Vector128.Min(lowestValues, Vector128.Shuffle(lowestValues, Vector128.Create(2u, 3, 0, 1)));
@@ -200,25 +200,25 @@ public partial class PathController
         var wantedDistance = Vector256.Create(distance);
         var foundCarBits = 0u;
         var distances = ToVectors(mDistancesToCars);
-        for (var i = 0; i < distances.Length; i++) foundCarBits |= CarPositionTable.ToCarBits(Vector256.Equals(distances[i], wantedDistance), i);
+        for (var i = 0; i < distances.Length; i++) foundCarBits |= CarTrackPositions.ConvertVectorToCarsMask(Vector256.Equals(distances[i], wantedDistance), i);
         return GetNearbyObstacle(BitOperations.TrailingZeroCount(foundCarBits & carBits));
     }
 
-    private uint FindCarBitsCloserThan(float distance)
+    private uint FindMaskOfCarsCloserThan(float distance)
     {
         var limit = Vector256.Create(distance);
         var foundCarBits = 0u;
         var distances = ToVectors(mDistancesToCars);
-        for (var i = 0; i < distances.Length; i++) foundCarBits |= CarPositionTable.ToCarBits(Vector256.LessThan(Vector256.Abs(distances[i]), limit), i);
+        for (var i = 0; i < distances.Length; i++) foundCarBits |= CarTrackPositions.ConvertVectorToCarsMask(Vector256.LessThan(Vector256.Abs(distances[i]), limit), i);
         return foundCarBits;
     }
 
-    private uint FindCarBitsFurtherAheadThan(float distance)
+    private uint FindMaskOfCarsFurtherAheadThan(float distance)
     {
         var limit = Vector256.Create(distance);
         var foundCarBits = 0u;
         var distances = ToVectors(mDistancesToCars);
-        for (var i = 0; i < distances.Length; i++) foundCarBits |= CarPositionTable.ToCarBits(Vector256.GreaterThan(distances[i], limit), i);
+        for (var i = 0; i < distances.Length; i++) foundCarBits |= CarTrackPositions.ConvertVectorToCarsMask(Vector256.GreaterThan(distances[i], limit), i);
         return foundCarBits;
     }
 

@@ -159,9 +159,9 @@ public partial class PathController
         mVehicle = vehicle;
         mCar = vehicle as RacingVehicle;
         mRace = vehicle.race;
-        mSlot = CarPositionTable.GetSlot(vehicle);
-        mCarPositions = mRace.vehicleManager.carPositions;
-        mCarPositions.Add(mSlot, vehicle);
+        mSlot = CarTrackPositions.GetSlot(vehicle);
+        mCarTrackPositions = mRace.vehicleManager.carTrackPositions;
+        mCarTrackPositions.Add(mSlot, vehicle);
         for (var type = 0; type < mPath.Length; type++)
             mPath[type] = new() { pathType = (PathType)type, vehicle = vehicle };
         SetCurrentPath(PathType.Track);
@@ -215,7 +215,7 @@ public partial class PathController
     public void UpdatePathPositionData()
     {
         CalculatePathPositionData(mCurrentPath, mVehicle.transform.position);
-        UpdatePositionTable();
+        StoreTrackPosition();
     }
 
     // Not inlined: inside its large caller, the compiler would no longer inline the vector operators.
@@ -394,11 +394,11 @@ public partial class PathController
         // After most changes of path, checks the new path's next gate as well, because the car may already have passed it.
         while (mCurrentPathTypeInt > type);
 
-        if (mCar != null && mCurrentPathTypeInt != (int)PathType.Track) ReportTrackGatesBesidePits(mCar);
+        if (mCar != null && mCurrentPathTypeInt != (int)PathType.Track) UpdateLapProgressInPits(mCar);
     }
 
     /// <summary>Reports the track gates beside a car in the pits as passed, so that its lap and sector times continue.</summary>
-    private void ReportTrackGatesBesidePits(RacingVehicle car)
+    private void UpdateLapProgressInPits(RacingVehicle car)
     {
         if (mRace.sessionManager.sessionType != SessionDetails.SessionType.Race && !IsPotentialObstacleToMainTrackPath()) return;
         if (car.behaviourManager.isOutOfRace) return;

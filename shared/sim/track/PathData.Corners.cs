@@ -33,7 +33,7 @@ public partial class PathData
         public Corner nextCorner = null!;
     }
 
-    private const int MaxGatesPerCorner = 49, MinCornerCount = 4;
+    private const int MaxTrackGatesPerCorner = 49, MinCornerCount = 4;
 
     // A separate random generator, because otherwise the random numbers of a race would depend on whether its circuit had been loaded before.
     private Random? mSparkRandomGenerator;
@@ -116,7 +116,7 @@ public partial class PathData
     {
         var count = 0;
         var sum = 0f;
-        while (count < MaxGatesPerCorner)
+        while (count < MaxTrackGatesPerCorner)
         {
             var angle = angles[PathUtility.CalculatePathIndex(from + count, gateCount, mTrackType)];
             if (angle <= minCornerAngle) break;
@@ -133,7 +133,7 @@ public partial class PathData
         var corner = new Corner { id = mCorners.Count, startGateID = start.id, endGateID = end.id };
         start.gateType = GateType.BrakingZone;
         end.gateType = GateType.AccelerationZone;
-        for (var i = firstIndex; i <= Math.Min(last, firstIndex + MaxGatesPerCorner + 1); i++)
+        for (var i = firstIndex; i <= Math.Min(last, firstIndex + MaxTrackGatesPerCorner + 1); i++)
         {
             var gate = GetGateAt(i);
             gate.corner = corner;

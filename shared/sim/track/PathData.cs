@@ -140,7 +140,7 @@ public partial class PathData
     /// The smallest turn between two gates that counts as a corner, in degrees. The
     /// search for corners starts with this angle and lowers it if it finds too few.
     /// </summary>
-    public float initialMinCornerAngle { get; set; } = 3;
+    public float minTurnDegreesForCorner { get; set; } = 3;
 
     private SplineData CurrentSplineData => mSplineData[(int)mSplineMode];
 
@@ -264,7 +264,7 @@ public partial class PathData
         CalculateRuntimeSplines(matrix);
         if (!shouldCalculateCorners) return;
 
-        CalculateCorners(initialMinCornerAngle);
+        CalculateCorners(minTurnDegreesForCorner);
         CalculateStraights();
         CalculateLockUpZones();
         CalculateGateDistanceToBrakingGates();

@@ -50,19 +50,19 @@ public sealed class PathEditHelper(PathData data)
 
     public void InsertBefore()
     {
-        if (TryInsertSecondPoint()) return;
+        if (TryExtendSinglePointPath()) return;
         var previousPoint = mSelectedIndex > 0 ? Points[mSelectedIndex - 1] : Points[^1];
         mData.InsertPoint(mSelectedIndex, (selectedPoint + previousPoint) * 0.5f);
     }
 
     public void InsertAfter()
     {
-        if (TryInsertSecondPoint()) return;
+        if (TryExtendSinglePointPath()) return;
         if (mSelectedIndex == Points.Count - 1) mData.InsertPoint(mSelectedIndex, selectedPoint);
         else mData.InsertPoint(++mSelectedIndex, (Points[mSelectedIndex - 1] + Points[mSelectedIndex]) * 0.5f);
     }
 
-    private bool TryInsertSecondPoint()
+    private bool TryExtendSinglePointPath()
     {
         if (Points.Count != 1) return false;
         mData.InsertPoint(0, Points[0] + SimVector3.right);

@@ -14,7 +14,7 @@ public static class SimulationLoader
 
     // The prepared circuits, by their data and layout. Cached, because preparing
     // one takes as long as a tenth of a race, and they never change afterwards.
-    private static readonly ConditionalWeakTable<byte[], Dictionary<int, CircuitScene>> PreparedCircuits = [];
+    private static readonly ConditionalWeakTable<byte[], Dictionary<int, CircuitScene>> ScenesByCircuitDataAndLayout = [];
 
     public static void LoadCircuit(CircuitScene scene, MSG_Wrapper_SetupDesignDataConfig config)
     {
@@ -39,7 +39,7 @@ public static class SimulationLoader
 
     private static CircuitScene Prepare(byte[] circuitData, MSG_Wrapper_SetupDesignDataConfig config)
     {
-        var layouts = PreparedCircuits.GetOrCreateValue(circuitData);
+        var layouts = ScenesByCircuitDataAndLayout.GetOrCreateValue(circuitData);
         lock (layouts)
         {
             if (layouts.TryGetValue(config.layout, out var preparedCircuit)) return preparedCircuit;

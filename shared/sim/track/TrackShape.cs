@@ -32,13 +32,13 @@ public sealed class TrackShape
     private readonly Vector2[] _centerLinePoints;
     private readonly float _pointSpacing;
 
-    public TrackShape(Venue venue, VenueLayout layout)
+    public TrackShape(Venue venue, VenueTrackLayout layout)
     {
         var corners = Array.ConvertAll(layout.Corners, corner => new Vector2(corner[0], corner[1]));
         var radii = Array.ConvertAll(layout.Corners, corner => corner.Length > 2 ? corner[2] : float.MaxValue);
         var line = SpaceEvenly(Round(corners, radii), CenterLineSpacing);
         SmoothLine(line, (int)(2 * Easing * Easing / (CenterLineSpacing * CenterLineSpacing)));
-        line = MakeOriginFirstPoint(line);
+        line = ReorderToBeginAtOrigin(line);
 
         var (sin, cos) = MathF.SinCos(venue.Heading * MathF.PI / 180);
         _centerLinePoints = Array.ConvertAll(SpaceEvenly(line, CenterLineSpacing), p => new Vector2(p.X * sin - p.Y * cos, p.X * cos + p.Y * sin));
@@ -195,7 +195,7 @@ public sealed class TrackShape
         }
     }
 
-    private static Vector2[] MakeOriginFirstPoint(Vector2[] line)
+    private static Vector2[] ReorderToBeginAtOrigin(Vector2[] line)
     {
         var nearestIndex = 0;
         for (var i = 1; i < line.Length; i++)

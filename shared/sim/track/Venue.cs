@@ -26,7 +26,7 @@ public sealed class Venue
     public PitLane Pits = new();
     public Scenery Scenery = new();
     public Daylight Light = new();
-    public VenueLayout[] Layouts = [];
+    public VenueTrackLayout[] Layouts = [];
 
     /// <summary>
     /// The balancing values of a layout, such as rain chance and tyre
@@ -63,9 +63,9 @@ public sealed class PitLane
 
     /// <summary>
     /// <c>EntryAndExitLength</c> is the length of the road from the track into the pit lane, and of the one back to the track.
-    /// <c>LaneMargin</c> is the length of the pit lane before the first garage, and after the last one.
+    /// <c>LaneLengthBeyondGarages</c> is the length of the pit lane before the first garage, and after the last one.
     /// </summary>
-    public const float EntryAndExitLength = 160, LaneMargin = 50;
+    public const float EntryAndExitLength = 160, LaneLengthBeyondGarages = 50;
 
     public TrackSide Side;
 
@@ -73,8 +73,8 @@ public sealed class PitLane
     public float FirstGarage = -260;
 
     [JsonIgnore] public float LastGarageDistance => FirstGarage + (GarageCount - 1) * GarageSpacing;
-    [JsonIgnore] public float LaneStart => FirstGarage - LaneMargin;
-    [JsonIgnore] public float LaneEnd => LastGarageDistance + LaneMargin;
+    [JsonIgnore] public float LaneStart => FirstGarage - LaneLengthBeyondGarages;
+    [JsonIgnore] public float LaneEnd => LastGarageDistance + LaneLengthBeyondGarages;
     [JsonIgnore] public float EntryStart => LaneStart - EntryAndExitLength;
     [JsonIgnore] public float ExitEnd => LaneEnd + EntryAndExitLength;
 
@@ -83,7 +83,7 @@ public sealed class PitLane
 }
 
 [JsonUnmappedMemberHandling(JsonUnmappedMemberHandling.Disallow)]
-public sealed class VenueLayout
+public sealed class VenueTrackLayout
 {
     /// <summary>
     /// The corners in driving order: x, y and radius. The road runs straight between them. A radius

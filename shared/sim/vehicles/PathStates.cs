@@ -299,7 +299,7 @@ public class GarageEntryPathState : PathState
 /// <summary>The state in the garage. The car already faces the exit.</summary>
 public class GaragePathState : PathState
 {
-    private const int kParkingGateIndex = 2;
+    private const int kParkingPathPointIndex = 2;
 
     public override StateType stateType => StateType.Garage;
 
@@ -314,7 +314,7 @@ public class GaragePathState : PathState
             car.performance.drivingStyle.SetDrivingStyle(DrivingStyle.Neutral);
         }
 
-        var parkingPosition = mVehicle.mPathController.GetPathData(PathType.GarageExit).gates[kParkingGateIndex].position;
+        var parkingPosition = mVehicle.mPathController.GetPathData(PathType.GarageExit).gates[kParkingPathPointIndex].position;
         mVehicle.MovePosition(parkingPosition);
         FollowPath(PathType.GarageExit);
         mVehicle.MovePosition(parkingPosition);

@@ -53,7 +53,7 @@ public sealed class RacingVehicle : Vehicle
         mPlayer = team.player;
         mIsInvisibleBot = team.isBot && race.gameData.GetPWFFriendsOnlyFlag();
 
-        InitialiseComponents();
+        InitialiseDrivingSimulation();
         mSessionEvents.Start(this);
         mStrategy.Start(this);
         mSetup.Start(this);

@@ -7,7 +7,7 @@ public sealed class SafetyVehicle : Vehicle
     {
         name = "Safety Vehicle";
         enabled = true;
-        InitialiseComponents();
+        InitialiseDrivingSimulation();
         mPerformance.SetPerformanceState(SessionPerformance.PerformanceState.Neutral);
     }
 

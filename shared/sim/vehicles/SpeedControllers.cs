@@ -48,7 +48,7 @@ public sealed class TrackLayoutSpeedController : SpeedController
 
     private const float kOffRacingLineSpeedLoss = 12f * VehicleConstants.kMilesPerHourToMetersPerSecond;
     private const float kOffRacingLineSpeedLossWhenMovingAside = 15.6f * VehicleConstants.kMilesPerHourToMetersPerSecond;
-    private const float kMinCornerSpeedShare = 0.7f;
+    private const float kMinShareOfCornerSpeedOffRacingLine = 0.7f;
 
     internal State mState;
     internal float mStateTimer;
@@ -82,7 +82,7 @@ public sealed class TrackLayoutSpeedController : SpeedController
 
             // Far from the corner, accelerates without calculating the exact corner
             // speed, because the car needn't brake yet even for the lowest one.
-            var slowestCornerSpeed = mTargetCorneringSpeed * kMinCornerSpeedShare;
+            var slowestCornerSpeed = mTargetCorneringSpeed * kMinShareOfCornerSpeedOffRacingLine;
             if (mState == State.Accelerating && (speed - slowestCornerSpeed) / time <= mVehicle.GetBraking())
                 return GetAcceleratedSpeed(speed, topSpeed);
         }
@@ -158,7 +158,7 @@ public sealed class TrackLayoutSpeedController : SpeedController
         var isMovingAside = mVehicle.mSteeringManager.mSlowSpeedSteeringBehaviour.isActive
             || mVehicle.mBehaviourManager.currentBehaviourType == AIBehaviourStateManager.Behaviour.BlueFlag;
         var loss = SimEasingUtility.OutExp(0f, isMovingAside ? kOffRacingLineSpeedLossWhenMovingAside : kOffRacingLineSpeedLoss, offset);
-        return SimMathf.Max(target - loss, target * kMinCornerSpeedShare);
+        return SimMathf.Max(target - loss, target * kMinShareOfCornerSpeedOffRacingLine);
     }
 
     private bool IsSlowerOffRacingLine() =>
@@ -191,7 +191,7 @@ public sealed class AvoidanceSpeedController : SpeedController
         var pathSpace = path.GetCurrentPath().pathSpace;
         var neededClearance = mVehicle.GetPathSpaceWidth() * 1.5f;
 
-        for (var carToCheckBits = path.FindCarBitsToKeepDistanceTo(maxDistance); carToCheckBits != 0; carToCheckBits &= carToCheckBits - 1)
+        for (var carToCheckBits = path.FindMaskOfCarsToStayBehind(maxDistance); carToCheckBits != 0; carToCheckBits &= carToCheckBits - 1)
         {
             var obstacle = path.GetNearbyObstacle(BitOperations.TrailingZeroCount(carToCheckBits));
             var sidewaysDistance = Math.Abs(pathSpace - obstacle.mPathController.GetCurrentPath().pathSpace);

@@ -70,7 +70,7 @@ public sealed class RacingLineSteeringBehaviour : SteeringBehaviour
         else if (mRacingVehicle == null
             || mRacingVehicle.mBehaviourManager.currentBehaviourType != AIBehaviourStateManager.Behaviour.RaceStart)
         {
-            interestMap.WriteRacingLineInterest();
+            interestMap.SetToFollowOnlyRacingLine();
         }
     }
 }
@@ -91,7 +91,7 @@ public sealed class AvoidanceSteeringBehaviour : SteeringBehaviour
 
     public override void SimulationUpdate(SteeringContextMap interestMap, SteeringContextMap dangerMap)
     {
-        var obstacleInTheWayBits = mPathController.obstacleInTheWayBits;
+        var obstacleInTheWayBits = mPathController.carsInTheWayMask;
         if (obstacleInTheWayBits == 0 || mVehicle.mPathStateManager.IsInPitlaneArea()) return;
         if (mVehicle.race.sessionManager.sessionType != SessionDetails.SessionType.Race
             && mBehaviourManager.currentBehaviourType == AIBehaviourStateManager.Behaviour.InOutLap)
@@ -107,7 +107,7 @@ public sealed class AvoidanceSteeringBehaviour : SteeringBehaviour
         }
         // Marks on which side to pass the last obstacle. Doesn't do so for the
         // other obstacles, because each mark would replace the one before.
-        if (last != null) SteeringManager.WriteInterestOnOpenSide(interestMap, mVehicle, last);
+        if (last != null) SteeringManager.PreferRoomierSideOfObstacle(interestMap, mVehicle, last);
     }
 
     public bool ShouldWriteAvoidanceToMap(Vehicle obstacle)
@@ -124,7 +124,7 @@ public sealed class AvoidanceSteeringBehaviour : SteeringBehaviour
         return !obstacle.mBehaviourManager.CanDefendVehicle() || mBehaviourManager.CanAttackVehicle()
             && (mBehaviourManager.currentBehaviourType == AIBehaviourStateManager.Behaviour.RaceStart
                 || mBehaviourManager.currentBehaviourType == AIBehaviourStateManager.Behaviour.Overtaking
-                    && mPathController.CanPullOutBehind(obstacle));
+                    && mPathController.ShouldPullOutToOvertake(obstacle));
     }
 
     /// <summary>
@@ -195,7 +195,7 @@ public sealed class TargetPointSteeringBehaviour : SteeringBehaviour
         // The path into the first garage begins where the pit lane begins, so a car that has just entered
         // the pit lane can still take it. Any other path that begins behind the car is out of reach.
         const float maxPassedDistance = 10;
-        if (path.currentPathType != PathType.Pitlane || distanceAlongPath <= mDistance + maxPassedDistance) return true;
+        if (path.currentPathType != PathType.Pitlane || vehicleDistanceAlongPath <= mDistance + maxPassedDistance) return true;
         ClearTarget();
         return false;
     }
@@ -221,7 +221,7 @@ public sealed class TargetPointSteeringBehaviour : SteeringBehaviour
         // car is too late once it has passed the place where cars begin to turn off. A
         // computer-driven car is only too late when it has reached the beginning of the other path.
         var latestTurnInDistance = mRacingVehicle != null && mRacingVehicle.player.LetAIDecisionMaking() ? mDistance : mBlendDistance;
-        mWaitToGetCloseToPath = pathType is PathType.PitlaneEntry or PathType.CrashLane && distanceAlongPath >= latestTurnInDistance;
+        mWaitToGetCloseToPath = pathType is PathType.PitlaneEntry or PathType.CrashLane && vehicleDistanceAlongPath >= latestTurnInDistance;
 
         SetState(turnInLength == 0f ? State.Finishing : State.WaitingToBlend);
         SetActive(true);
@@ -233,7 +233,7 @@ public sealed class TargetPointSteeringBehaviour : SteeringBehaviour
     {
         if (mState == State.None) return;
 
-        var distance = distanceAlongPath;
+        var distance = vehicleDistanceAlongPath;
         if (mWaitToGetCloseToPath)
         {
             if (distance > mBlendDistance * 0.5f && distance < mBlendDistance) mWaitToGetCloseToPath = false;
@@ -278,7 +278,7 @@ public sealed class TargetPointSteeringBehaviour : SteeringBehaviour
         }
     }
 
-    private float distanceAlongPath
+    private float vehicleDistanceAlongPath
     {
         get
         {

@@ -11,9 +11,9 @@ public class SteeringContextMap
     private const float kSlotSpacing = 2f / (slotCount - 1);
 
     /// <summary>The positions of the slots, from 0 at the left edge of the road to 1 at the right edge.</summary>
-    private static readonly float[] kSlotPositions01 = Array.ConvertAll(slotPositionPathSpace, position => (position + 1f) / 2f);
+    private static readonly float[] kNormalizedSteeringSlotPositions = Array.ConvertAll(slotPositionPathSpace, position => (position + 1f) / 2f);
 
-    private static readonly float[] kRacingLineValues = CreateRacingLineValues();
+    private static readonly float[] kRacingLineSteeringWeights = CreateRacingLineSteeringWeights();
 
     private readonly float[] mSlot = new float[slotCount];
     private readonly float[] mSmoothingCache = new float[slotCount];
@@ -25,34 +25,34 @@ public class SteeringContextMap
     /// Whether the car only wants to be on the racing line. The values of the slots
     /// are then only filled in when something reads them, which is rare.
     /// </summary>
-    internal bool hasOnlyRacingLineInterest { get; private set; }
+    internal bool shouldFollowOnlyRacingLine { get; private set; }
 
     internal float[] slots
     {
         get
         {
-            if (hasOnlyRacingLineInterest) kRacingLineValues.CopyTo(mSlot, 0);
-            hasOnlyRacingLineInterest = false;
+            if (shouldFollowOnlyRacingLine) kRacingLineSteeringWeights.CopyTo(mSlot, 0);
+            shouldFollowOnlyRacingLine = false;
             return mSlot;
         }
     }
 
     public void Clear()
     {
-        if (!isEmpty && !hasOnlyRacingLineInterest) mSlot.AsSpan().Clear();
+        if (!isEmpty && !shouldFollowOnlyRacingLine) mSlot.AsSpan().Clear();
         isEmpty = true;
-        hasOnlyRacingLineInterest = false;
+        shouldFollowOnlyRacingLine = false;
     }
 
     /// <summary>Replaces all values, so that the car only wants to be on the racing line.</summary>
-    internal void WriteRacingLineInterest()
+    internal void SetToFollowOnlyRacingLine()
     {
         Clear();
         isEmpty = false;
-        hasOnlyRacingLineInterest = true;
+        shouldFollowOnlyRacingLine = true;
     }
 
-    private static float[] CreateRacingLineValues()
+    private static float[] CreateRacingLineSteeringWeights()
     {
         var map = new SteeringContextMap();
         map.WritePathWideSlots(0f, SteeringConstants.racingLineSlotValue);
@@ -77,10 +77,10 @@ public class SteeringContextMap
     /// <summary>Overwrites all slots with values that are highest at a position and fall off linearly to both sides.</summary>
     public void WritePathWideSlots(float position, float peak)
     {
-        isEmpty = hasOnlyRacingLineInterest = false;
+        isEmpty = shouldFollowOnlyRacingLine = false;
         var peakPosition01 = (position + 1f) / 2f;
         var slots = mSlot;
-        var slotPositions = kSlotPositions01;
+        var slotPositions = kNormalizedSteeringSlotPositions;
         for (var i = 0; i < slots.Length && i < slotPositions.Length; i++)
         {
             var slot = slotPositions[i];
@@ -102,7 +102,7 @@ public class SteeringContextMap
         var centre01 = (position + 1f) / 2f;
         for (var i = 0; i < slotCount; i++)
         {
-            var distance = Math.Abs(kSlotPositions01[i] - centre01);
+            var distance = Math.Abs(kNormalizedSteeringSlotPositions[i] - centre01);
             if (distance <= radius) WriteToSlot(i, value);
             else if (distance <= radius + falloff) WriteToSlot(i, value * (1f - (distance - radius) / falloff));
         }
@@ -115,7 +115,7 @@ public class SteeringContextMap
 
     public void CopySlotValues(SteeringContextMap other)
     {
-        isEmpty = hasOnlyRacingLineInterest = false;
+        isEmpty = shouldFollowOnlyRacingLine = false;
         other.slots.CopyTo(mSlot, 0);
     }
 

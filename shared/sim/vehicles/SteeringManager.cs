@@ -72,7 +72,7 @@ public class SteeringManager
             if ((mActive >> i & 1) != 0) mBehaviours[i].SimulationUpdate(mInterestMap, mDangerMap);
 
         // Most of the time the road is clear, and the car simply follows the racing line.
-        var isRoadClear = mInterestMap.hasOnlyRacingLineInterest && mDangerMap.isEmpty;
+        var isRoadClear = mInterestMap.shouldFollowOnlyRacingLine && mDangerMap.isEmpty;
         TurnTowards(isRoadClear ? 0f : CalculateDesiredPathSpace(FindSlotOfHighestInterest()));
     }
 
@@ -116,7 +116,7 @@ public class SteeringManager
 
     public int FindSlotOfHighestInterest()
     {
-        var currentSlot = FindCurrentSlot();
+        var currentSlot = FindCurrentSlotAcrossRoad();
         CalculateDangerMasks(currentSlot);
         CalculateSteeringMap();
 
@@ -142,7 +142,7 @@ public class SteeringManager
     /// is, and all slots that the car could only reach through them. If the car's own slot is
     /// dangerous, only the dangerous slots are blocked, so that the car can get away.
     /// </summary>
-    public void CalculateDangerMasks() => CalculateDangerMasks(FindCurrentSlot());
+    public void CalculateDangerMasks() => CalculateDangerMasks(FindCurrentSlotAcrossRoad());
 
     private void CalculateDangerMasks(int currentSlot)
     {
@@ -194,7 +194,7 @@ public class SteeringManager
         SteeringContextMap interestMap, SteeringContextMap dangerMap, Vehicle vehicle, Vehicle obstacle)
     {
         WriteDanger(dangerMap, vehicle, obstacle);
-        WriteInterestOnOpenSide(interestMap, vehicle, obstacle);
+        PreferRoomierSideOfObstacle(interestMap, vehicle, obstacle);
     }
 
     internal static void WriteDanger(SteeringContextMap dangerMap, Vehicle vehicle, Vehicle obstacle)
@@ -213,7 +213,7 @@ public class SteeringManager
         dangerMap.WriteToSlots(danger, 1f, width * 0.5f, 0.03f);
     }
 
-    internal static void WriteInterestOnOpenSide(SteeringContextMap interestMap, Vehicle vehicle, Vehicle obstacle)
+    internal static void PreferRoomierSideOfObstacle(SteeringContextMap interestMap, Vehicle vehicle, Vehicle obstacle)
     {
         var position = obstacle.mPathController.GetCurrentPath().pathSpace;
         var openSidePosition = position < 0f ? 0.5f : -0.5f;
@@ -227,7 +227,7 @@ public class SteeringManager
         interestMap.WritePathWideSlots(openSidePosition, SteeringConstants.overtakeSlotValue);
     }
 
-    private int FindCurrentSlot() =>
+    private int FindCurrentSlotAcrossRoad() =>
         SteeringContextMap.GetSlotIDFromPathSpacePosition(mVehicle.mPathController.GetCurrentPath().pathSpace);
 
     [MethodImpl(MethodImplOptions.NoInlining)]
@@ -242,7 +242,7 @@ public class SteeringManager
 
         var forward = mVehicle.mTransform.forward;
         var racingLineDirection = path.racingLinePosition.forward;
-        var angle = GetAngleDegrees(SimVector3.Dot(forward, racingLineDirection));
+        var angle = ConvertDotProductToDegrees(SimVector3.Dot(forward, racingLineDirection));
         if (forward.z * racingLineDirection.x - forward.x * racingLineDirection.z < 0f) angle = -angle;
 
         var limit = (mVehicle.mPathStateManager.IsInPitlaneArea() ? maxTurnAnglePitlane : maxTurnAngle) * step;
@@ -258,6 +258,6 @@ public class SteeringManager
     /// The angle in degrees between two directions with this dot product.
     /// Skips the calculation for a car that heads along the line, as most do.
     /// </summary>
-    private static float GetAngleDegrees(float product) =>
+    private static float ConvertDotProductToDegrees(float product) =>
         product >= 1f ? 0f : MathF.Acos(SimMathf.Max(product, -1f)) * SimMathf.Rad2Deg;
 }

@@ -66,11 +66,11 @@ public class Vehicle
         this.id = id;
         name = "Vehicle";
         enabled = true;
-        InitialiseComponents();
+        InitialiseDrivingSimulation();
     }
 
     /// <summary>Initialises the components that race cars and the safety car share.</summary>
-    protected void InitialiseComponents()
+    protected void InitialiseDrivingSimulation()
     {
         mPathStateManager.Start(this);
         mPerformance.Start(this);
@@ -179,7 +179,7 @@ public class Vehicle
     public virtual void SetEligibilityForPathSpaceAvoidance(bool value)
     {
         mEligbleForPathSpaceAvoidance = value;
-        mPathController.UpdateIgnoredState();
+        mPathController.UpdateAvoidanceByOtherCars();
     }
 
     public bool GetEligableForPathStateAvoidance() => mEligbleForPathSpaceAvoidance;

@@ -11,7 +11,7 @@ public class VehicleManager
     internal int mVehicleCount;
     internal SafetyVehicle? mSafetyVehicle;
     internal RacingVehicle?[] mPlayerVehicles = [];
-    internal CarPositionTable carPositions { get; private set; } = new();
+    internal CarTrackPositions carTrackPositions { get; private set; } = new();
 
     public int vehicleCount => mVehicleCount;
     public SafetyVehicle? safetyVehicle => mSafetyVehicle;
@@ -77,7 +77,7 @@ public class VehicleManager
         mPlayerVehicles = new RacingVehicle?[Team.mainDriverCount];
         mVehicles = new RacingVehicle[maxVehicleCount];
         mVehicleCount = 0;
-        carPositions = new();
+        carTrackPositions = new();
 
         var race = RaceManager.instance;
         var raceDirector = race.sessionManager.raceDirector;

@@ -18,7 +18,7 @@ public class SessionWeatherDetails
     /// The time of the next weather change if no change is expected.
     /// It lies after the end of the session, which is at 1.
     /// </summary>
-    private const float NoRainChangeTimeNormalized = 1.5f;
+    private const float TimeIfRainNeverChanges = 1.5f;
 
     private WeatherCurve? mWeatherCurve;
     private float mTrackWaterCurveLength;
@@ -153,13 +153,13 @@ public class SessionWeatherDetails
             mCurrentCloud = GetCloudAtNormalizedTime(inNormalizedTime);
             mWeather = GetWeatherFromCloudType(mCurrentCloud);
             mNextCloudChange = CloudType.Clear;
-            mNextRainChangeTimeNormalized = NoRainChangeTimeNormalized;
+            mNextRainChangeTimeNormalized = TimeIfRainNeverChanges;
             return;
         }
 
         var time = SimMathf.Clamp01(inNormalizedTime);
         mTrackWater = GetNormalizedTrackWaterAtNormalizedTime(time);
-        mWeather = GetWeatherAtNormalizedTime(time);
+        mWeather = GetWeatherSeverityAtNormalizedTime(time);
         mCurrentRain = GetRainType(mWeather);
         mCurrentCloud = GetCloudType(mWeather);
         mNormalizedRain = mWeather >= RAIN_THRESHOLD ? (mWeather - RAIN_THRESHOLD) / (1 - RAIN_THRESHOLD) : 0;
@@ -176,7 +176,7 @@ public class SessionWeatherDetails
         {
             // Find the next change between dry and wet weather, in steps of one fifteenth of the session.
             mNextRainChangeTimeNormalized += GameTimer.baseSimulationDeltaTime;
-            weather = GetWeatherAtNormalizedTime(mNextRainChangeTimeNormalized);
+            weather = GetWeatherSeverityAtNormalizedTime(mNextRainChangeTimeNormalized);
             if (weather >= RAIN_THRESHOLD != mWeather >= RAIN_THRESHOLD) break;
         }
         mNextRainChange = GetRainType(weather);
@@ -209,19 +209,19 @@ public class SessionWeatherDetails
         _ => 0,
     };
 
-    private float GetWeatherAtNormalizedTime(float inNormalizedTime) =>
+    private float GetWeatherSeverityAtNormalizedTime(float inNormalizedTime) =>
         SimMathf.Clamp01(mWeatherCurve!.weatherCurve.Evaluate(inNormalizedTime * mWeatherCurveLength));
 
     public CloudType GetCloudAtNormalizedTime(float inNormalizedTime)
     {
         var time = SimMathf.Clamp01(inNormalizedTime);
         return mWeatherCurve != null
-            ? GetCloudType(GetWeatherAtNormalizedTime(time))
+            ? GetCloudType(GetWeatherSeverityAtNormalizedTime(time))
             : mCloudsForDrySession[SimMathf.RoundToInt(time * (CLOUDS_COUNT - 1))];
     }
 
     public RainType GetRainAtNormalizedTime(float inNormalizedTime) =>
-        mWeatherCurve != null ? GetRainType(GetWeatherAtNormalizedTime(inNormalizedTime)) : RainType.None;
+        mWeatherCurve != null ? GetRainType(GetWeatherSeverityAtNormalizedTime(inNormalizedTime)) : RainType.None;
 
     public float GetNormalizedTrackWaterAtNormalizedTime(float inNormalizedTime) => mWeatherCurve == null
         ? 0
@@ -236,7 +236,7 @@ public class SessionWeatherDetails
             return;
         }
         var sum = 0f;
-        for (var i = 0; i < 10; i++) sum += GetWeatherAtNormalizedTime(i * 0.01f);
+        for (var i = 0; i < 10; i++) sum += GetWeatherSeverityAtNormalizedTime(i * 0.01f);
         outCloud = GetCloudType(sum / 10);
         outRain = GetRainType(sum / 10);
     }
@@ -255,7 +255,7 @@ public class SessionWeatherDetails
         var (sum, count) = (0f, 0);
         for (var i = 0; i < sampleCount; i++)
         {
-            var weather = GetWeatherAtNormalizedTime((float)i / (sampleCount - 1));
+            var weather = GetWeatherSeverityAtNormalizedTime((float)i / (sampleCount - 1));
             if (weather < RAIN_THRESHOLD) continue;
             sum += weather;
             count++;

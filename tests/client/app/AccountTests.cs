@@ -19,7 +19,7 @@ public sealed class AccountTests : IDisposable
         string player, key;
         using (var game = StartWithService("first"))
         {
-            player = GameUIFacade.Current.PlayerId;
+            player = GameAccessForUI.Current.PlayerId;
             Services.Current.Preferences.ShowAccountManagement();
             var accountDialog = Dialog<SecureAccountManagementDialogBox>();
             PressButton(game, accountDialog.securePlatforms[0].secureButton);
@@ -41,9 +41,9 @@ public sealed class AccountTests : IDisposable
         var localPlayerId = PlayWithoutService("second");
         using (var game = StartWithService("second"))
         {
-            Assert.NotEqual(player, GameUIFacade.Current.PlayerId);
+            Assert.NotEqual(player, GameAccessForUI.Current.PlayerId);
             // If the service's disk is full, the message differs from the one about the player's own disk, because he can't do anything about it.
-            Assert.Equal(Localisation.Localise(Texts.ServiceCantSave), StorageMessages.GetProblemText(Career.BackendErrorCode.StorageFull));
+            Assert.Equal(Localisation.Localise(Texts.ServiceCantSave), StorageProblemTexts.GetProblemText(Career.BackendErrorCode.StorageFull));
             RecoverCareer(game, "00000-00000-00000-00000");
             RunUntil(game, () => Dialog<GenericConfirmationDialogBox>() is { text.Text: var text } && text == Localisation.Localise(Texts.RecoverNothingFound));
             PressButton(game, Dialog<GenericConfirmationDialogBox>().backButtons[0]);
@@ -52,12 +52,12 @@ public sealed class AccountTests : IDisposable
             RecoverCareer(game, key.Replace("-", " ").ToLowerInvariant());
             var tier = Localisation.Format(Texts.Tier, 1);
             RunUntil(game, () => Dialog<GenericConfirmationDialogBox>() is { text.Text: var text } messageDialog && messageDialog.IsActive() && text.Contains(tier));
-            var (previousGame, own) = (Game.instance, GameUIFacade.Current.PlayerId);
+            var (previousGame, own) = (Game.instance, GameAccessForUI.Current.PlayerId);
             // When the player opens the recovered career, these changes to the local career are
             // still waiting to be sent. They must not affect the recovered career.
             for (var i = 0; i < 100; i++) previousGame.userDataManager.SetHideTeamInfo(true);
             PressButton(game, Dialog<GenericConfirmationDialogBox>().continueButton!);
-            RunUntil(game, () => StartedGame.ScreenName == "HomeScreen" && Game.IsActive() && Game.instance != previousGame && GameUIFacade.Current.PlayerId == player);
+            RunUntil(game, () => StartedGame.ScreenName == "HomeScreen" && Game.IsActive() && Game.instance != previousGame && GameAccessForUI.Current.PlayerId == player);
             Assert.Equal((true, false), (IsTeamInfoHidden(own), IsTeamInfoHidden(player)));
         }
 
@@ -83,20 +83,20 @@ public sealed class AccountTests : IDisposable
                 FaultyBackend.Repair();
                 PressButton(game, Dialog<GenericConfirmationDialogBox>().continueButton!);
             }
-            RunUntil(game, () => StartedGame.ScreenName == "HomeScreen" && GameUIFacade.Current.PlayerId == player);
+            RunUntil(game, () => StartedGame.ScreenName == "HomeScreen" && GameAccessForUI.Current.PlayerId == player);
             Assert.False(Dialog<TalkingToPlayfabDialogBox>().IsActive());
         }
         // The service may move to another address: all machines still open the career there.
         using var movedService = new Backend.BackendService(server, 0);
         foreach (var machine in (string[])["second", "third", "first"])
-            using (StartWithService(machine, movedService)) Assert.Equal($"{machine}: {player}", $"{machine}: {GameUIFacade.Current.PlayerId}");
+            using (StartWithService(machine, movedService)) Assert.Equal($"{machine}: {player}", $"{machine}: {GameAccessForUI.Current.PlayerId}");
 
         bool IsTeamInfoHidden(string id) => server.RunAs(id, account => account.Player.GetFlag("HideTeamInfo"));
 
         string PlayWithoutService(string name)
         {
             using var game = new StartedGame(Path.Combine(_testFolder, name)).WaitForHomeScreen();
-            return GameUIFacade.Current.PlayerId;
+            return GameAccessForUI.Current.PlayerId;
         }
 
         StartedGame StartWithService(string name, Backend.BackendService? otherService = null)
@@ -126,12 +126,12 @@ public sealed class AccountTests : IDisposable
         using var service = new Backend.BackendService(server, 0);
         using var game = new StartedGame(Path.Combine(_testFolder, "first"), new() { BackendAddress = service.Address });
         RunUntil(game, () => StartedGame.ScreenName == "HomeScreen");
-        var (player, hasRecoveryKey) = (GameUIFacade.Current.PlayerId, false);
+        var (player, hasRecoveryKey) = (GameAccessForUI.Current.PlayerId, false);
         PlayFabUtils.SendRequest(new Career.MakeRecoveryKeyRequest(), _ => hasRecoveryKey = true);
         RunUntil(game, () => hasRecoveryKey);
         for (var i = 1; i <= 10; i++) Game.instance.userDataManager.SetHideTeamInfo(i % 2 == 0);
         App.instance.playfabAccountManager.LogOutFacebookAccount();
-        RunUntil(game, () => GameUIFacade.Current.PlayerId != player);
+        RunUntil(game, () => GameAccessForUI.Current.PlayerId != player);
         Assert.True(server.RunAs(player, account => account.Player.GetFlag("HideTeamInfo")));
     }
 

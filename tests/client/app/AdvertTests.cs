@@ -27,10 +27,10 @@ public sealed class AdvertTests : IDisposable
         var rewards = JsonNode.Parse(File.ReadAllText(Path.Combine(VLTShared.ContentFolder.Root, "titledata", "RetentionRewards.json")))!;
         rewards["advertRewards"]!["0"] = JsonNode.Parse("""[{ "type": 2, "index": 0, "rewards": [{ "rewardType": 1, "rewardValue": 7 }] }, { "type": 2, "index": 1, "rewards": [{ "rewardType": 1, "rewardValue": 9 }] }]""");
         File.WriteAllText(Path.Combine(publishedFolder, "titledata", $"{key}.json"), rewards.ToJsonString());
-        using var game = new StartedGame(Path.Combine(_testFolder, "career"), new() { PublishedConfigFolder = publishedFolder }).WaitForHomeScreen();
+        using var game = new StartedGame(Path.Combine(_testFolder, "career"), new() { OperatorConfigFolder = publishedFolder }).WaitForHomeScreen();
         UIManager.instance.dialogBoxManager.HideAll(false);
         var (offersDialog, card) = (Dialog<RetentionRewardsDialogBox>(), Dialog<AdvertDialogBox>());
-        var tokens = GameUIFacade.Current.GetBalance(Career.CurrencyType.Tokens);
+        var tokens = GameAccessForUI.Current.GetBalance(Career.CurrencyType.Tokens);
         offersDialog.Show();
         foreach (var (isWatchedToEnd, offerIndex, tokensGained) in new[] { (false, 0, 0), (true, 0, 7), (true, 1, 16) })
         {
@@ -44,7 +44,7 @@ public sealed class AdvertTests : IDisposable
             else Services.Current.Clock.ShiftTime(TimeSpan.FromSeconds(15));
             Assert.True(game.World.RunUntil(() => !card.IsActive(), 600));
             game.World.RunFrames(150);
-            Assert.Equal(tokens + tokensGained, GameUIFacade.Current.GetBalance(Career.CurrencyType.Tokens));
+            Assert.Equal(tokens + tokensGained, GameAccessForUI.Current.GetBalance(Career.CurrencyType.Tokens));
         }
         Assert.DoesNotContain(offersDialog.adEntries, static offer => offer.button is { Interactable: true, Node.Active: true });
     }

@@ -117,7 +117,7 @@ public sealed class BackendCallTests : IDisposable
             while (_pendingReplies.TryDequeue(out var sendReply)) sendReply();
         }
 
-        public void ForgetSession() => _pendingReplies.Clear();
+        public void EndLoginSession() => _pendingReplies.Clear();
         public void Dispose() { }
     }
 }

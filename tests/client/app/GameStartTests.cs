@@ -20,7 +20,7 @@ public sealed class StartedGame : IDisposable
 
     /// <summary>Opens a server of the same version as the game, because games refuse any other.</summary>
     public static Backend.GameServer OpenServer(string careerFolder, string? bundleFolder = null) =>
-        new(new(careerFolder) { ClientVersion = VersionUtility.GetFullVersion(), BundlesFolder = bundleFolder });
+        new(new(careerFolder) { ClientVersion = VersionUtility.GetFullVersion(), AssetBundlesFolder = bundleFolder });
 
     public World World => Run.World;
     public static string ScreenName => UIManager.instance.currentScreenName;
@@ -54,7 +54,7 @@ public sealed class StartedGame : IDisposable
 
     /// <summary>The player's ID, team name, money, drivers and engineer as text, which must be the same after a restart.</summary>
     public static string CareerSummary => string.Join('\n', MultiplayerClient.instance.data.mPlayfabPlayerID, Game.instance.player.teamName,
-        GameUIFacade.Current.GetBalance(Career.CurrencyType.Money), GameUIFacade.Current.GetBalance(Career.CurrencyType.Tokens),
+        GameAccessForUI.Current.GetBalance(Career.CurrencyType.Money), GameAccessForUI.Current.GetBalance(Career.CurrencyType.Tokens),
         string.Join(",", Game.instance.inventoryManager.Drivers.Select(driver => driver.itemInstanceId).Order()),
         Game.instance.headquarters.engineerManager.engineer!.profileData.Name);
 
@@ -225,7 +225,7 @@ public sealed class GameStartTests : IDisposable
         version ??= $"{File.ReadAllText(VLTShared.ContentFolder.Path("resources", "VLTVersion.txt")).Trim()}.0";
         Directory.CreateDirectory(Path.Combine(_profileFolder, "published", "titledata"));
         File.WriteAllText(Path.Combine(_profileFolder, "published", "titledata", "VersionData.json"), $"{{\"{version}\":{{}}}}");
-        using var game = new StartedGame(_profileFolder, new() { PublishedConfigFolder = Path.Combine(_profileFolder, "published") });
+        using var game = new StartedGame(_profileFolder, new() { OperatorConfigFolder = Path.Combine(_profileFolder, "published") });
         UpdateClientDialogBox? dialog = null;
         Assert.True(game.World.RunUntil(() => (dialog = UIManager.instance.dialogBoxManager?.openDialogs.OfType<UpdateClientDialogBox>().FirstOrDefault()) != null, 3_000));
         Assert.Equal(Localisation.Localise(expectedTitle), dialog!.title.VisibleText);
@@ -238,7 +238,7 @@ public sealed class GameStartTests : IDisposable
     {
         using (var first = new StartedGame(_profileFolder))
         {
-            SignInService.Current = new TestSignInService();
+            SignInMethod.Current = new TestSignInService();
             LoginScreen loginScreen = null!;
             Assert.True(first.World.RunUntil(() => UIManager.instance.currentScreen is LoginScreen { loginAccountBox.Active: true } screen && (loginScreen = screen) != null));
             first.World.RunFrames(20);
@@ -257,11 +257,11 @@ public sealed class GameStartTests : IDisposable
             first.WaitForHomeScreen();
         }
         using var second = new StartedGame(_profileFolder);
-        SignInService.Current = new TestSignInService();
+        SignInMethod.Current = new TestSignInService();
         second.WaitForHomeScreen();
     }
 
-    private sealed class TestSignInService(string? token = null, bool isLoggedIn = false) : SignInService
+    private sealed class TestSignInService(string? token = null, bool isLoggedIn = false) : SignInMethod
     {
         private bool _isLoggedIn = isLoggedIn;
 
@@ -284,11 +284,11 @@ public sealed class GameStartTests : IDisposable
         string player;
         using (var game = new StartedGame(_profileFolder).WaitForHomeScreen())
         {
-            SignInService.Current = new TestSignInService("token-of-a-player");
+            SignInMethod.Current = new TestSignInService("token-of-a-player");
             var isLinked = false;
             App.instance.playfabAccountManager.LinkAccountWithFacebook(done => isLinked = done, () => Assert.Fail("refused"));
             Assert.True(game.World.RunUntil(() => isLinked));
-            player = GameUIFacade.Current.PlayerId;
+            player = GameAccessForUI.Current.PlayerId;
         }
 
         // Without these files, the game starts as if it were on another machine, because it has lost the key to the player's account.
@@ -296,11 +296,11 @@ public sealed class GameStartTests : IDisposable
         File.Delete(Path.Combine(_profileFolder, "preferences.json"));
         File.Delete(Path.Combine(_profileFolder, "preferences.json.old"));
         using var other = new StartedGame(_profileFolder);
-        SignInService.Current = new TestSignInService("token-of-a-player", isLoggedIn: true);
+        SignInMethod.Current = new TestSignInService("token-of-a-player", isLoggedIn: true);
         Assert.True(other.World.RunUntil(() => UIManager.instance.currentScreen is LoginScreen { loginAccountBox.Active: true }));
         App.instance.stateManager.GetState<BootAppState>()!.OnPlayerChoiceDevice();
         other.WaitForHomeScreen();
-        Assert.Equal(player, GameUIFacade.Current.PlayerId);
+        Assert.Equal(player, GameAccessForUI.Current.PlayerId);
     }
 
     /// <summary>
@@ -331,7 +331,7 @@ public sealed class GameStartTests : IDisposable
 
         using var newServer = new Backend.GameServer(new(careerFolder) { ClientVersion = "2099.1.0.1" });
         using var newService = new Backend.BackendService(newServer, new Uri(service.Address).Port);
-        BackendCalls.Send(server => server.Championship_HasRaceFeesToRefund(), _ => { });
+        BackendClient.Send(server => server.Championship_HasRaceFeesToRefund(), _ => { });
         var stopwatch = System.Diagnostics.Stopwatch.StartNew();
         var sessionExpiredDialog = UIManager.instance.dialogBoxManager.GetDialog<PlayfabErrorDialogBox>()!;
         while (!sessionExpiredDialog.IsActive() && stopwatch.Elapsed.TotalSeconds < 60) game.World.RunFrame();
@@ -390,7 +390,7 @@ public sealed class GameStartTests : IDisposable
 
         service.Dispose();
         var hasReply = false;
-        BackendCalls.Send(server => server.Championship_HasRaceFeesToRefund(), _ => hasReply = true);
+        BackendClient.Send(server => server.Championship_HasRaceFeesToRefund(), _ => hasReply = true);
         var connectionDialog = UIManager.instance.dialogBoxManager.GetDialog<NoInternetConnectionDialogBox>()!;
         Pass(connectionDialog.IsActive);
         Assert.False(hasReply);
@@ -410,7 +410,7 @@ public sealed class GameStartTests : IDisposable
     [Fact]
     public void A_purchase_is_made_only_once_if_its_reply_is_lost()
     {
-        using var game = new StartedGame(_profileFolder, new() { HasExperiencedTeam = true }).WaitForHomeScreen();
+        using var game = new StartedGame(_profileFolder, new() { ShouldNewTeamSkipFirstSeries = true }).WaitForHomeScreen();
         StoreItem? moneyPack = null;
         Assert.True(game.World.RunUntil(() => (moneyPack = StoreOffers.Available(GameEnums.StoreSections.Money).FirstOrDefault(item => item.price.Currency == CurrencyType.Tokens)) != null));
         var (finances, isBought) = (Game.instance.financeManager, false);
@@ -442,7 +442,7 @@ public sealed class GameStartTests : IDisposable
     [InlineData(-15, UIManager.ScreenTransition.None)]
     public void Pages_and_replies_from_before_a_restart_do_not_affect_the_new_game(int framesUntilRestart, UIManager.ScreenTransition transition)
     {
-        using var game = new StartedGame(_profileFolder, new() { HasExperiencedTeam = true }).WaitForHomeScreen();
+        using var game = new StartedGame(_profileFolder, new() { ShouldNewTeamSkipFirstSeries = true }).WaitForHomeScreen();
         StoreItem? moneyPack = null;
         Assert.True(game.World.RunUntil(() => (moneyPack = StoreOffers.Available(GameEnums.StoreSections.Money).FirstOrDefault(item => item.price.Currency == CurrencyType.Tokens)) != null));
         var tokens = Game.instance.financeManager.tokens;
@@ -467,7 +467,7 @@ public sealed class GameStartTests : IDisposable
     public void A_logged_out_game_does_not_request_the_server_time_in_every_frame()
     {
         using var game = new StartedGame(_profileFolder).WaitForHomeScreen();
-        Services.Current.Backend!.ForgetSession();
+        Services.Current.Backend!.EndLoginSession();
         Services.Current.Clock.Hold(Services.Current.Clock.GetUtcNow() + TimeSpan.FromHours(1));
         game.World.RunFrames(5);
         for (var frame = 0; frame < 5; frame++)
@@ -482,7 +482,7 @@ public sealed class GameStartTests : IDisposable
     [InlineData(FaultyBackend.ConnectionFault.Late)]
     public void The_last_choice_of_strategies_is_kept_even_if_an_earlier_one_arrives_later(FaultyBackend.ConnectionFault connectionFault)
     {
-        using var game = new StartedGame(_profileFolder, new() { HasExperiencedTeam = true }).WaitForHomeScreen();
+        using var game = new StartedGame(_profileFolder, new() { ShouldNewTeamSkipFirstSeries = true }).WaitForHomeScreen();
         var team = Game.instance.player.team;
         var (one, other) = (team.GetCar(0).strategy!, team.GetCar(1).strategy!);
         Assert.NotEqual(one.itemId, other.itemId);
@@ -521,7 +521,7 @@ public sealed class GameStartTests : IDisposable
     [Fact]
     public void Group_invitations_are_still_requested_after_a_restart_interrupted_a_request()
     {
-        using var game = new StartedGame(_profileFolder, new() { HasExperiencedTeam = true }).WaitForHomeScreen();
+        using var game = new StartedGame(_profileFolder, new() { ShouldNewTeamSkipFirstSeries = true }).WaitForHomeScreen();
         var requestCount = 0;
         FaultyBackend.Current.RequestSent += request => requestCount += request is ExecuteFunctionRequest { Function: var function } && function.Contains("GetGroupInvitations") ? 1 : 0;
         Assert.True(game.World.RunUntil(() => requestCount > 0, 900));
@@ -551,7 +551,7 @@ public sealed class GameStartTests : IDisposable
         }
 
         public void Update() => backend.Update();
-        public void ForgetSession() => backend.ForgetSession();
+        public void EndLoginSession() => backend.EndLoginSession();
         public void Dispose() => backend.Dispose();
     }
 

@@ -53,7 +53,7 @@ public sealed class ReminderTests : InterfaceTest, IDisposable
     }
 
     [Fact]
-    public void Only_the_first_part_and_the_first_factory_work_to_finish_have_a_reminder()
+    public void A_reminder_is_planned_only_for_the_part_and_the_factory_project_that_finish_first()
     {
         ClearWorkInProgress();
         var notifications = EnableReminders();

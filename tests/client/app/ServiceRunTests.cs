@@ -7,13 +7,13 @@ public class ServiceRunTests
     {
         Assert.SkipUnless(File.Exists("/dev/full"), "Only Linux has a disk that is always full.");
         using var full = new FileStream("/dev/full", FileMode.Open, FileAccess.Write, FileShare.ReadWrite, bufferSize: 0);
-        Assert.False(ServiceLog.TryWrite(new StreamWriter(full) { AutoFlush = true }, "Nobody reads this."));
+        Assert.False(DedicatedServerLog.TryWrite(new StreamWriter(full) { AutoFlush = true }, "Nobody reads this."));
     }
 
     [Fact]
     public void A_clock_difference_is_reported_once_and_again_only_if_it_grows_considerably()
     {
-        var (healthCheck, reportedMinutes) = (new ServiceHealthCheck(Path.GetTempPath(), null, new VLTShared.GameClock()), new List<int>());
+        var (healthCheck, reportedMinutes) = (new DedicatedServerHealthCheck(Path.GetTempPath(), null, new VLTShared.GameClock()), new List<int>());
         foreach (var minutes in new[] { 0.9, 2, 3, 5, 0, 2 }) healthCheck.Check(text => { if (text.Contains("clock")) reportedMinutes.Add((int)minutes); }, TimeSpan.FromMinutes(minutes));
         Assert.Equal([2, 5, 2], reportedMinutes);
     }

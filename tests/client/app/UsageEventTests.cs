@@ -12,13 +12,13 @@ public sealed class UsageEventTests : IDisposable
 
     public void Dispose() => Directory.Delete(_profileFolder, recursive: true);
 
-    private static T QueryStorage<T>(Func<ISession, T> query) => ((EmbeddedBackend)Services.Current.Backend!).Server.Storage.Transaction(query);
+    private static T QueryStorage<T>(Func<IDatabaseSession, T> query) => ((EmbeddedBackend)Services.Current.Backend!).Server.Storage.Transaction(query);
     private static List<StoredUsageEvent> StoredEvents => QueryStorage(UsageEventCollector.All);
     /// <summary>
     /// Whether the event is about the code that sends usage events, not about the player.
     /// The test ignores such events, because the game sends only a random share of them.
     /// </summary>
-    private static bool IsAboutSendingUsageEvents(StoredUsageEvent entry) => entry.Type.StartsWith("hbtallyhorn.");
+    private static bool IsEventLibraryMetric(StoredUsageEvent entry) => entry.Type.StartsWith("hbtallyhorn.");
     /// <summary>Whether this is one of the copies of usage events that the game stores in its backend.</summary>
     private static bool IsCopyOfUsageEvent(StoredUsageEvent entry) => entry.Type.StartsWith("log ");
     private bool HasEventFile => File.Exists(Path.Combine(_profileFolder, "Tallyhorn.data"));
@@ -40,7 +40,7 @@ public sealed class UsageEventTests : IDisposable
         game.MinimiseForMinutes(1);
         Assert.Empty(StoredEvents);
         Assert.False(HasEventFile);
-        Assert.False(Preferences.Has(PreferenceKeys.UsageEventsId));
+        Assert.False(Preferences.Has(PreferenceKeys.UsageEventsInstallationId));
 
         UsageConsent.SetConsent(true);
         var source = UsageConsent.Source!;
@@ -51,7 +51,7 @@ public sealed class UsageEventTests : IDisposable
         Play(game);
         Assert.False(HasEventFile);
         Assert.Equal([("client_init", 1), ("init", 1), ("session", 1), ("virtual_currency_purchase", 2)],
-            StoredEvents.Where(entry => !IsAboutSendingUsageEvents(entry) && !IsCopyOfUsageEvent(entry)).GroupBy(entry => entry.Type).Select(kind => (kind.Key, kind.Count())).Order());
+            StoredEvents.Where(entry => !IsEventLibraryMetric(entry) && !IsCopyOfUsageEvent(entry)).GroupBy(entry => entry.Type).Select(kind => (kind.Key, kind.Count())).Order());
         Assert.Equal(5, StoredEvents.Count(IsCopyOfUsageEvent));
         Assert.Contains("\"currency_amount\":-100,\"currency_name\":\"Money\"", StoredEvents.Find(entry => entry.Type == "virtual_currency_purchase")!.Body);
 
@@ -59,7 +59,7 @@ public sealed class UsageEventTests : IDisposable
         Play(game);
         Assert.Empty(StoredEvents);
         Assert.Equal(0, QueryStorage(session => session.Query("SELECT count(*) FROM event_sources", row => row.GetInt32(0))[0]));
-        Assert.False(Preferences.Has(PreferenceKeys.UsageEventsId) || Preferences.Has(PreferenceKeys.UsageIdsToDelete) || HasEventFile);
+        Assert.False(Preferences.Has(PreferenceKeys.UsageEventsInstallationId) || Preferences.Has(PreferenceKeys.UsageDataDeletionRequests) || HasEventFile);
 
         // No file contains the installation's ID any more, not even a backup or the unused part of a database file.
         game.Dispose();
@@ -131,7 +131,7 @@ public sealed class UsageEventTests : IDisposable
         using var tallyhorn = new Tallyhorn(null, "u", collector) { SessionId = "s" };
         tallyhorn.Setup(new("key", "secret"));
         tallyhorn.Start();
-        for (var i = 0; i < 25; i++) new Session { SessionLength = i }.Queue(tallyhorn);
+        for (var i = 0; i < 25; i++) new Session { SessionLengthSeconds = i }.Queue(tallyhorn);
         tallyhorn.Update(0);
         tallyhorn.Update(1);
         Assert.Equal((waitingEventCount, droppedPackageCount), (tallyhorn.WaitingEventCount, tallyhorn.DroppedEventPackageCount));
@@ -153,7 +153,7 @@ public sealed class UsageEventTests : IDisposable
     [Theory]
     [InlineData("""{"content":[{"type":"user_property","name":"a","value":"1"},{"type":"user_property","name":3},{"type":"song"}]}""", "1", TransmitResponseError.None)]
     [InlineData("a page of a hotel's network", null, TransmitResponseError.FailedToParseResponseFromServer)]
-    public void User_properties_from_the_collector_are_stored_and_passed_on(string reply, string? expectedValue, TransmitResponseError error)
+    public void User_properties_in_the_usage_event_servers_reply_are_stored_and_sent_to_subscribers(string reply, string? expectedValue, TransmitResponseError error)
     {
         Services.Current = new Services(new(), 1);
         string? receivedValue = null;
@@ -163,14 +163,14 @@ public sealed class UsageEventTests : IDisposable
             tallyhorn.Start();
             TransmitResponse? response = null;
             new Session().TransmitWithResponse(tallyhorn, responseBeforeSetup => response = responseBeforeSetup);
-            Assert.Equal(TransmitResponseError.FailedToTransmitPendingUserId, response!.error);
+            Assert.Equal(TransmitResponseError.SenderNotReady, response!.error);
             tallyhorn.Setup(new("key", "secret"));
             new Session().TransmitWithResponse(tallyhorn, responseAfterSetup => response = responseAfterSetup);
             tallyhorn.Update(0);
             Assert.Equal(error, response.error);
         }
         using var next = new Tallyhorn(_profileFolder, "u", new FixedReplyHandler(reply));
-        Assert.Equal((expectedValue, expectedValue), (receivedValue, next.StoredUserProperties.GetProperties("u").GetValueOrDefault("a")));
+        Assert.Equal((expectedValue, expectedValue), (receivedValue, next.AnalyticsPropertyStore.GetAnalyticsProperties("u").GetValueOrDefault("a")));
     }
 
     [Fact]

@@ -159,7 +159,7 @@ public class CareerPageTests : InterfaceTest
         Game.instance.financeManager.SetMoney(1, false);
         ((ContractNegotiationScreen)Manager.currentScreen!).OnContinueButton();
         RunSeconds(1);
-        Assert.Empty(driver.dealOffer.Where((value, i) => i == 0 && value > 0));
+        Assert.Empty(driver.offerRatingAndTerms.Where((value, i) => i == 0 && value > 0));
     }
 
     [Fact]
@@ -184,7 +184,7 @@ public class CareerPageTests : InterfaceTest
     {
         var driver = Free();
         driver.state.Stats = [9, 9, 9, 9, 9, 9];
-        Run.SampleAccount.ChangeAccount(account => (account.Driver(driver.itemId).State.Stats, account.Player[CurrencyType.Money]) = ([9, 9, 9, 9, 9, 9], 5000));
+        Run.SampleAccount.EditAccountInBackend(account => (account.Driver(driver.itemId).State.Stats, account.Player[CurrencyType.Money]) = ([9, 9, 9, 9, 9, 9], 5000));
         Game.instance.financeManager.SetMoney(5000, false);
         ContractNegotiationScreen.OpenWithDriver(driver);
         Assert.True(RunUntil(() => Manager.currentScreen is ContractNegotiationScreen));
@@ -212,7 +212,7 @@ public class CareerPageTests : InterfaceTest
         Assert.InRange(driver.dealOfferValue, 1, driver.dealPoint - 1);
         Assert.False(page.offerButton.Interactable);
         RunSeconds(3);
-        Assert.Equal(driver.dealOfferValue, page.offer.OfferValue);
+        Assert.Equal(driver.dealOfferValue, page.offer.OfferAttractiveness);
         page.costSelection.selection.IncrementValue();
         Assert.True(page.offerButton.Interactable);
 
@@ -227,7 +227,7 @@ public class CareerPageTests : InterfaceTest
     [Fact]
     public void Every_driver_accepts_a_generous_offer_that_includes_no_staff()
     {
-        var content = Game.instance.titleDataManager.careerContent;
+        var content = Game.instance.titleDataManager.careerBalancingTables;
         Assert.All(content.Cards.Drivers, driver => Assert.True(DriverRules.RateOffer(driver.ID, 1, 4, 0, 0) >= DriverRules.GetContractTerms(content, driver.ID, new()).DealPoint));
     }
 
@@ -235,13 +235,13 @@ public class CareerPageTests : InterfaceTest
     [InlineData(2, (int)Place.C, 2, (int)Place.B)]
     [InlineData(2, (int)Place.A, 3, (int)Place.D)]
     [InlineData(1, (int)Place.Count, 1, (int)Place.Count)]
-    public void A_card_is_available_from_the_class_after_its_last_locked_class(int series, int place, int unlockSeries, int unlockClass) =>
-        Assert.Equal((unlockSeries, unlockClass), UIDriver.GetFirstUnlockedClass(series, place));
+    public void Completing_a_championship_class_unlocks_its_drivers_and_strategies_for_the_next_class(int series, int place, int unlockSeries, int unlockClass) =>
+        Assert.Equal((unlockSeries, unlockClass), UIDriver.GetNextCareerClass(series, place));
 
     [Fact]
     public void Every_card_that_a_tier_lists_is_unlocked_in_that_tier() => Assert.All(Game.instance.seriesManager.series, tier =>
         Assert.All(tier.GetAllDriversUnlocked().Concat<BalanceData>(tier.GetAllStrategiesUnlocked()), card =>
-            Assert.Equal(tier.ID, UIDriver.GetFirstUnlockedClass(card.UnlockSeries, card.UnlockClass).Series)));
+            Assert.Equal(tier.ID, UIDriver.GetNextCareerClass(card.UnlockSeries, card.UnlockClass).Series)));
 
     [Fact]
     public void Training_starts_from_the_drivers_unmodified_skills()
@@ -259,7 +259,7 @@ public class CareerPageTests : InterfaceTest
     [Fact]
     public void Every_driver_can_use_the_skill_points_of_all_his_levels()
     {
-        var (content, points) = (Game.instance.titleDataManager.careerContent, Game.instance.titleDataManager.balanceDataTable.upgradePointsPerLevel);
+        var (content, points) = (Game.instance.titleDataManager.careerBalancingTables, Game.instance.titleDataManager.balanceDataTable.upgradePointsPerLevel);
         Assert.All(content.Cards.Drivers, data =>
         {
             var card = new DriverInventoryItem(data.ID);

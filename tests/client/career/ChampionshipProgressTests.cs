@@ -94,7 +94,7 @@ public class ChampionshipProgressTests
 
         clock.ShiftTime(titles.GetNextTier7RefreshTimeSpan());
         run.RunUntil(() => titles.GetNextTier7RefreshTimeSpan() > TimeSpan.FromHours(1));
-        Assert.Equal(Localisation.Localise(queue.GetCircuitOfNextOpenRace()!.Name), ((CalendarScreen)UI.currentScreen!).races[0].trackName.Text);
+        Assert.Equal(Localisation.Localise(queue.GetCircuitOfNextEnterableRace()!.Name), ((CalendarScreen)UI.currentScreen!).races[0].trackName.Text);
     }
 
     [Fact]
@@ -114,7 +114,7 @@ public class ChampionshipProgressTests
         var queue = Game.instance.raceQueueManager;
         UI.ChangeScreen(UIScreenType.CalendarScreen);
         run.RunUntil(() => UI.currentScreen is CalendarScreen && !UI.isChangingScreen);
-        queue.PayForRace(GameModes.Championship, () => queue.EnterRace(GameModes.Championship));
+        queue.PayForRace(GameModes.Championship, () => queue.EnterRaceQueue(GameModes.Championship));
         run.RunUntil(() => queue.isInQueue);
 
         // A player who opens the tournament's shop while he is queued for a race is told once why he can't buy anything.

@@ -14,7 +14,7 @@ public class GarageTests : InterfaceTest
     /// <summary>Changes the stored account as the test needs it, and loads the new state into the game.</summary>
     private void ChangeAccountAndReload(Action<Backend.ServerCall> change)
     {
-        Run.SampleAccount.ChangeAccount(change);
+        Run.SampleAccount.EditAccountInBackend(change);
         var isLoaded = false;
         PlayFabUtils.SendRequest(new GetReadOnlyDataRequest(["Parts", "ChampionshipData", "Headquarters", "DevelopmentCurrency", "CustomEngine"]), reply =>
         {
@@ -117,7 +117,7 @@ public class GarageTests : InterfaceTest
 
         // No frames are run meanwhile, so it is the backend that finishes the work at the next login.
         Services.Current.Clock.ShiftTime(TimeSpan.FromMinutes(11));
-        ChangeAccountAndReload(account => Backend.CareerUpkeep.CompleteDueHeadquartersWork(account));
+        ChangeAccountAndReload(account => Backend.CareerMaintenance.CompleteDueHeadquartersWork(account));
         Assert.True(RunUntil(() => projectFinishedDialog.IsActive()));
         projectFinishedDialog.OnContinueButton();
         ChangeAccountAndReload(_ => { });
@@ -174,9 +174,9 @@ public class GarageTests : InterfaceTest
             account.CareerProgress.Series = 6;
             account.Headquarters.FrontendBonuses = [.. new int?[(int)FrontendBonuses.Type.Engine_Modes], 1];
             Array.Fill(account.Materials.DevItems, 900);
-            foreach (var engine in account.Content.Cards.Engines.Where(engine => !engine.IsCustom)) account.GiveCard(engine.ID);
+            foreach (var engine in account.Content.Cards.Engines.Where(engine => !engine.IsCustom)) account.GiveInventoryItem(engine.ID);
         });
-        ReloadCards();
+        ReloadInventoryFromBackend();
         var cards = Game.instance.inventoryManager;
 
         var slowestEngine = cards.Engines.MinBy(card => card.performance)!;
@@ -218,9 +218,9 @@ public class GarageTests : InterfaceTest
         ChangeAccountAndReload(account =>
         {
             account.CareerProgress.Series = 6;
-            foreach (var engine in account.Content.Cards.Engines.Where(engine => !engine.IsCustom)) account.GiveCard(engine.ID);
+            foreach (var engine in account.Content.Cards.Engines.Where(engine => !engine.IsCustom)) account.GiveInventoryItem(engine.ID);
         });
-        ReloadCards();
+        ReloadInventoryFromBackend();
         EngineSwapScreen.OpenWithCarIndex(0);
         Assert.True(RunUntil(() => Manager.currentScreen is EngineSwapScreen && !Manager.isChangingScreen));
         var previousEngine = GetStoredValue(account => account.CurrentTeam.Engines[0].ItemId);
@@ -241,7 +241,7 @@ public class GarageTests : InterfaceTest
         string GetStoredValue(Func<Backend.ServerCall, string> getValue)
         {
             var storedValue = "";
-            Run.SampleAccount.ChangeAccount(account => storedValue = getValue(account));
+            Run.SampleAccount.EditAccountInBackend(account => storedValue = getValue(account));
             return storedValue;
         }
     }
@@ -319,7 +319,7 @@ public class GarageTests : InterfaceTest
     private int[] Materials()
     {
         int[] materials = [];
-        Run.SampleAccount.ChangeAccount(account => materials = [.. account.Materials.DevItems]);
+        Run.SampleAccount.EditAccountInBackend(account => materials = [.. account.Materials.DevItems]);
         return materials;
     }
 
@@ -331,7 +331,7 @@ public class GarageTests : InterfaceTest
         Game.instance.financeManager.SetTokens(50, false);
         OpenScreen(UIScreenType.PartDesignSelectionScreen);
         RunSeconds(.5f);
-        Press(((PartDesignSelectionScreen)Manager.currentScreen!).partToBuild.buildSpeedButton);
+        Press(((PartDesignSelectionScreen)Manager.currentScreen!).partToBuild.chooseBuildSpeedButton);
         var buildChoiceDialog = Dialogs.GetDialog<BuildPartsChoiceDialog>()!;
         var tokens = int.Parse(string.Concat(buildChoiceDialog.buildAndRushPurchaseButton.currency.VisibleText.Where(char.IsDigit)));
         Press(buildChoiceDialog.buildAndRushPurchaseButton.button);
@@ -347,7 +347,7 @@ public class GarageTests : InterfaceTest
     {
         ChangeAccountAndReload(account =>
         {
-            foreach (var part in account.Parts.CarParts.Car1.Concat(account.Parts.CarParts.Car2)) SampleFactory.SetPartLevel(account, part, 5);
+            foreach (var part in account.Parts.CarParts.Car1.Concat(account.Parts.CarParts.Car2)) SampleHeadquarters.SetPartLevel(account, part, 5);
             account.Player[CurrencyType.Money] = 90_000;
         });
         OpenScreen(UIScreenType.PartDesignSelectionScreen);
@@ -374,7 +374,7 @@ public class GarageTests : InterfaceTest
             Assert.True(RunUntil(() => Manager.currentScreen is not FitPartsScreen));
             RunSeconds(1);
             Assert.Equal(expectedPerformance, Parts.carParts.GetPart(0, PartType.Brakes)!.performance);
-            Assert.Equal(expectedPerformance, GetStoredParts().CarParts.Car1[0].performance);
+            Assert.Equal(expectedPerformance, GetPartsFromBackend().CarParts.Car1[0].performance);
         }
     }
 
@@ -406,10 +406,10 @@ public class GarageTests : InterfaceTest
         Assert.Equal($"+{shownGain}%", Dialogs.GetDialog<RecyclePartsDialogBox>()!.reliability.Text);
     }
 
-    private PartsData GetStoredParts()
+    private PartsData GetPartsFromBackend()
     {
         PartsData? parts = null;
-        Run.SampleAccount.ChangeAccount(account => parts = VLTShared.Json.Read<PartsData>(VLTShared.Json.Write(account.Parts)));
+        Run.SampleAccount.EditAccountInBackend(account => parts = VLTShared.Json.Read<PartsData>(VLTShared.Json.Write(account.Parts)));
         return parts!;
     }
 
@@ -418,13 +418,13 @@ public class GarageTests : InterfaceTest
     {
         ChangeAccountAndReload(account =>
         {
-            foreach (var part in account.Parts.CarParts.Car1.Concat(account.Parts.CarParts.Car2)) SampleFactory.SetPartLevel(account, part, 0);
+            foreach (var part in account.Parts.CarParts.Car1.Concat(account.Parts.CarParts.Car2)) SampleHeadquarters.SetPartLevel(account, part, 0);
             account.Headquarters.CompletedProjects = [.. account.Content.Projects.Projects.Select(project => project.id)];
-            Backend.CareerUpkeep.RefreshBonuses(account);
+            Backend.CareerMaintenance.RecalculateHeadquartersBonuses(account);
         });
         OpenScreen(UIScreenType.PartDesignSelectionScreen);
         var department = ((PartDesignSelectionScreen)Manager.currentScreen!).partToBuild;
-        Assert.True(PartsRules.CreatePart(Game.instance.titleDataManager.careerContent, PartType.Brakes, 0, Game.instance.headquarters.bonuses).performance > Parts.carParts.GetPart(0, PartType.Brakes)!.performance);
+        Assert.True(PartsRules.CreatePart(Game.instance.titleDataManager.careerBalancingTables, PartType.Brakes, 0, Game.instance.headquarters.bonuses).performance > Parts.carParts.GetPart(0, PartType.Brakes)!.performance);
         Assert.True(department.buildButton.Node.Active && !department.buildHint.Node.Active);
     }
 
@@ -440,8 +440,8 @@ public class GarageTests : InterfaceTest
 
         // Moves the clock to a Monday, so that the whole week is left.
         var clock = Services.Current.Clock;
-        var today = Calendar.DayIndex(clock.UtcNow);
-        clock.Hold(Calendar.GetDayStart(today + TournamentSchedule.TotalDays - today % TournamentSchedule.TotalDays).AddHours(3));
+        var today = DateCalculator.DayIndex(clock.UtcNow);
+        clock.Hold(DateCalculator.GetDayStart(today + TournamentSchedule.TotalDays - today % TournamentSchedule.TotalDays).AddHours(3));
         ChangeAccountAndReload(account =>
         {
             (account.CareerProgress.Series, account.CareerProgress.Championship) = (6, 64);

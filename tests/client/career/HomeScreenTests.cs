@@ -25,7 +25,7 @@ public class HomeScreenTests : InterfaceTest
     [InlineData(5, false, GameModes.Championship, true, false, "events friends")]
     public void Available_races_depend_on_the_players_tier_queue_and_lobby(int series, bool queued, GameModes mode, bool isInLobby, bool tournament, string open)
     {
-        var availableRaces = new AvailableRaces(mode, series, queued, isInLobby, FirstTierWithTournament, tournament, false);
+        var availableRaces = new RaceAvailability(mode, series, queued, isInLobby, FirstTierWithTournament, tournament, false);
         var openRaceNames = string.Join(' ', new[]
         {
             availableRaces.CanRaceInCareer ? "career" : "", availableRaces.ShouldShowAllEvents ? availableRaces.CanOpenAllEvents ? "events+" : "events" : "",
@@ -63,7 +63,7 @@ public class HomeScreenTests : InterfaceTest
         for (var leaderboardNumber = 0; leaderboardNumber < 6; leaderboardNumber++)
         {
             leaderboardWidget.SetNextContainer();
-            shownLeaderboards.Add((int)leaderboardWidget.currentLeaderboard);
+            shownLeaderboards.Add((int)leaderboardWidget.currentLeaderboardKind);
         }
         Assert.Equal(hasFriends, shownLeaderboards.Contains((int)UIHomeScreenLeaderboardController.ContainerType.FriendsLeaderboard));
     }
@@ -85,7 +85,7 @@ public class HomeScreenTests : InterfaceTest
     [InlineData(new[] { 27 }, SourceEnum.Source.TraitOpentoOffers)]
     [InlineData(new[] { 3 }, SourceEnum.Source.Count)]
     public void A_post_about_a_drivers_new_traits_mentions_the_worst_one(int[] traitNumbers, SourceEnum.Source expectedSource) =>
-        Assert.Equal(expectedSource, RankUpScreen.GetPostSourceForNewTraits([.. traitNumbers.Select(design => TraitManager.GetTraitIDFromDesignString($"DS{design}"))]));
+        Assert.Equal(expectedSource, RankUpScreen.ChooseSocialPostSubject([.. traitNumbers.Select(design => TraitManager.GetTraitIDFromDesignString($"DS{design}"))]));
 
     [Fact]
     public void Events_end_with_their_last_day_and_are_requested_only_once_a_day()

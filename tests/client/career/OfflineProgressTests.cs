@@ -58,7 +58,7 @@ public class OfflineProgressTests : InterfaceTest
     [Fact]
     public void A_new_part_is_announced_at_each_start_until_the_player_has_read_about_it()
     {
-        var buildingPart = new BuildingPart { EndTime = Calendar.ToMilliseconds(Services.Current.Clock.UtcNow.AddMinutes(-1)) };
+        var buildingPart = new BuildingPart { EndTime = DateCalculator.ToMilliseconds(Services.Current.Clock.UtcNow.AddMinutes(-1)) };
         Assert.Single(Start().unannouncedParts);
         var started = Start();
         Assert.Single(started.unannouncedParts);
@@ -86,7 +86,7 @@ public class OfflineProgressTests : InterfaceTest
         static bool IsAnnounced()
         {
             var started = new PopupNotificationQueue();
-            started.RestoreNewSeriesNotifications();
+            started.RestoreSeriesUnlockNotifications();
             return started.IsNotificationInQueue(Notification.OnEngineUnlocked);
         }
     }
@@ -111,13 +111,13 @@ public class OfflineProgressTests : InterfaceTest
         // The machine's clock was changed before the game asked the service for the time, so the game's time differs from the machine's.
         Game.instance.inventoryManager.Update();
         Services.Current.ServerTimeOffset = TimeSpan.FromHours(-3);
-        driver.UpdateTemporaryTraits([new() { ID = TraitManager.GetTraitIDFromDesignString("DS25"), ET = Calendar.ToMilliseconds(ServerTime.GetCurrentServerTime().AddMinutes(5)) / 1000 }]);
+        driver.UpdateTemporaryTraits([new() { ID = TraitManager.GetTraitIDFromDesignString("DS25"), ET = DateCalculator.ToMilliseconds(ServerTime.GetCurrentServerTime().AddMinutes(5)) / 1000 }]);
         Assert.NotEqual(skillTotalWithoutTrait, GetTotalSkills());
         clock.ShiftTime(TimeSpan.FromMinutes(6));
         Game.instance.inventoryManager.Update();
         Assert.Equal(skillTotalWithoutTrait, GetTotalSkills());
 
-        int GetTotalSkills() => Enumerable.Range(0, (int)DriverBalanceData.DriverStats.Count).Sum(stat => driver.GetStatWithoutTeam((DriverBalanceData.DriverStats)stat));
+        int GetTotalSkills() => Enumerable.Range(0, (int)DriverBalanceData.DriverStats.Count).Sum(stat => driver.GetStatWithoutTeamBonuses((DriverBalanceData.DriverStats)stat));
     }
 
     [Fact]
@@ -137,7 +137,7 @@ public class OfflineProgressTests : InterfaceTest
     {
         var team = Game.instance.player.team;
         var (first, second) = (team.GetCar(0).driver!, team.GetCar(1).driver!);
-        Run.SampleAccount.ChangeAccount(account =>
+        Run.SampleAccount.EditAccountInBackend(account =>
         {
             var state = account.Driver(second.itemId).State;
             (state.DealOffer, state.DealPoint) = ([99, 1, 0, 0, 0], 1);

@@ -9,25 +9,25 @@ public class PageContentTests : InterfaceTest
     private static Headquarters Factory => Game.instance.headquarters;
 
     [Fact]
-    public void An_offended_driver_negotiates_again_after_the_free_reward_was_claimed()
+    public void Claiming_a_free_reward_with_no_money_left_makes_an_offended_driver_negotiate_again()
     {
         var (driver, userData) = (Game.instance.player.team.driver1!, Game.instance.userDataManager);
-        Run.SampleAccount.ChangeAccount(account =>
+        Run.SampleAccount.EditAccountInBackend(account =>
         {
             account.Player[CurrencyType.Money] = 0;
-            (account.Driver(driver.itemId).State.Renew, account.Driver(driver.itemId).State.ContractRaceCount) = (false, 0);
+            (account.Driver(driver.itemId).State.IsWillingToRenewContract, account.Driver(driver.itemId).State.ContractRaceCount) = (false, 0);
             account.DriverCooldowns.Add(new() { DriverID = driver.itemId, RacesRemaining = 5 });
             userData.UpdateDriverCooldownList([.. account.DriverCooldowns]);
         });
-        driver.state.Renew = false;
+        driver.state.IsWillingToRenewContract = false;
         Assert.True(userData.IsDriverInCooldown(driver, out _));
         Game.instance.retentionRewards.freeRewards.ClaimFreeReward(static _ => { });
-        Assert.True(RunUntil(() => driver.state.Renew));
+        Assert.True(RunUntil(() => driver.state.IsWillingToRenewContract));
         Assert.False(userData.IsDriverInCooldown(driver, out _));
     }
 
     [Fact]
-    public void A_tier_shows_every_card_that_it_unlocks()
+    public void The_dialog_about_a_championship_tier_shows_every_driver_and_strategy_that_it_unlocks()
     {
         var tier = Enumerable.Range(0, 7).MaxBy(id => Game.instance.seriesManager.GetSeriesData(id)!.GetAllDriversUnlocked().Count);
         var (series, unlocks) = (Game.instance.seriesManager.GetSeriesData(tier)!, Dialogs.GetDialog<UnlocksDialogBox>()!);
@@ -40,7 +40,7 @@ public class PageContentTests : InterfaceTest
     [Fact]
     public void A_finished_factory_upgrade_unlocks_the_next_projects_on_the_open_page()
     {
-        Run.SampleAccount.ChangeAccount(account => (account.Headquarters.IsUpgrading, account.Headquarters.UpgradeTime, account.Headquarters.ProjectInProgress) = (true, account.NowMs + 5_000, null));
+        Run.SampleAccount.EditAccountInBackend(account => (account.Headquarters.IsUpgrading, account.Headquarters.UpgradeTime, account.Headquarters.ProjectInProgress) = (true, account.NowMs + 5_000, null));
         HeadquartersUpgrade.OnTimerExpired();
         Assert.True(RunUntil(() => Factory.isUpgrading));
         var level = Factory.hqLevel;
@@ -61,7 +61,7 @@ public class PageContentTests : InterfaceTest
     [Fact]
     public void Staff_who_have_finished_a_project_are_shown_as_available_on_the_parts_page()
     {
-        Run.SampleAccount.ChangeAccount(account => account.Headquarters.ProjectInProgress = new() { ProjectID = 10, StaffAllocated = 8, EndTime = account.NowMs + 60_000 });
+        Run.SampleAccount.EditAccountInBackend(account => account.Headquarters.ProjectInProgress = new() { ProjectID = 10, StaffAllocated = 8, EndTime = account.NowMs + 60_000 });
         HeadquartersUpgrade.OnTimerExpired();
         Assert.True(RunUntil(Factory.projects.IsBuilding));
         OpenScreen(UIScreenType.PartDesignSelectionScreen);
@@ -87,7 +87,7 @@ public class PageContentTests : InterfaceTest
     [Fact]
     public void Staff_who_have_finished_a_project_are_shown_as_available_on_the_team_page_and_in_the_staff_dialog()
     {
-        Run.SampleAccount.ChangeAccount(account => account.Headquarters.ProjectInProgress = new() { ProjectID = 10, StaffAllocated = 8, EndTime = account.NowMs + 60_000 });
+        Run.SampleAccount.EditAccountInBackend(account => account.Headquarters.ProjectInProgress = new() { ProjectID = 10, StaffAllocated = 8, EndTime = account.NowMs + 60_000 });
         HeadquartersUpgrade.OnTimerExpired();
         Assert.True(RunUntil(Factory.projects.IsBuilding));
         OpenScreen(UIScreenType.MyTeamScreen);
@@ -133,8 +133,8 @@ public class PageContentTests : InterfaceTest
         var drivers = new List<DriverInventoryItem>();
         Game.instance.inventoryManager.GetAllValidUnhiredDrivers(drivers);
         var trainedDriver = drivers.MinBy(driver => driver.GetOverallStat())!;
-        Run.SampleAccount.ChangeAccount(account => Array.Fill(account.Driver(trainedDriver.itemId).State.Stats, 12));
-        ReloadCards();
+        Run.SampleAccount.EditAccountInBackend(account => Array.Fill(account.Driver(trainedDriver.itemId).State.Stats, 12));
+        ReloadInventoryFromBackend();
         OpenScreen(UIScreenType.ScoutingScreen);
         RunSeconds(.5f);
         var page = (ScoutingScreen)Manager.currentScreen!;
@@ -239,7 +239,7 @@ public class PageContentTests : InterfaceTest
     [Fact]
     public void A_name_with_unknown_characters_can_be_changed_to_its_visible_part()
     {
-        Run.SampleAccount.ChangeAccount(account => account.Player.Rename("Night 𓀀 Shift"));
+        Run.SampleAccount.EditAccountInBackend(account => account.Player.Rename("Night 𓀀 Shift"));
         MultiplayerClient.instance.data.SetPlayerName("Night 𓀀 Shift");
         OpenScreen(UIScreenType.EditProfileScreen);
         var nameDialog = ((EditProfileScreen)Manager.currentScreen!).teamNameDialogBox;
@@ -251,8 +251,8 @@ public class PageContentTests : InterfaceTest
     public void The_first_change_of_the_team_name_is_free_and_the_next_one_costs_the_price_on_the_button()
     {
         var account = MultiplayerClient.instance.data;
-        var generatedName = Career.TeamNameGenerator.GetInitialNames(account.mPlayfabPlayerID).First();
-        Run.SampleAccount.ChangeAccount(call => call.Player.Rename(generatedName));
+        var generatedName = Career.TeamNameGenerator.GetDefaultTeamNames(account.mPlayfabPlayerID).First();
+        Run.SampleAccount.EditAccountInBackend(call => call.Player.Rename(generatedName));
         account.SetPlayerName(generatedName);
         OpenScreen(UIScreenType.EditProfileScreen);
         var nameDialog = ((EditProfileScreen)Manager.currentScreen!).teamNameDialogBox;
@@ -311,7 +311,7 @@ public class PageContentTests : InterfaceTest
     [Fact]
     public void Available_and_occupied_staff_add_up_to_all_staff()
     {
-        Run.SampleAccount.ChangeAccount(account => account.Headquarters.ProjectInProgress = new() { ProjectID = 10, StaffAllocated = 2, EndTime = account.NowMs + 60_000 });
+        Run.SampleAccount.EditAccountInBackend(account => account.Headquarters.ProjectInProgress = new() { ProjectID = 10, StaffAllocated = 2, EndTime = account.NowMs + 60_000 });
         HeadquartersUpgrade.OnTimerExpired();
         Assert.True(RunUntil(Factory.projects.IsBuilding));
         OpenScreen(UIScreenType.HQScreen);
@@ -325,17 +325,17 @@ public class PageContentTests : InterfaceTest
     [Fact]
     public void A_better_driver_is_shown_with_a_positive_rating_difference()
     {
-        var drivers = Game.instance.inventoryManager.Drivers.OrderBy(driver => driver.GetOverallWithoutTeam()).ToList();
+        var drivers = Game.instance.inventoryManager.Drivers.OrderBy(driver => driver.GetOverallRatingWithoutTeamBonuses()).ToList();
         var card = AddToEmptyPage<UIReplacementDriver>();
         card.Setup(drivers[^1], "");
         card.CompareWith(drivers[0]);
-        Assert.Equal($"+{drivers[^1].GetOverallWithoutTeam() - drivers[0].GetOverallWithoutTeam()}", card.ratingDifference.Text);
+        Assert.Equal($"+{drivers[^1].GetOverallRatingWithoutTeamBonuses() - drivers[0].GetOverallRatingWithoutTeamBonuses()}", card.ratingDifference.Text);
     }
 
     [Fact]
     public void The_end_of_the_week_shows_the_players_place_on_each_leaderboard()
     {
-        var (results, week) = (Game.instance.endSeasonRewards.results, Dialogs.GetDialog<SeasonRewardDialogBox>()!);
+        var (results, week) = (Game.instance.seasonRewardsManager.results, Dialogs.GetDialog<SeasonRewardDialogBox>()!);
         (results.RewardsToCollect, results.PlayerLeagueTier) = (EndSeasonRewardsStatus.Available, nameof(LeaderboardTier.Silver));
         (results.PlayerLeaguePosition, results.PlayerGlobalPosition, results.PlayerFriendsPosition) = (4, 36, 1);
         week.Show();
@@ -369,25 +369,25 @@ public class PageContentTests : InterfaceTest
     [Fact]
     public void The_first_prize_that_is_shown_equals_the_winners_prize_money() =>
         Assert.All(Game.instance.seriesManager.series.SelectMany(series => series.Championships).Select(id => Game.instance.seriesManager.GetChampionship(id)!),
-            championship => Assert.Equal(Game.instance.seriesManager.GetPerRacePayments(championship)?.DefaultIfEmpty().Max() ?? 0, ChampionshipTexts.GetFirstPrize(championship)));
+            championship => Assert.Equal(Game.instance.seriesManager.GetPerRacePayments(championship)?.DefaultIfEmpty().Max() ?? 0, ChampionshipTexts.GetRaceWinnerPrize(championship)));
 
     [Fact]
     public void After_a_race_the_pages_show_the_players_place_and_the_materials_for_the_next_level()
     {
-        Run.Open($"{UIScreenType.PostRaceRewardsScreen}{SampleRaceResults.TournamentSuffix}");
+        Run.Open($"{UIScreenType.PostRaceRewardsScreen}{SampleRaceResults.TournamentPageNameSuffix}");
         RunSeconds(3);
         var last = Manager.currentScreen!.Node.GetAllBelow<UIDayResult>(shouldIncludeInactive: false).Last(race => race.positionLabel.Text.Length > 0);
         Assert.Equal(GameUtility.OrdinalString(PostRaceRewards.GetPostRaceRewards()!.TournamentPos + 1), last.positionLabel.Text);
 
         Array.Clear(Game.instance.userDataManager.GetDevelopmentItems()!);
         Run.Open($"{UIScreenType.PostRaceMaterialsScreen}");
-        var neededMaterials = Manager.currentScreen!.Node.GetAllBelow<UIMaterialNeed>(shouldIncludeInactive: false).Where(material => material.neededAmount.Node.Active && material.neededAmount.Text.Length > 0).ToList();
+        var neededMaterials = Manager.currentScreen!.Node.GetAllBelow<UIDepartmentUpgradeMaterial>(shouldIncludeInactive: false).Where(material => material.neededAmount.Node.Active && material.neededAmount.Text.Length > 0).ToList();
         Assert.NotEmpty(neededMaterials);
         Assert.All(neededMaterials, material => Assert.Equal(material.progress.Value, ParseNumber(material.ownedAmount) / (float)ParseNumber(material.neededAmount), .01f));
     }
 
     [Fact]
-    public void Dialogs_show_the_performance_of_a_repaired_part_and_the_number_of_staff_of_each_driver()
+    public void Dialogs_show_a_repaired_parts_performance_and_the_staff_promised_to_each_driver()
     {
         var (team, part) = (Game.instance.player.team, Game.instance.partsManager.carParts.GetPart(0, PartType.Brakes)!);
         part.performance = part.maxPerformance - 7;

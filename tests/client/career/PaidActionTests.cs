@@ -55,7 +55,7 @@ public class PaidActionTests : InterfaceTest
     {
         var button = OpenPageAndFindButton(action);
         SetMoney(90_000);
-        Run.SampleAccount.ChangeAccount(account => account.Player[CurrencyType.Money] = 0);
+        Run.SampleAccount.EditAccountInBackend(account => account.Player[CurrencyType.Money] = 0);
         button.OnButton();
         Assert.True(RunUntil(() => Dialogs.openDialogs.LastOrDefault() is GenericConfirmationDialogBox));
         Dialogs.openDialogs[^1].OnContinueButton();
@@ -155,7 +155,7 @@ public class PaidActionTests : InterfaceTest
         AskForPayment("while a reward comes in");
         financeDialog.OnContinueButton();
         RunSeconds(.3f);
-        WalletAmount.OfCurrency(CurrencyType.Money).AnimateGain(5, UINavigationParticleEffects.ParticleType.Money, financeDialog.Node);
+        DisplayedBalance.OfCurrency(CurrencyType.Money).AnimateGain(5, UINavigationParticleEffects.ParticleType.Money, financeDialog.Node);
         RunSeconds(4);
         Assert.Equal(["while a reward comes in"], paid);
 
@@ -233,7 +233,7 @@ public class PaidActionTests : InterfaceTest
     {
         var driver = Game.instance.player.team.driver1!;
         driver.SetContractRaceCount(0);
-        (driver.state.Renew, driver.state.Contract!.Cost) = (true, 100);
+        (driver.state.IsWillingToRenewContract, driver.state.Contract!.Cost) = (true, 100);
         var timeOfExpiry = Services.Current.Clock.UtcNow.AddMinutes(5) - DateTime.UnixEpoch;
         driver.state.TemporaryTraits = [new() { ID = TraitIds.GetTraitIDFromDesignString("DS27"), ET = (long)timeOfExpiry.TotalSeconds }];
         var dialog = Dialogs.GetDialog<MyDriversDialogBox>()!;
@@ -248,7 +248,7 @@ public class PaidActionTests : InterfaceTest
         Assert.Equal(80, AfterRaceTests.Amount(financeDialog.transactionEntry.money));
 
         // If the player can't afford the new terms that a driver wants, he can renew the present contract instead, for all the money he has left.
-        driver.state.Renew = false;
+        driver.state.IsWillingToRenewContract = false;
         Game.instance.financeManager.SetTokens(0, false);
         Assert.False(dialog.drivers[0].renewButton!.Node.Active);
         Game.instance.financeManager.SetMoney(60, false);
@@ -259,7 +259,7 @@ public class PaidActionTests : InterfaceTest
     [Fact]
     public void The_chosen_number_of_new_staff_stays_the_same_when_the_applicants_change()
     {
-        Run.SampleAccount.ChangeAccount(account => (account.Headquarters.HQLevel, account.Headquarters.StaffLevel) = (5, 1));
+        Run.SampleAccount.EditAccountInBackend(account => (account.Headquarters.HQLevel, account.Headquarters.StaffLevel) = (5, 1));
         HeadquartersUpgrade.OnTimerExpired();
         OpenScreen(UIScreenType.HireStaffScreen);
         var staff = ((HireStaffScreen)Manager.currentScreen!).staffWidget;
@@ -298,14 +298,14 @@ public class PaidActionTests : InterfaceTest
 
     private void SetMoney(int money)
     {
-        Run.SampleAccount.ChangeAccount(account => account.Player[CurrencyType.Money] = money);
+        Run.SampleAccount.EditAccountInBackend(account => account.Player[CurrencyType.Money] = money);
         Game.instance.financeManager.SetMoney(money, false);
     }
 
     private int GetStoredMoney()
     {
         var money = 0;
-        Run.SampleAccount.ChangeAccount(account => money = account.Player.Money);
+        Run.SampleAccount.EditAccountInBackend(account => money = account.Player.Money);
         return money;
     }
 }

@@ -34,7 +34,7 @@ public class ReturningPlayerTests : InterfaceTest
     {
         var game = Game.instance;
         OpenScreen(UIScreenType.HomeScreen);
-        Run.SampleAccount.ChangeAccount(account => account.Player.Get<List<string>>(UserDataManager.DEVELOPER_GIFTS).Clear());
+        Run.SampleAccount.EditAccountInBackend(account => account.Player.Get<List<string>>(UserDataManager.DEVELOPER_GIFTS).Clear());
         game.userDataManager.SetDevGifts([]);
         game.OnBootFinish();
         var giftDialog = Dialogs.GetDialog<GlobalRefundDialogBox>()!;
@@ -54,7 +54,7 @@ public class ReturningPlayerTests : InterfaceTest
         OpenScreen(UIScreenType.HomeScreen);
         var queue = Game.instance.popupNotificationQueue;
         RunSeconds(1);
-        var (releaseFirstHold, releaseSecondHold) = (queue.HoldNotifications(), queue.HoldNotifications());
+        var (releaseFirstHold, releaseSecondHold) = (queue.PauseNotifications(), queue.PauseNotifications());
         queue.AddNotificationToQueue(Notification.PartsMigrated);
         releaseFirstHold();
         RunSeconds(1);
@@ -104,7 +104,7 @@ public class ReturningPlayerTests : InterfaceTest
     }
 
     [Fact]
-    public void An_unread_message_that_a_race_has_closed_is_shown_again_only_on_the_home_screen()
+    public void A_message_that_disappeared_unread_when_a_race_started_reappears_only_on_the_home_screen()
     {
         OpenScreen(UIScreenType.HomeScreen);
         RunSeconds(1);

@@ -12,8 +12,8 @@ public class RewardCollectionTests
     [
         ("present of the day", onDone => Game.dailyLoginManager.Claim(_ => onDone())),
         ("free reward", onDone => Game.retentionRewards.freeRewards.ClaimFreeReward(_ => onDone())),
-        ("week's prizes", onDone => Game.endSeasonRewards.CollectSeasonEndAwards((_, _) => onDone())),
-        ("tournament's prizes", onDone => Game.endTournamentRewards.CollectTournamentEndAwards(_ => onDone())),
+        ("week's prizes", onDone => Game.seasonRewardsManager.CollectSeasonEndAwards((_, _) => onDone())),
+        ("tournament's prizes", onDone => Game.tournamentRewardsManager.CollectTournamentEndAwards(_ => onDone())),
         ("pass level", onDone => Game.seasonPassManager.ClaimRewards(0, SeasonPassClaimPath.Free, (_, _) => onDone())),
     ];
 
@@ -26,10 +26,10 @@ public class RewardCollectionTests
         using var run = new RaceRun();
         // Moves the clock to a Monday, when the results of the last week and tournament are final.
         var now = Services.Current.Clock.UtcNow;
-        run.AdvanceClock(Calendar.GetWeekStart(Calendar.WeekIndex(now) + 1).AddHours(3) - now);
-        ChangeAccount(account =>
+        run.AdvanceClock(DateCalculator.GetWeekStart(DateCalculator.WeekIndex(now) + 1).AddHours(3) - now);
+        AccessAccountInBackend(account =>
         {
-            var week = Calendar.GetLeaderboardWeekIndex(account.Now) - 1;
+            var week = DateCalculator.GetLeaderboardWeekIndex(account.Now) - 1;
             account.CareerProgress.Series = account.Number("TournamentUnlockTier");
             account.CareerProgress.Championship = account.Series.Championships[0];
             account.CareerProgress.HasJoinedSeries = true;
@@ -62,8 +62,8 @@ public class RewardCollectionTests
         }
     }
 
-    private static T ChangeAccount<T>(Func<ServerCall, T> change) => ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, change);
-    private static void ChangeAccount(Action<ServerCall> change) => ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, change);
-    private static (int Money, int Tokens) GetStoredBalance() => ChangeAccount(account => (account.Player.Money, account.Player.Tokens));
+    private static T AccessAccountInBackend<T>(Func<ServerCall, T> change) => ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, change);
+    private static void AccessAccountInBackend(Action<ServerCall> change) => ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, change);
+    private static (int Money, int Tokens) GetStoredBalance() => AccessAccountInBackend(account => (account.Player.Money, account.Player.Tokens));
     private static (int Money, int Tokens) GetShownBalance() => (Game.financeManager.money, Game.financeManager.tokens);
 }

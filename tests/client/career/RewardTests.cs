@@ -61,10 +61,10 @@ public class RewardTests : InterfaceTest
         var eventData = eventContent.EventsChampionshipData[0];
         eventData.rewardStructure = game.eventManager.GetEventChampionshipData(eventData.id)!.rewardStructure = EventRewardStructureType.Leaderboard;
         eventContent.LeaderboardRewards = [new() { id = eventData.rewardID, brackets = [new() { money = 70, rewards = [new() { type = EventRewardType.Motto, value = "74" }] }] }];
-        Run.SampleAccount.ChangeAccount(account => account.Player.Get<PlayerEventData>(Backend.EventFunctions.PlayerEventDataKey).lastPlayedEventID
-            = account.Player.Get<PlayerEventData>(Backend.EventFunctions.PlayerEventDataKey).lastPlayedLeaderboardVersion = eventData.id);
+        Run.SampleAccount.EditAccountInBackend(account => account.Player.Get<PlayerEventData>(Backend.WeeklyEventFunctions.PlayerEventDataKey).lastPlayedEventID
+            = account.Player.Get<PlayerEventData>(Backend.WeeklyEventFunctions.PlayerEventDataKey).lastPlayedLeaderboardVersion = eventData.id);
         var isLoaded = false;
-        PlayFabUtils.SendRequest(new GetReadOnlyDataRequest([Backend.EventFunctions.PlayerEventDataKey]), reply =>
+        PlayFabUtils.SendRequest(new GetReadOnlyDataRequest([Backend.WeeklyEventFunctions.PlayerEventDataKey]), reply =>
         {
             game.userDataManager.LoadUserData(reply.Data, 0, true);
             isLoaded = true;
@@ -97,7 +97,7 @@ public class RewardTests : InterfaceTest
     }
 
     [Fact]
-    public void Winning_an_already_owned_cosmetic_does_not_announce_the_end_of_the_event()
+    public void Winning_a_duplicate_reward_during_an_event_does_not_open_the_event_ended_dialog()
     {
         var game = Game.instance;
         OpenScreen(UIScreenType.HomeScreen);

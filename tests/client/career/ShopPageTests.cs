@@ -12,7 +12,7 @@ public class ShopPageTests : InterfaceTest
     private (int Money, int Tokens) GetStoredBalance()
     {
         var balance = (0, 0);
-        Run.SampleAccount.ChangeAccount(account => balance = (account.Player.Money, account.Player.Tokens));
+        Run.SampleAccount.EditAccountInBackend(account => balance = (account.Player.Money, account.Player.Tokens));
         return balance;
     }
 
@@ -45,7 +45,7 @@ public class ShopPageTests : InterfaceTest
         var page = (LiveryStoreScreen)Manager.currentScreen!;
         var wantedLivery = page.liveryWidgets[0].livery;
         Assert.Equal(LiveryStoreWidget.State.Available, page.liveryWidgets[0].state);
-        Run.SampleAccount.ChangeAccount(account => (account.Player[CurrencyType.Money], account.Player[CurrencyType.Tokens]) = (wantedLivery.CostMoney, wantedLivery.PaddockTokens));
+        Run.SampleAccount.EditAccountInBackend(account => (account.Player[CurrencyType.Money], account.Player[CurrencyType.Tokens]) = (wantedLivery.CostMoney, wantedLivery.PaddockTokens));
         Game.instance.financeManager.SetMoney(wantedLivery.CostMoney, false);
         Game.instance.financeManager.SetTokens(wantedLivery.PaddockTokens, false);
         var previousBalance = GetStoredBalance();
@@ -67,7 +67,7 @@ public class ShopPageTests : InterfaceTest
         var page = (LiveryStoreScreen)Manager.currentScreen!;
         var (own, other) = (page.liveryWidgets[0], page.liveryWidgets[1]);
         Game.instance.userDataManager.vehicleOwnership.liveries.Add(own.livery.ID);
-        Run.SampleAccount.ChangeAccount(account => account.Garage.liveries.Add(own.livery.ID));
+        Run.SampleAccount.EditAccountInBackend(account => account.Garage.liveries.Add(own.livery.ID));
         page.Refresh();
         page.wearButton.Clicked.Raise();
         other.toggle.On = true;
@@ -196,7 +196,7 @@ public class ShopPageTests : InterfaceTest
     [Fact]
     public void No_membership_worse_than_the_players_own_is_offered()
     {
-        Run.SampleAccount.ChangeAccount(account => account.Player[CurrencyType.Tokens] = 900);
+        Run.SampleAccount.EditAccountInBackend(account => account.Player[CurrencyType.Tokens] = 900);
         OpenScreen(UIScreenType.StoreScreen);
         var membershipDialog = Dialogs.GetDialog<VIPDialogBox>()!;
         Assert.Equal((true, true), GetOfferedMemberships());
@@ -237,7 +237,7 @@ public class ShopPageTests : InterfaceTest
     }
 
     [Fact]
-    public void The_dialog_with_a_promotion_deal_closes_when_the_deal_expires()
+    public void The_dialog_with_the_deal_for_reaching_a_new_series_closes_when_the_deal_expires()
     {
         Game.instance.userDataManager.SetRankDealEndTime(ServerTime.GetCurrentServerTimeUTCMS() + 3_600_000, false);
         var offer = Dialogs.GetDialog<OpenAppBundleDialogBox>()!;
@@ -254,7 +254,7 @@ public class ShopPageTests : InterfaceTest
         card.Setup(new() { Owned = true, EndTime = TitleDataManager.GetNextDailyTickTime() });
         Assert.True(card.timerObject.Active);
         // If the player can use the item, its card shows a button for that, and no timer.
-        card.Setup(new() { Owned = true, EndTime = TitleDataManager.GetNextDailyTickTime(), OnUse = static () => { } });
+        card.Setup(new() { Owned = true, EndTime = TitleDataManager.GetNextDailyTickTime(), OnUsePurchasedItem = static () => { } });
         Assert.False(card.timerObject.Active);
     }
 
@@ -273,6 +273,6 @@ public class ShopPageTests : InterfaceTest
     public void The_published_shop_shows_only_items_for_sale_and_every_section_once()
     {
         Assert.False(StoreManager.ShowAllItems());
-        Assert.Equal(Enumerable.Range(0, (int)StoreScreen.StoreSegment.Count), Game.instance.titleDataManager.balanceDataTable.StoreSegmentOrder.Order());
+        Assert.Equal(Enumerable.Range(0, (int)StoreScreen.StoreSegment.Count), Game.instance.titleDataManager.balanceDataTable.StorePageSegmentOrder.Order());
     }
 }

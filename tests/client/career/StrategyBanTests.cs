@@ -7,7 +7,7 @@ namespace Tests;
 public class StrategyBanTests : GameTestContext
 {
     [Fact]
-    public void The_game_knows_a_new_strategy_ban_as_soon_as_the_ban_begins()
+    public void The_game_treats_a_race_strategy_as_banned_from_the_moment_its_ban_begins()
     {
         using var sampleGame = new SampleGame(account => NewAccount.StartInSeries(account, 2));
         var banManager = Game.instance.gmaManager;
@@ -18,7 +18,7 @@ public class StrategyBanTests : GameTestContext
             for (var step = 0; step < 4; step++)
             {
                 banManager.Update();
-                sampleGame.ProcessCalls();
+                sampleGame.ProcessBackendCalls();
             }
         }
     }
@@ -26,7 +26,7 @@ public class StrategyBanTests : GameTestContext
     [Fact]
     public void If_a_week_begins_during_the_login_its_strategy_ban_and_vote_are_loaded()
     {
-        Clock.Hold(Calendar.GetWeekStart(3000).AddSeconds(-1));
+        Clock.Hold(DateCalculator.GetWeekStart(3000).AddSeconds(-1));
         using var sampleGame = new SampleGame(account => NewAccount.StartInSeries(account, 2));
         var banManager = new GmaManager();
         banManager.SetupGmaData(Game.instance.titleDataManager.GetData<GMAData>("GMAData"));
@@ -35,14 +35,14 @@ public class StrategyBanTests : GameTestContext
         for (var step = 0; step < 4; step++)
         {
             banManager.Update();
-            sampleGame.ProcessCalls();
+            sampleGame.ProcessBackendCalls();
         }
         Assert.True(banManager.IsCurrentBanValid(GmaManager.BanType.Public));
         Assert.Equal(GmaManager.VoteState.PreVoting, banManager.GetCurrentVoteState(GmaManager.BanType.Public));
     }
 
     [Fact]
-    public void Reaching_the_limit_of_strategy_bans_does_not_keep_the_player_from_racing()
+    public void A_player_can_race_without_banning_a_strategy_if_other_teams_have_used_up_all_bans()
     {
         Clock.Hold(new(2026, 3, 4, 10, 0, 0, TimeSpan.Zero));    // a Wednesday
         using var sampleGame = new SampleGame(account =>
@@ -55,15 +55,15 @@ public class StrategyBanTests : GameTestContext
 
         sampleGame.Backend.Server.RunAs(sampleGame.Login.PlayerId, account =>
         {
-            var banJson = VLTShared.Json.Write(new GMAPlayerData { LastSubmittedT7BanEnd = Calendar.ToMilliseconds(Calendar.GetWeekStart(account.Week + 2)), LastSubmittedT7Strat = "MC7" });
-            for (var team = 0; team < GoverningBody.MaxPlayerBans; team++)
+            var banJson = VLTShared.Json.Write(new GMAPlayerData { LastSubmittedT7BanEnd = DateCalculator.ToMilliseconds(DateCalculator.GetWeekStart(account.Week + 2)), LastSubmittedT7Strat = "MC7" });
+            for (var team = 0; team < GoverningBody.MaxStrategiesBannedByPlayers; team++)
             {
                 account.Session.Execute("INSERT INTO data VALUES ($1, 'GMAData', $2)", $"other-{team}", banJson);
-                account.Session.Execute("INSERT INTO statistics VALUES ($1, $2, $3, 1)", $"other-{team}", PlayerStatistics.StrategyBans, account.Week + 1);
+                account.Session.Execute("INSERT INTO statistics VALUES ($1, $2, $3, 1)", $"other-{team}", PlayerStatistics.StrategiesBannedByPlayer, account.Week + 1);
             }
         });
         banManager.SubmitStratToBan("MC7");
-        for (var step = 0; step < 4; step++) sampleGame.ProcessCalls();
+        for (var step = 0; step < 4; step++) sampleGame.ProcessBackendCalls();
 
         Assert.False(banManager.PlayerHasUnassignedStrat);
         Assert.True(Game.instance.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.GMAT7BanLimit));

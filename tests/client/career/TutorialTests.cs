@@ -116,7 +116,7 @@ public sealed class TutorialTests : IDisposable
                 account.CareerProgress.Championship = account.Content.Series(0)!.Championships[0];
                 account.Parts.PartBuilder[0].Level = 1;
                 account.Player.Statistics.Add("Races", 1);
-                account.Player.Set("DeveloperGifts", new[] { DeveloperGift.CurrentVersion });
+                account.Player.Set("DeveloperGifts", new[] { DeveloperGift.CurrentGiftId });
             });
         }
 
@@ -163,7 +163,7 @@ public sealed class TutorialTests : IDisposable
                 account.Player.Set("CurrentTutorialStep", toDoListStep);
                 account.CareerProgress.Championship = account.Content.Series(0)!.Championships[0];
                 account.Player.Statistics.Add("Races", 1);
-                account.Player.Set("DeveloperGifts", new[] { DeveloperGift.CurrentVersion });
+                account.Player.Set("DeveloperGifts", new[] { DeveloperGift.CurrentGiftId });
             });
         }
 

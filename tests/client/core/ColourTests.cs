@@ -6,7 +6,7 @@ namespace Tests;
 public class ColourTests : GameTestContext
 {
     [Fact]
-    public void Ratings_amounts_and_conditions_are_shown_in_their_own_colours()
+    public void The_colours_of_ratings_money_and_part_conditions_depend_on_their_values()
     {
         var colours = UIColors.instance;
         Assert.Equal(colours.statLevelColors[^1].colour, GameUtility.GetFrontEndStatColor(24, 100));

@@ -109,10 +109,10 @@ public class LocalisationTests : GameTestContext
     }
 
     [Fact]
-    public void A_gendered_sentence_without_a_driver_is_logged_in_any_language()
+    public void A_sentence_that_needs_a_drivers_gender_but_has_no_driver_logs_a_warning_in_any_language()
     {
         Localisation.Localise(Texts.Eliminated);
-        Assert.Contains(SpecialStringsGenderTable.MissingPersonWarning + Texts.Eliminated, LogLines.Select(line => line.Text));
+        Assert.Contains(SpecialStringsGenderTable.UnknownGenderWarningPrefix + Texts.Eliminated, LogLines.Select(line => line.Text));
     }
 
     [Fact]
@@ -157,15 +157,15 @@ public class LocalisationTests : GameTestContext
         Assert.Equal(5, sheet.Line);
         Assert.Null(sheet.ReadRecord());
 
-        var entry = SheetTextParser.Prepare("a", "<g^Subject=M>{#1Place:FirstName}, his car</gender><g^Subject=F>Her {string}</gender>");
+        var entry = TextMarkupParser.Prepare("a", "<g^Subject=M>{#1Place:FirstName}, his car</gender><g^Subject=F>Her {string}</gender>");
         Assert.Equal("Subject", entry.genderTarget);
         Assert.Equal(["M", "F"], entry.text.Select(variant => variant.gender));
         Assert.Equal((", his car", new SpecialStringLocation(0, "Number1Place_FirstName")), (entry.text[0].text, entry.text[0].spStrings[0]));
         Assert.Equal(("Her ", new SpecialStringLocation(4, "String")), (entry.text[1].text, entry.text[1].spStrings[0]));
-        Assert.Throws<FormatException>(() => SheetTextParser.Prepare("a", "<g^Subject>x</gender>"));
+        Assert.Throws<FormatException>(() => TextMarkupParser.Prepare("a", "<g^Subject>x</gender>"));
 
         // Non-breaking spaces keep a punctuation mark on the same line as its word.
-        Assert.Equal("Encore\u00A0? Il dit «\u00A0non\u00A0» à 5\u00A0%", SheetTextParser.Prepare("a", "Encore ? Il dit « non » à 5 %").text[0].text);
+        Assert.Equal("Encore\u00A0? Il dit «\u00A0non\u00A0» à 5\u00A0%", TextMarkupParser.Prepare("a", "Encore ? Il dit « non » à 5 %").text[0].text);
     }
 
     [Theory]
@@ -203,7 +203,7 @@ public class LocalisationTests : GameTestContext
 
     private sealed class Driver : Person
     {
-        public override object? GetTeam() => Services.Current.TextValues.Team;
+        public override object? GetTeam() => Services.Current.GameValuesForTexts.Team;
     }
 
     [Fact]
@@ -247,7 +247,7 @@ public class LocalisationTests : GameTestContext
     [InlineData("Flag == 2")]
     [InlineData("1 == 1")]
     [InlineData("(Tier == 1")]
-    public void Invalid_conditions_are_rejected(string condition)
+    public void Invalid_conditions_for_showing_dilemmas_and_social_media_posts_are_rejected(string condition)
     {
         Assert.False(CriteriaExpressionDatabase.HasDataForExpression(condition));
         Assert.Throws<KeyNotFoundException>(() => new CriteriaManager().Evaluate(condition));

@@ -129,7 +129,7 @@ public class NumberTextTests : GameTestContext
         Assert.Equal(expected, GameUtility.FormatTimeSpanWeeks(TimeSpan.FromHours(hours)));
 
     [Fact]
-    public void Race_places_and_dates_are_written_in_the_current_language()
+    public void Finishing_places_and_dates_are_written_in_the_current_language()
     {
         var label = CreateLabel();
         GameUtility.FormatForPositionOrAbove(3, label);

@@ -38,7 +38,7 @@ public partial class TextSheetTests : GameTestContext
 
     [Fact]
     public void Every_placeholder_in_a_text_is_known() => Assert.All(
-        Sheets.Rows.SelectMany(row => SheetTextParser.Prepare(row.Id, row.Texts[0]).text).SelectMany(variant => variant.spStrings),
+        Sheets.Rows.SelectMany(row => TextMarkupParser.Prepare(row.Id, row.Texts[0]).text).SelectMany(variant => variant.spStrings),
         placeholder => SpecialStringsDatabase.GetEntry(placeholder.spString));
 
     [Theory]
@@ -81,7 +81,7 @@ public partial class TextSheetTests : GameTestContext
             from row in Sheets.Rows
             let limit = Width(row.Texts[0]) * 1.6f + 56
             from language in Enumerable.Range(1, TextSheets.Languages.Length - 1)
-            from variant in SheetTextParser.Prepare(row.Id, row.Texts[language]).text
+            from variant in TextMarkupParser.Prepare(row.Id, row.Texts[language]).text
             let width = Width(variant.text)
             where width > limit
             select $"{row.Location}: {row.Id} in {TextSheets.Languages[language]} is {width:0} wide, {limit:0} fit: {variant.text}");

@@ -149,14 +149,14 @@ public class UtilityTests : GameTestContext
         ShareWrapper.CreateLobbyLink("https://game.example/?", "AB&x=1", "2024.1.0"));
 
     [Fact]
-    public void A_changed_collection_is_reported_with_its_path()
+    public void The_save_monitor_logs_which_list_in_the_saved_data_has_changed()
     {
         var save = new SampleSavedData();
         using var monitor = new SaveMonitor(save, "save", TimeSpan.FromDays(1));
         Assert.Equal(1, monitor.Count);
         save.Team.Drivers.Add("Ines");
         save.UnsavedNumbers.Add(1);
-        monitor.ReportChangedCollections();
+        monitor.LogListsChangedSinceStart();
         Assert.Equal(["Collection changed at save.Team.Drivers"], LogLines.Where(line => line.Level == LogLevel.Error).Select(line => line.Text));
     }
 
@@ -170,10 +170,10 @@ public class UtilityTests : GameTestContext
     }
 
     [Fact]
-    public void The_design_data_of_the_simulation_can_be_read()
+    public void Balancing_files_for_weather_and_matchmaking_can_be_read()
     {
         static string Text(string file) => File.ReadAllText(ContentFolder.Path("simulation", file));
-        Assert.Equal(6, ClimateDesignData.Read(SimContent.GetBalancingFile("Climates_DesignData.xml")).ClimateData.Count);
+        Assert.Equal(6, ClimateDesignData.Read(RaceBalancingValues.GetBalancingFile("Climates_DesignData.xml")).ClimateData.Count);
         Assert.NotEmpty(MatchmakingDesignData.Read(Text("Matchmaking_DesignData.json")).DesignData.GameModesWaitTimes);
         Assert.Equal(7, JsonHelper.FromJson<WaitTimeValue>("{}").MaxWaitIterations);
         Assert.Equal([4, 5], ForcedWeatherDesignData.Read("""[{ "circuitID": 3, "weatherCurves": [4, 5] }]""").data[0].weatherCurves);
@@ -205,7 +205,7 @@ public class UtilityTests : GameTestContext
         Assert.False(membership.HasVIPToCollect());
     }
 
-    private sealed class SampleAccount : IMembershipAccount
+    private sealed class SampleAccount : IVipMembership
     {
         public MembershipReward? RewardToCollect;
         public ItemInstance? MembershipToken { get; set; }
@@ -241,7 +241,7 @@ public class UtilityTests : GameTestContext
     {
         string[] gradeTextKeys = [Texts.None, Texts.VeryLow, Texts.Low, Texts.Medium, Texts.High, Texts.VeryHigh];
         using var _ = new SimContext(seed: 1).Enter();
-        new DesignData().LoadGenericDesignData(SimContent.GetBalancingFile("GenericDesignData.xml"));
+        new DesignData().LoadGenericDesignData(RaceBalancingValues.GetBalancingFile("GenericDesignData.xml"));
         var modes = DesignData.instance.carPerformance.fuel.engineModes;
         CheckGrades(SimLocalisation.GetEningeModePowerID, data => data.performance);
         CheckGrades(SimLocalisation.GetEningeModePowerID, data => data.rateLevelEnum);

@@ -3,7 +3,7 @@ using Tests.Interface;
 using Change = WeatherLapData.WaterLevelChange;
 using Compound = VLTShared.TyreSet.Compound;
 using Tread = VLTShared.TyreSet.Tread;
-using TreadCosts = VLTShared.TreadTimeCosts;
+using TreadCosts = VLTShared.TreadLapTimeLosses;
 
 namespace Tests.Hud;
 
@@ -47,7 +47,7 @@ public sealed class HudPartTests : InterfaceTest
     public void The_recommended_tyres_last_until_the_next_necessary_pit_stop(string water, Compound expected)
     {
         var tyrePlan = new TyrePlan([Compound.Soft, Compound.Medium, Compound.Hard, Compound.Intermediate, Compound.Wet], set => 2 + Math.Min(2, set - Compound.Soft),
-            (set, _) => .4f * (set - Compound.Soft), water.Length, lap => (water[(int)lap] - '0') / 10f, new(25, EntryLapProgress: 1, ExitLapProgress: 0, UsualLossSeconds: 25, SafetyCarLapsLeft: 0), crewWorkSeconds: 0);
+            (set, _) => .4f * (set - Compound.Soft), water.Length, lap => (water[(int)lap] - '0') / 10f, new(25, LapProgressAtEntry: 1, LapProgressAtExit: 0, UsualLossSeconds: 25, SafetyCarLapsLeft: 0), crewWorkSeconds: 0);
         Assert.Equal(expected, tyrePlan.First);
     }
 
@@ -61,7 +61,7 @@ public sealed class HudPartTests : InterfaceTest
     public void Time_that_is_lost_on_all_tyres_does_not_make_a_pit_stop_look_better(float secondsLostOnAllTyres)
     {
         var tyrePlan = new TyrePlan([Compound.Soft, Compound.Hard], set => set == Compound.Soft ? 2 : 4, (set, _) => secondsLostOnAllTyres + (set == Compound.Soft ? 0 : .8f),
-            laps: 4, _ => 0, new(3, EntryLapProgress: .9f, ExitLapProgress: .1f, UsualLossSeconds: 3, SafetyCarLapsLeft: 0), crewWorkSeconds: 1);
+            laps: 4, _ => 0, new(3, LapProgressAtEntry: .9f, LapProgressAtExit: .1f, UsualLossSeconds: 3, SafetyCarLapsLeft: 0), crewWorkSeconds: 1);
         Assert.Equal(Compound.Hard, tyrePlan.First);
     }
 
@@ -75,7 +75,7 @@ public sealed class HudPartTests : InterfaceTest
     public void Tyres_are_fitted_for_only_one_lap_if_that_gains_a_lot_of_time(float secondsLostOnHardTyres, Compound expected, int laps)
     {
         var tyrePlan = new TyrePlan([Compound.Soft, Compound.Hard], set => set == Compound.Soft ? 1 : 9, (set, _) => set == Compound.Soft ? 0 : secondsLostOnHardTyres,
-            laps: 2, _ => 0, new(2, EntryLapProgress: 1, ExitLapProgress: 0, UsualLossSeconds: 2, SafetyCarLapsLeft: 0), crewWorkSeconds: 0);
+            laps: 2, _ => 0, new(2, LapProgressAtEntry: 1, LapProgressAtExit: 0, UsualLossSeconds: 2, SafetyCarLapsLeft: 0), crewWorkSeconds: 0);
         Assert.Equal((expected, laps), (tyrePlan.First, tyrePlan.FirstTyreSetLaps));
     }
 
@@ -89,7 +89,7 @@ public sealed class HudPartTests : InterfaceTest
     public void Puddles_at_the_start_affect_the_tyre_advice_only_for_cars_that_start_from_the_grid(bool starts, Compound expected)
     {
         var tyrePlan = new TyrePlan([Compound.Soft, Compound.Intermediate], _ => 9, (_, _) => 0, laps: 1, lap => lap < .3f ? .4f : 0,
-            new(3, EntryLapProgress: 1, ExitLapProgress: 0, UsualLossSeconds: 3, SafetyCarLapsLeft: 0), crewWorkSeconds: 1, starts ? _ => 0 : null);
+            new(3, LapProgressAtEntry: 1, LapProgressAtExit: 0, UsualLossSeconds: 3, SafetyCarLapsLeft: 0), crewWorkSeconds: 1, starts ? _ => 0 : null);
         Assert.Equal(expected, tyrePlan.First);
     }
 
@@ -100,7 +100,7 @@ public sealed class HudPartTests : InterfaceTest
     [InlineData(1.94f, "1 - 2")]
     [InlineData(4.7f, "2 - 4")]
     [InlineData(5, "3 - 5")]
-    public void The_remaining_life_of_tyres_is_shown_as_a_range_of_laps(float laps, string range) => Assert.Equal(range, RaceDisplay.FormatTyreLapRange(laps));
+    public void The_remaining_life_of_tyres_is_shown_as_a_range_of_laps(float laps, string range) => Assert.Equal(range, RaceHudValues.FormatTyreLifeRange(laps));
 
     [Fact]
     public void The_pit_panel_changes_nothing_until_tyres_are_chosen()
@@ -172,7 +172,7 @@ public sealed class HudPartTests : InterfaceTest
         Assert.True(driverWidget.vehicle!.IsFollowedByCamera);
 
         second.OnCloseButton();
-        RaceDisplay.Race!.GetPlayersCars().First().FollowWithCamera();
+        RaceHudValues.Race!.GetPlayersCars().First().FollowWithCamera();
         Engine.Preferences.SetInt(PreferencesScreen.autoOpenRadioMessagesPreference, 1);
         first.SetupNewMessage(driverWidget.vehicle!, "Box, box.", Texts.Tyres);
         Assert.True(first.messageContainer.Active);
@@ -232,7 +232,7 @@ public sealed class HudPartTests : InterfaceTest
         Run.World.RunFrames(40);
         Assert.False(hud.newWeatherWidget.Node.IsSwitchedOn);
 
-        RaceDisplay.Race!.GetPlayersCars().First().Orders!.Pit(VLTShared.TyreSet.Compound.Wet, false, null);
+        RaceHudValues.Race!.GetPlayersCars().First().Orders!.Pit(VLTShared.TyreSet.Compound.Wet, false, null);
         Assert.True(Run.World.RunUntil(() => hud.newWeatherWidget.driverWarnings[0].Active, 2500));
     }
 
@@ -241,7 +241,7 @@ public sealed class HudPartTests : InterfaceTest
     {
         Run.Open(nameof(UIScreenType.TyreSelectScreen));
         var (weather, laps, forecastCount) = (Game.instance.sessionManager.eventDetails.weather, Game.instance.sessionManager.lapCount, 0);
-        for (var curve = 0; curve < VLTShared.SimContent.WeatherCurveNames.Count(); curve++)
+        for (var curve = 0; curve < VLTShared.RaceBalancingValues.WeatherCurveNames.Count(); curve++)
         {
             weather.SelectWeatherCurve(curve);
             var row = new Engine.Node("Row");
@@ -258,7 +258,7 @@ public sealed class HudPartTests : InterfaceTest
     }
 
     [Fact]
-    public void Another_race_notice_waits_until_there_is_room()
+    public void During_a_race_a_further_notice_waits_until_there_is_room_on_the_page()
     {
         Run.Open(nameof(UIScreenType.SessionHUD));
         var hud = (SessionHUD)Manager.currentScreen!;
@@ -268,12 +268,12 @@ public sealed class HudPartTests : InterfaceTest
         Assert.True(Run.World.RunUntil(() => FindNotice<UISessionTargetWidget>().Node.IsSwitchedOn, 900));
         Assert.True(Run.World.RunUntil(() => !notices.Any(notice => notice.Node.IsSwitchedOn), 900));
         var laps = FindNotice<UISessionRemainingLapsWidget>();
-        FindNotice<UISessionFastestLapWidget>().OnFastestLapChanged(RaceDisplay.Race!.Standings[0]);
-        FindNotice<UISessionDriverEliminatedWidget>().OnDriverEliminated(RaceDisplay.Race!.Standings[0]);
+        FindNotice<UISessionFastestLapWidget>().OnFastestLapChanged(RaceHudValues.Race!.Standings[0]);
+        FindNotice<UISessionDriverEliminatedWidget>().OnDriverEliminated(RaceHudValues.Race!.Standings[0]);
         hud.sessionWinnerWidget.SetActive(true);
         laps.Show();
         Run.World.RunFrames(30);
-        Assert.Equal((2, false, true), (notices.Count(notice => notice.Node.IsSwitchedOn), laps.Node.IsSwitchedOn, laps.isWaitingForRoom));
+        Assert.Equal((2, false, true), (notices.Count(notice => notice.Node.IsSwitchedOn), laps.Node.IsSwitchedOn, laps.isWaitingForScreenSpace));
         Run.World.RunFrames(2 * 30);
         Assert.True(laps.Node.IsSwitchedOn);
 
@@ -290,7 +290,7 @@ public sealed class HudPartTests : InterfaceTest
         // notices that this test compares. It appears once the standings haven't changed for a while.
         Assert.True(Run.World.RunUntil(() => notices.OfType<UISessionTargetWidget>().Single().Node.IsSwitchedOn, 900));
         Assert.True(Run.World.RunUntil(() => !notices.Any(notice => notice.Node.IsSwitchedOn), 900));
-        upperNotice.OnFastestLapChanged(RaceDisplay.Race!.Standings[0]);
+        upperNotice.OnFastestLapChanged(RaceHudValues.Race!.Standings[0]);
         lowerNotice.Show();
         Run.World.RunFrames(60);
         Assert.True(upperNotice.Node.IsSwitchedOn && lowerNotice.Node.IsSwitchedOn);

@@ -21,8 +21,8 @@ public class CareerDataTests : GameTestContext
     private T CallBackend<T>(Func<IServerFunctions, T> function) where T : class
     {
         T? result = null;
-        BackendCalls.Send(function, reply => result = reply);
-        _sampleGame.ProcessCalls();
+        BackendClient.Send(function, reply => result = reply);
+        _sampleGame.ProcessBackendCalls();
         return result ?? throw new InvalidOperationException("There was no answer.");
     }
 
@@ -74,12 +74,12 @@ public class CareerDataTests : GameTestContext
                 team.GetCar(car).engine = cards.Engines[random.Next(cards.Engines.Count)];
             }
             // The backend lets only drivers with a contract into a team, so the test changes the stored team directly.
-            _sampleGame.ChangeAccount(account =>
+            _sampleGame.EditAccountInBackend(account =>
             {
                 for (var car = 0; car < 2; car++) account.CurrentTeam.Drivers[car].ItemId = drivers[car].itemId;
             });
             team.SubmitTeamToPlayfab(false);
-            _sampleGame.ProcessCalls();
+            _sampleGame.ProcessBackendCalls();
             AssertStatsMatchBackend(team);
         }
     }
@@ -108,15 +108,15 @@ public class CareerDataTests : GameTestContext
         var best = Game.player.team.driver1!;
         best.UpdateStats([.. best.data.Stats.Select(stat => DriverBalanceData.MAX_DRIVER_STAT_VALUE - stat)]);
         best.UpdateTemporaryTraits([new() { ID = Career.TraitIds.GetTraitIDFromDesignString("DS19") }]);
-        Assert.Equal((100, 100), (best.GetOverallStat(), best.GetOverallWithoutTeam()));
+        Assert.Equal((100, 100), (best.GetOverallStat(), best.GetOverallRatingWithoutTeamBonuses()));
     }
 
     [Fact]
     public void The_chosen_language_is_stored_with_the_account()
     {
         Localisation.SetCurrentLanguage(DeviceLanguage.German, load: false);
-        _sampleGame.ProcessCalls();
-        _sampleGame.ChangeAccount(account => Assert.Equal("German", account.Player.Get("$language", () => "")));
+        _sampleGame.ProcessBackendCalls();
+        _sampleGame.EditAccountInBackend(account => Assert.Equal("German", account.Player.Get("$language", () => "")));
     }
 
     [Fact]
@@ -128,13 +128,13 @@ public class CareerDataTests : GameTestContext
         team.GetCar(1).SetStrategy(first);
         team.SubmitTeamToPlayfab(false);
         Assert.True(team.isSubmittingTeam);
-        _sampleGame.ProcessCalls();
+        _sampleGame.ProcessBackendCalls();
         Assert.False(team.isSubmittingTeam);
         Assert.True(team.Q1 > 0 && team.Q2 > 0);
 
         TeamSerialized? storedTeam = null;
         Game.userDataManager.RefreshPlayerDeck(false, deck => storedTeam = deck);
-        _sampleGame.ProcessCalls();
+        _sampleGame.ProcessBackendCalls();
         Assert.Equal([second.itemId, first.itemId], storedTeam!.Strategies.Select(card => card.ItemId));
     }
 
@@ -142,7 +142,7 @@ public class CareerDataTests : GameTestContext
     public void Every_trait_of_a_card_exists_and_has_texts()
     {
         var manager = Game.traitManager;
-        var cards = Game.titleDataManager.careerContent.Cards;
+        var cards = Game.titleDataManager.careerBalancingTables.Cards;
         foreach (var id in cards.Drivers.SelectMany(driver => driver.TraitIds).Concat(cards.Strategies.Select(card => card.TraitID)).Concat(cards.Engines.SelectMany(engine => engine.Traits)).Distinct())
         {
             var trait = manager.GetTrait(id);
@@ -160,7 +160,7 @@ public class CareerDataTests : GameTestContext
     public void A_tyre_is_marked_if_the_cars_strategy_improves_it(string strategy, TyreSet.Compound compound, bool isFaster, bool lastsLonger)
     {
         Game.player.team.GetCar(0).SetStrategy(new(strategy));
-        Assert.Equal((isFaster, lastsLonger), UITyreEntryFrontend.GetTyreBonusFromStrategy(0, compound));
+        Assert.Equal((isFaster, lastsLonger), UITyreEntryFrontend.GetStrategyCardTyreBoosts(0, compound));
     }
 
     [Fact]
@@ -222,7 +222,7 @@ public class CareerDataTests : GameTestContext
         cards.LoadInventoryData([.. duplicateCards], []);
         cards.ParseInventoryData();
         cards.ValidatePlayerCards();
-        _sampleGame.ProcessCalls();
+        _sampleGame.ProcessBackendCalls();
         Assert.Equal(["a"], cards.Drivers.Where(card => card.itemId == "DC25").Select(card => card.itemInstanceId));
     }
 }

@@ -5,7 +5,7 @@ namespace Tests;
 
 public class GeneratedPeopleTests : GameTestContext
 {
-    private static ReferenceDatabases Databases => Services.Current.ReferenceData;
+    private static ReferenceDatabases Databases => Services.Current.GameCharacterData;
 
     [Theory]
     [InlineData(1, Country.Afghanistan)]
@@ -51,7 +51,7 @@ public class GeneratedPeopleTests : GameTestContext
     [InlineData(46, Person.Gender.Male, 0, "Glasses-MaleGoldGlassesV1")]
     [InlineData(22, Person.Gender.Female, 0, null)]
     [InlineData(0, Person.Gender.Male, 0, null)]
-    public void A_stored_part_of_a_portrait_uses_the_first_matching_texture(byte group, Person.Gender gender, int level, string? texture)
+    public void A_hairstyle_head_or_glasses_number_selects_the_first_matching_portrait_texture(byte group, Person.Gender gender, int level, string? texture)
     {
         Assert.Equal(265, PortraitsDatabase.NumEntries);
         Assert.Equal(texture, Databases.portraitManager.GetPortraitEntry(group, gender, level)?.GetTexture());

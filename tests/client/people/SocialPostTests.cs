@@ -14,13 +14,13 @@ public class SocialPostTests : InterfaceTest
     [Fact]
     public void Every_kind_of_post_has_an_author_and_a_text()
     {
-        var sources = Enum.GetValues<Source>().Where(source => Services.Current.ReferenceData.tweetsDatabase.tweets.ElementAtOrDefault((int)source)?.tweets.Count > 0).ToList();
+        var sources = Enum.GetValues<Source>().Where(source => Services.Current.GameCharacterData.tweetsDatabase.tweets.ElementAtOrDefault((int)source)?.tweets.Count > 0).ToList();
         foreach (var source in (Source[])[Source.PartBuilding, Source.PartFinished, Source.StaffHire, Source.DriverNegotiationFailed, Source.DriverRenegotiatedSuccess,
             Source.DriverHired, Source.HQUpgradeStarted, Source.ChampionshipPromotion, Source.TierPromotion, Source.DriverRemoved, Source.TraitNewTeamExcitement])
             Assert.Contains(source, sources);
 
         foreach (var source in sources)
-            for (var i = 0; i < Services.Current.ReferenceData.tweetsDatabase.GetNumberOfTweetsForSource(source); i++)
+            for (var i = 0; i < Services.Current.GameCharacterData.tweetsDatabase.GetNumberOfTweetsForSource(source); i++)
             {
                 PostManager.SendTweet(source, Game.instance.player.team.driver1, values: new() { subject = Game.instance.player.team.driver1, partType = (int)PartType.Gearbox });
                 Assert.True(PostDialog.IsActive(), $"Nobody says anything about {source}.");
@@ -50,7 +50,7 @@ public class SocialPostTests : InterfaceTest
     [Fact]
     public void No_post_is_repeated_before_all_others_have_been_shown()
     {
-        var count = Services.Current.ReferenceData.tweetsDatabase.GetNumberOfTweetsForSource(Source.HQUpgradeStarted);
+        var count = Services.Current.GameCharacterData.tweetsDatabase.GetNumberOfTweetsForSource(Source.HQUpgradeStarted);
         var shownTexts = new HashSet<string>();
         for (var i = 0; i < count; i++)
         {
@@ -66,7 +66,7 @@ public class SocialPostTests : InterfaceTest
     [InlineData(PartType.Suspension)]
     public void Posts_about_one_part_are_never_used_for_another(PartType part)
     {
-        var postDatabase = Services.Current.ReferenceData.tweetsDatabase;
+        var postDatabase = Services.Current.GameCharacterData.tweetsDatabase;
         var conditions = Enumerable.Range(0, postDatabase.GetNumberOfTweetsForSource(Source.PartFinished) * 2)
             .Select(_ => postDatabase.GetTweet(Source.PartFinished, PostManager, values: new() { partType = (int)part })!.criteriaExpression).Where(condition => condition.StartsWith("PartType")).Distinct();
         Assert.Equal([$"PartType == \"{part}\""], conditions);

@@ -161,7 +161,7 @@ public class AfterRaceTests
         }
 
         public void Update() => backend.Update();
-        public void ForgetSession() => backend.ForgetSession();
+        public void EndLoginSession() => backend.EndLoginSession();
         public void Dispose() => backend.Dispose();
     }
 
@@ -170,7 +170,7 @@ public class AfterRaceTests
     {
         public void Send<TReply>(BackendRequest<TReply> request, Action<TReply> onReply, Action<BackendError> onError) where TReply : class { }
         public void Update() => backend.Update();
-        public void ForgetSession() { }
+        public void EndLoginSession() { }
         public void Dispose() => backend.Dispose();
     }
 }

@@ -36,7 +36,7 @@ public sealed class CrashRecoveryTests : IDisposable
         HasManualClock = true, LapCount = 12, StageDurations = new() { Setup = 10, Grid = 3 }, Log = _logLines.Add,
     });
 
-    private GameRun Start() => new(new() { Profile = Path.Combine(_testFolder, "game"), BackendAddress = _service.Address, Language = "English", HasExperiencedTeam = true });
+    private GameRun Start() => new(new() { Profile = Path.Combine(_testFolder, "game"), BackendAddress = _service.Address, Language = "English", ShouldNewTeamSkipFirstSeries = true });
 
     private void RunUntil(GameRun game, Func<bool> condition)
     {
@@ -86,12 +86,12 @@ public sealed class CrashRecoveryTests : IDisposable
                 // The race doesn't begin without the player, and his entry fee is refunded.
                 RunUntil(game, IsOnHomeScreen);
                 RunUntil(game, () => UIManager.instance.dialogBoxManager.openDialogs.OfType<GenericConfirmationDialogBox>().Any());
-                Assert.Empty(_matchServer!.Hub.Matches);
+                Assert.Empty(_matchServer!.MessageRouter.Matches);
             }
             else
             {
                 RunUntil(game, () => Is(Activity.Racing));
-                Assert.Single(_matchServer!.Hub.Matches);
+                Assert.Single(_matchServer!.MessageRouter.Matches);
                 // A player who gives up now is still told which fee he loses.
                 var menu = UIManager.instance.currentScreen!.Node.GetAllBelow<SessionHUDOptionsMenu>(shouldIncludeInactive: true).Single();
                 menu.Show();

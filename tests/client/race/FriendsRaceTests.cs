@@ -174,7 +174,7 @@ public class FriendsRaceTests
             network.ForceStopClient(false);
             network.SetTarget(server.Address);
         }
-        run.RunUntil(() => server.Hub.GetPlayerLocation(MultiplayerClient.instance.data.mPlayfabPlayerID).Room == null, 20 * 30);
+        run.RunUntil(() => server.MessageRouter.GetPlayerLocation(MultiplayerClient.instance.data.mPlayfabPlayerID).Room == null, 20 * 30);
     }
 
     /// <summary>The computer drives on for a player who has lost his connection. He is back in the lobby before he knows the result.</summary>
@@ -236,7 +236,7 @@ public class FriendsRaceTests
         network.SetTarget(Services.Current.EmbeddedMatchServer!.Address);
         Lobby.Start();
         run.RunUntil(() => !Lobby.actionManager.raceDetailsAction.IsRunning);
-        var serverRace = Services.Current.EmbeddedMatchServer!.Hub.GetPlayerLocation(MultiplayerClient.instance.data.mPlayfabPlayerID).Room!.Value.State.raceDetails;
+        var serverRace = Services.Current.EmbeddedMatchServer!.MessageRouter.GetPlayerLocation(MultiplayerClient.instance.data.mPlayfabPlayerID).Room!.Value.State.raceDetails;
         Assert.Equal((chosenRace.circuitName, chosenRace.raceLength), (serverRace.circuitName, serverRace.raceLength));
     }
 
@@ -258,7 +258,7 @@ public class FriendsRaceTests
         PlayWithFriends.instance.OnMessageReceived(new VLTShared.NetworkPacket().Setup(0, VLTShared.NetworkPacketMessage.MessageType.GROUP_response_LobbyOptions, [0]));
         network.SetTarget(Services.Current.EmbeddedMatchServer!.Address);
         run.RunUntil(() => !Lobby.actionManager.lobbyOptionsAction.IsRunning);
-        var serverLobbyOptions = Services.Current.EmbeddedMatchServer!.Hub.GetPlayerLocation(MultiplayerClient.instance.data.mPlayfabPlayerID).Room!.Value.State.lobbyOptions;
+        var serverLobbyOptions = Services.Current.EmbeddedMatchServer!.MessageRouter.GetPlayerLocation(MultiplayerClient.instance.data.mPlayfabPlayerID).Room!.Value.State.lobbyOptions;
         Assert.Equal((true, false), (serverLobbyOptions.friendsOnly, serverLobbyOptions.virtualSafetyCarEnabled));
 
         static void ChangeLobbyOptions(Action<VLTShared.PWFLobbyOptions> change)
@@ -298,8 +298,8 @@ public class FriendsRaceTests
         var teams = global::Game.instance.teamManager;
         var (own, friend) = (teams.GetTeam()!, teams.teams.OfType<OpponentTeam>().Single(team => !team.isBot));
         Assert.Same(friend, teams.GetRivalTeam());
-        Assert.NotEqual(TeamAppearance.LogoOf(own).Primary, TeamAppearance.LogoOf(friend).Primary);
-        Assert.NotEqual(TeamAppearance.LiveryOf(own).Primary, TeamAppearance.LiveryOf(friend).Primary);
+        Assert.NotEqual(TeamBadgesAndColours.LogoOf(own).Primary, TeamBadgesAndColours.LogoOf(friend).Primary);
+        Assert.NotEqual(TeamBadgesAndColours.LiveryOf(own).Primary, TeamBadgesAndColours.LiveryOf(friend).Primary);
         Assert.All(RaceRun.View.Cars.Where(car => car.Team == friend.simTeamData!.teamID), car => Assert.Contains(friend.teamName, car.NameInRace));
     }
 

@@ -38,7 +38,7 @@ public class LobbyLinkTests
     [InlineData(false)]
     [InlineData(true)]
     [InlineData(false, true)]
-    public void A_message_about_a_refund_that_a_link_or_invitation_has_closed_is_shown_again(bool hasJustLeftQueue, bool isInvited = false)
+    public void A_refund_message_is_shown_again_after_a_lobby_link_or_invitation_has_closed_it(bool hasJustLeftQueue, bool isInvited = false)
     {
         using var run = new RaceRun(hasExperiencedTeam: true);
         MatchPhaseState.ShowHomeScreen();
@@ -70,7 +70,7 @@ public class LobbyLinkTests
         run.RunUntil(() => UIManager.instance.canChangeScreen);
         UIManager.instance.ChangeScreen(UIScreenType.CreateLobbyScreen);
         var (page, world) = (run.CurrentScreen<CreateLobbyScreen>(), Engine.World.Current);
-        run.RunUntil(() => UIManager.instance.canChangeScreen && !world.IsFrameHeld);
+        run.RunUntil(() => UIManager.instance.canChangeScreen && !world.IsDisplayFrozen);
         page.lobbyCodeInput.Text = "HGFEDCBA";
         Engine.Clipboard.Text = string.Format(null, message, ShareWrapper.CreateLobbyLink(DeeplinkListener.LinkPrefix, "ABCDEFGH", PlayFabUtils.GetClientFullVersion(), "0123456789ABCDEF"));
         world.PressKey(Engine.Key.Control);
@@ -126,7 +126,7 @@ public class LobbyLinkTests
         // Waits until a race has just begun, so that there is enough time before the next one.
         Services.Current.Clock.ShiftTime(queue.GetTimeToNextStart(VLTShared.GameModes.Exhibition) + TimeSpan.FromSeconds(0.1));
         run.RunUntil(() => queue.GetTimeToNextStart(VLTShared.GameModes.Exhibition).TotalSeconds > 3);
-        queue.PayForRace(VLTShared.GameModes.Exhibition, () => queue.EnterRace(VLTShared.GameModes.Exhibition));
+        queue.PayForRace(VLTShared.GameModes.Exhibition, () => queue.EnterRaceQueue(VLTShared.GameModes.Exhibition));
         run.RunUntil(() => queue.isInQueue);
         Open("ABCDEFGH", own);
         Assert.Equal(Localisation.Localise(Texts.LinkWaitsForRace), GetNextMessage(run));

@@ -20,7 +20,7 @@ public class MatchRaceTests
         var wasScreenCovered = false;
         run.RunUntil(() =>
         {
-            wasScreenCovered |= MultiplayerGame.instance.resyncFade.CoverOpacity > 0;
+            wasScreenCovered |= MultiplayerGame.instance.resyncSceneFade.CoverOpacity > 0;
             return RaceRun.Session.mLap > 1;
         });
         Assert.False(wasScreenCovered);
@@ -43,7 +43,7 @@ public class MatchRaceTests
         Services.Current.ConfigureMatchServer = options => options with { LapCount = 4 };
         run.StartCareerRace(GameModes.Event);
         var race = FaultyBackend.MatchServerHub!.Matches.Single().Race;
-        run.RunToPodium(() => run.CheckShownValues(Invariants.Cars(RaceRun.View, race), 120));
+        run.RunToPodium(() => run.CheckShownValues(Invariants.CompareCarsWithSimulation(RaceRun.View, race), 120));
     }
 
     /// <summary>
@@ -57,7 +57,7 @@ public class MatchRaceTests
         ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, account =>
         {
             (account.CareerProgress.Series, account.Player[Career.CurrencyType.Money]) = (6, 10000);
-            Backend.PlayerRewards.GiveCard(account, account.CurrentTeam.Strategies[0].ItemId = "ML13");
+            Backend.PlayerRewards.GiveInventoryItem(account, account.CurrentTeam.Strategies[0].ItemId = "ML13");
         });
         run.Restart();
         Services.Current.ConfigureMatchServer = options => options with { Backend = RaceMotionTest.Weather.Wrap(options.Backend, isWet: true) };
@@ -97,12 +97,12 @@ public class MatchRaceTests
 
         // While the cars wait on the grid, the player can already see the standings, and switch to his other car.
         var other = run.CurrentScreen<SessionHUD>().ToggleDriverButton;
-        var car = RaceDisplay.Race!.Standings.First(car => car.IsFollowedByCamera);
+        var car = RaceHudValues.Race!.Standings.First(car => car.IsFollowedByCamera);
         run.Press(other);
         run.RunUntil(() => !car.IsFollowedByCamera);
         Assert.True(Game.stateManager.IsInState(EGameState.MultiplayerPreRaceState));
 
-        void PressRival() => run.Press(run.CurrentScreen<GridScreen>().gridEntry.First(entry => entry.rivalHighlight.Active).rivalButton);
+        void PressRival() => run.Press(run.CurrentScreen<GridScreen>().gridEntry.First(entry => entry.rivalHighlight.Active).viewRivalButton);
     }
 
     [Theory]
@@ -128,11 +128,11 @@ public class MatchRaceTests
         var (longestJump, back, minHeadingAlignment) = (0f, 0f, 1f);
         run.RunUntil(() =>
         {
-            var isSeen = MultiplayerGame.instance.resyncFade.CoverOpacity < 1;
+            var isSeen = MultiplayerGame.instance.resyncSceneFade.CoverOpacity < 1;
             for (var i = 0; i < carMovements.Length; i++)
             {
                 var race = Game.vehicleManager.GetVehicle(i)!;
-                var (car, steps, (sin, cos)) = (race.visualTransform, carMovements[i].Steps, MathF.SinCos(race.heading01 * MathF.Tau));
+                var (car, steps, (sin, cos)) = (race.visualTransform, carMovements[i].Steps, MathF.SinCos(race.headingInFullTurns * MathF.Tau));
                 var offset = car.Position - carMovements[i].Place;
                 carMovements[i].Place = car.Position;
                 if (!isSeen) steps.Clear();
@@ -172,7 +172,7 @@ public class MatchRaceTests
             for (var i = 0; i < previousPositions.Length; i++)
             {
                 var position = Game.vehicleManager.GetVehicle(i)!.position;
-                if (previousPositions[i] != default && MultiplayerGame.instance.resyncFade.CoverOpacity < 1) longestStep = Math.Max(longestStep, (position - previousPositions[i]).magnitude);
+                if (previousPositions[i] != default && MultiplayerGame.instance.resyncSceneFade.CoverOpacity < 1) longestStep = Math.Max(longestStep, (position - previousPositions[i]).magnitude);
                 previousPositions[i] = position;
             }
             return frame > 500;
@@ -226,7 +226,7 @@ public class MatchRaceTests
             var step = (car.position - previousPosition).magnitude;
             previousPosition = car.position;
             // After a wrong prediction, the safety car's position is corrected while a fade covers the screen.
-            if (frame > 30 && MultiplayerGame.instance.resyncFade.CoverOpacity < 1) (min, max) = (Math.Min(min, step), Math.Max(max, step));
+            if (frame > 30 && MultiplayerGame.instance.resyncSceneFade.CoverOpacity < 1) (min, max) = (Math.Min(min, step), Math.Max(max, step));
         }
         // The safety car moves two metres per frame, or slightly more or less while the game corrects a wrongly predicted position.
         Assert.InRange(min, 0.5, 2.2);

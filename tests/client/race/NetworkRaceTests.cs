@@ -12,13 +12,13 @@ public class NetworkRaceTests
     private static MultiplayerClient Client => MultiplayerClient.instance;
     private static RaceManager SimulatedRace => RaceRun.SimulatedRace;
 
-    private static global::RacingVehicle GetShownCar(int car) => RaceRun.Game.vehicleManager.GetVehicle(car)!;
+    private static global::RacingVehicle GetClientCarById(int car) => RaceRun.Game.vehicleManager.GetVehicle(car)!;
 
     /// <summary>Runs the simulated race, and lets the game show it from the updates that arrive.</summary>
     /// <param name="areUpdatesDelayed">Whether updates sent during an interruption arrive all at once after it; otherwise they are lost.</param>
     private static void RunRace(Func<int, bool> isReceivingInFrame, Func<int, bool> shouldContinue, bool areUpdatesDelayed = false)
     {
-        RaceRun.Session.orderReceiver = null;
+        RaceRun.Session.localRace = null;
         var (now, isReceivingNow, delayedUpdates) = (Client.time.time, true, new Queue<Action>());
         var server = new VehicleDataManager(SimulatedRace, (type, bytes) =>
         {
@@ -59,17 +59,17 @@ public class NetworkRaceTests
         RunRace(_ => true, frame =>
         {
             // In such a short race nobody is lapped, so no car may be shown as lapped, not even at the line or in the pits.
-            Assert.DoesNotContain(Enumerable.Range(0, 20), car => GetShownCar(car).GetLapsBehindLeader() > 0);
+            Assert.DoesNotContain(Enumerable.Range(0, 20), car => GetClientCarById(car).GetLapsBehindLeader() > 0);
 
             // One car is sent to the pits on the last lap. The race ends while it is there, so the stop doesn't count.
             var last = SimulatedRace.vehicleManager.GetVehicle(latePittingCar)!;
             if (last.timer.lap == 2 && !last.strategy.IsGoingToPit()) last.strategy.OrderPitStop(true, SessionStrategy.TyreOption.Second, false, false, 0);
             realPositions.Add([.. SimulatedRace.vehicleManager.vehicles.ToArray().Select(car => car.transformInterpolator.position)]);
             for (var car = 0; frame > 3 * displayDelayFrames && car < 20; car++)
-                if (car != latePittingCar) positionErrors.Add(Distance(realPositions[frame - displayDelayFrames][car], GetShownCar(car).position));
+                if (car != latePittingCar) positionErrors.Add(Distance(realPositions[frame - displayDelayFrames][car], GetClientCarById(car).position));
             // The game shows each change with a delay. If a value changes again during
             // this delay, the game may show a wrong value for twice as long.
-            run.CheckShownValues(Invariants.Cars(RaceRun.View, SimulatedRace), 2 * framesUntilAllUpdatesArrive);
+            run.CheckShownValues(Invariants.CompareCarsWithSimulation(RaceRun.View, SimulatedRace), 2 * framesUntilAllUpdatesArrive);
             return !RaceRun.Session.hasSessionEnded || ++framesAfterEnd < framesUntilAllUpdatesArrive;
         });
         Assert.InRange(positionErrors.Average(), 0, 1);
@@ -77,10 +77,10 @@ public class NetworkRaceTests
 
         foreach (var car in SimulatedRace.vehicleManager.vehicles)
         {
-            var (data, state) = (GetShownCar(car.id).vehicleData, new RegularNetworkState());
+            var (data, state) = (GetClientCarById(car.id).vehicleData, new RegularNetworkState());
             state.UpdateState(car);
             Assert.Equal((car.standingsPosition, state.currentLap, state.tyreCompound, state.engineMode, car.timer.stops),
-                (GetShownCar(car.id).standingsPosition, data.currentLap, (int)data.tyreSet.mCompound, data.engineMode, data.stops));
+                (GetClientCarById(car.id).standingsPosition, data.currentLap, (int)data.tyreSet.mCompound, data.engineMode, data.stops));
             Assert.Equal(state.tyreCondition, data.tyreSet.GetCondition(), 0.01f);
             Assert.Equal(state.fuelLapCount, data.fuel.fuelLapCount, 0.05f);
             Assert.Equal(car.timer.GetFastestLapTime(), data.fastestLapTime, 0.002f);
@@ -94,7 +94,7 @@ public class NetworkRaceTests
     [Theory]
     [InlineData(100, 200, true)]
     [InlineData(61, 100, false)]
-    public void Only_cars_that_the_leader_has_lapped_are_shown_as_lapped_even_without_updates(int framesWithoutUpdates, int framesWithUpdates, bool areUpdatesDelayed)
+    public void When_updates_from_the_match_server_are_missing_no_car_is_wrongly_shown_as_lapped(int framesWithoutUpdates, int framesWithUpdates, bool areUpdatesDelayed)
     {
         using var run = new RaceRun();
         run.Race(new(4, LapCount: 10, Weather: QuickRaceWeather.Dry));
@@ -107,8 +107,8 @@ public class NetworkRaceTests
             foreach (var car in SimulatedRace.vehicleManager.vehicles)
             {
                 if (!car.strategy.IsGoingToPit() && car.id == 9) car.strategy.OrderPitStop(true, SessionStrategy.TyreOption.Second, false, false, 0);
-                Assert.InRange(GetShownCar(car.id).GetLapsBehindLeader(), 0, Math.Max(0, car.GetLapsBehindLeader()));
-                wasLappedCarShown |= GetShownCar(car.id).GetLapsBehindLeader() > 0;
+                Assert.InRange(GetClientCarById(car.id).GetLapsBehindLeader(), 0, Math.Max(0, car.GetLapsBehindLeader()));
+                wasLappedCarShown |= GetClientCarById(car.id).GetLapsBehindLeader() > 0;
             }
             return SimulatedRace.sessionManager.lap < 9;
         }, areUpdatesDelayed);
@@ -131,7 +131,7 @@ public class NetworkRaceTests
         RunRace(frame => frame % (framesWithoutUpdates + framesWithUpdates) >= framesWithoutUpdates, frame =>
         {
             foreach (var car in SimulatedRace.vehicleManager.vehicles)
-                maxWrongFrames = Math.Max(maxWrongFrames, wrongFramesByCar[car.id] = GetShownCar(car.id).vehicleData.currentLap > car.timer.lap ? wrongFramesByCar[car.id] + 1 : 0);
+                maxWrongFrames = Math.Max(maxWrongFrames, wrongFramesByCar[car.id] = GetClientCarById(car.id).vehicleData.currentLap > car.timer.lap ? wrongFramesByCar[car.id] + 1 : 0);
             return !RaceRun.Session.hasSessionEnded;
         });
         Assert.InRange(maxWrongFrames, 1, 10 / FrameSeconds);
@@ -147,7 +147,7 @@ public class NetworkRaceTests
         {
             for (var car = 0; car < 20; car++)
             {
-                var (path, tyres) = (GetShownCar(car).pathController, GetShownCar(car).vehicleData.tyreSet.GetCondition());
+                var (path, tyres) = (GetClientCarById(car).pathController, GetClientCarById(car).vehicleData.tyreSet.GetCondition());
                 if (path.currentPathType == global::PathController.PathType.PitboxEntry && !path.IsAtPitBox()) Assert.InRange(tyres, 0, .5f);
                 if (path.currentPathType != global::PathController.PathType.PitboxExit) continue;
                 Assert.InRange(tyres, .95f, 1);
@@ -169,10 +169,10 @@ public class NetworkRaceTests
         {
             for (var car = 0; car < 20; car++)
             {
-                var step = Distance(previousPositions[car], GetShownCar(car).position);
+                var step = Distance(previousPositions[car], GetClientCarById(car).position);
                 if (frame > 60) steps.Add(step);
                 if (frame is > firstLostFrame + 15 and < lastLostFrame) averageDrivenDistance += step / 20;
-                previousPositions[car] = GetShownCar(car).position;
+                previousPositions[car] = GetClientCarById(car).position;
             }
             return frame < 450;
         });
@@ -191,8 +191,8 @@ public class NetworkRaceTests
         {
             for (var car = 0; car < 20; car++)
             {
-                if (frame > 60 && MultiplayerGame.instance.resyncFade.CoverOpacity < 1) longestStep = Math.Max(longestStep, Distance(previousPositions[car], GetShownCar(car).position));
-                previousPositions[car] = GetShownCar(car).position;
+                if (frame > 60 && MultiplayerGame.instance.resyncSceneFade.CoverOpacity < 1) longestStep = Math.Max(longestStep, Distance(previousPositions[car], GetClientCarById(car).position));
+                previousPositions[car] = GetClientCarById(car).position;
             }
             return frame < lastLostFrame + 90;
         }, areUpdatesDelayed: true);
@@ -203,7 +203,7 @@ public class NetworkRaceTests
     public void The_fade_that_hides_corrected_positions_does_not_flicker()
     {
         using var run = new RaceRun();
-        var (fade, now, previousCoverOpacity) = (new ResyncFade(), Client.time.time, 1f);
+        var (fade, now, previousCoverOpacity) = (new ResyncSceneFade(), Client.time.time, 1f);
         fade.StartWithCoveredScene();
         for (var frame = 0; frame < 90; frame++)
         {
@@ -233,7 +233,7 @@ public class NetworkRaceTests
             if (firstLostFrame < 0 && cars.ToArray().Count(car => car.strategy.IsGoingToPit()) >= 3) firstLostFrame = frame;
             for (var car = 0; car < 20; car++)
             {
-                var position = GetShownCar(car).position;
+                var position = GetClientCarById(car).position;
                 if (firstLostFrame > 0 && frame > firstLostFrame) maxDistanceFromRoad = Math.Max(maxDistanceFromRoad, GetDistanceFromRoad(position, car));
                 if (firstLostFrame > 0 && frame > firstLostFrame && frame < firstLostFrame + framesWithoutUpdates) longestStep = Math.Max(longestStep, Distance(previousPositions[car], position));
                 if (firstLostFrame > 0 && frame == firstLostFrame + framesWithoutUpdates - 1) positionErrors.Add(Distance(realPositions[frame - displayDelayFrames][car], position));
@@ -249,7 +249,7 @@ public class NetworkRaceTests
 
     /// <summary>The distance in metres from a position to the middle of the path on which the game shows this car.</summary>
     private static float GetDistanceFromRoad(SimVector3 position, int car) =>
-        GetShownCar(car).pathController.GetCurrentPathData().centerLineSpline.splinePositions.Min(point => Distance(point.position, position));
+        GetClientCarById(car).pathController.GetCurrentPathData().centerLineSpline.splinePositions.Min(point => Distance(point.position, position));
 
     [Fact]
     public void A_player_who_misses_the_last_lap_still_sees_the_right_result()
@@ -300,8 +300,8 @@ public class NetworkRaceTests
             if (frame == joinFrame) MultiplayerGame.PrepareSession();
             for (var car = 0; car < 20; car++)
             {
-                var position = GetShownCar(car).position;
-                if (frame > joinFrame && MultiplayerGame.instance.resyncFade.CoverOpacity < 1) longestStep = Math.Max(longestStep, Distance(previousPositions[car], position));
+                var position = GetClientCarById(car).position;
+                if (frame > joinFrame && MultiplayerGame.instance.resyncSceneFade.CoverOpacity < 1) longestStep = Math.Max(longestStep, Distance(previousPositions[car], position));
                 previousPositions[car] = position;
             }
             return frame < joinFrame + 90;
@@ -324,13 +324,13 @@ public class NetworkRaceTests
         Client.managers.raceEndManager.SetState(MultiplayerRaceEndManager.RaceEndState.Running);
         Client.managers.OnMessageReceived(new NetworkPacket().Setup(0, NetworkPacketMessage.MessageType.MATCH_response_SyncRaceData,
             new NetworkMessage(BitSerializer.Serialize(MSG_Update_RaceHistory.FromRace(SimulatedRace)))));
-        Assert.Equal(2, GetShownCar(busy).vehicleData.stops);
+        Assert.Equal(2, GetClientCarById(busy).vehicleData.stops);
     }
 
     [Theory]
     [InlineData(0)]
     [InlineData(2)]
-    public void A_player_who_has_missed_laps_is_shown_no_fastest_driver(int receivedLapCount)
+    public void A_game_that_missed_lap_updates_from_the_match_server_shows_no_fastest_driver(int receivedLapCount)
     {
         using var run = new RaceRun();
         run.Race(new(4, LapCount: 5, Weather: QuickRaceWeather.Dry));

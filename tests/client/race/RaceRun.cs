@@ -18,7 +18,7 @@ public sealed class RaceRun : IDisposable
     private GameRun _gameRun = null!;
     private readonly List<string> _errors = [];
     private static string _lastWarning = "";
-    private DateTimeOffset _nextStartTime = StartTime;
+    private DateTimeOffset _clockTimeAtNextGameStart = StartTime;
 
     private readonly bool _hasTutorial, _hasExperiencedTeam;
 
@@ -37,7 +37,7 @@ public sealed class RaceRun : IDisposable
     public void Close()
     {
         _gameRun.World.Quit();
-        Assert.True(_gameRun.World.RunUntil(() => _gameRun.World.ClosingChecks.TrueForAll(hasEnded => hasEnded()), 60));
+        Assert.True(_gameRun.World.RunUntil(() => _gameRun.World.ReadyToQuitChecks.TrueForAll(hasEnded => hasEnded()), 60));
         Assert.Empty(_errors);
         Restart();
     }
@@ -45,7 +45,7 @@ public sealed class RaceRun : IDisposable
     /// <summary>Starts the game again, as if its process had been killed.</summary>
     public void Restart()
     {
-        _nextStartTime = Services.Current.Clock.GetUtcNow();
+        _clockTimeAtNextGameStart = Services.Current.Clock.GetUtcNow();
         _gameRun.Dispose();
         Start();
     }
@@ -61,19 +61,19 @@ public sealed class RaceRun : IDisposable
     public static TimeSpan GetTimeUntilEvent(Predicate<Career.EventChampionshipData> kind, DateTimeOffset? from = null)
     {
         var (events, now) = (new Career.CareerContent().Events, (from ?? Services.Current.Clock.GetUtcNow()).UtcDateTime);
-        var noon = Career.Calendar.GetWeekStart(Career.Calendar.WeekIndex(now) + 1).AddDays(2.5);
+        var noon = Career.DateCalculator.GetWeekStart(Career.DateCalculator.WeekIndex(now) + 1).AddDays(2.5);
         while (!Array.Exists(events.EventsChampionshipData, eventData => kind(eventData) && eventData.id == Career.EventSchedule.GetEventOfWeek(events.EventsData, noon).data.id)) noon = noon.AddDays(7);
         return noon - now;
     }
 
     private void Start()
     {
-        _gameRun = new(new() { Profile = _profileFolder, RandomSeed = _seed, Language = "English", ClockOffset = _nextStartTime - new VLTShared.GameClock().GetUtcNow(), StartsWithTutorial = _hasTutorial, HasExperiencedTeam = _hasExperiencedTeam });
-        Services.Current.Clock.Hold(_nextStartTime);
+        _gameRun = new(new() { Profile = _profileFolder, RandomSeed = _seed, Language = "English", ClockOffset = _clockTimeAtNextGameStart - new VLTShared.GameClock().GetUtcNow(), StartsWithTutorial = _hasTutorial, ShouldNewTeamSkipFirstSeries = _hasExperiencedTeam });
+        Services.Current.Clock.Hold(_clockTimeAtNextGameStart);
         FrameDrivenClock.Start();
         Log.Received += line =>
         {
-            if (line.Level >= LogLevel.Error || line.Text.StartsWith(SpecialStringsGenderTable.MissingPersonWarning, StringComparison.Ordinal)) _errors.Add(line.Text);
+            if (line.Level >= LogLevel.Error || line.Text.StartsWith(SpecialStringsGenderTable.UnknownGenderWarningPrefix, StringComparison.Ordinal)) _errors.Add(line.Text);
             if (line.Level >= LogLevel.Warning) _lastWarning = line.Text;
         };
         Assert.True(_gameRun.RunUntil(_hasTutorial ? "TutorialChooseCarScreen" : "HomeScreen"), GameStateDescription);
@@ -110,7 +110,7 @@ public sealed class RaceRun : IDisposable
             onFrame(network);
             network.Step(Clock.RealDelta);
         };
-        return options with { LapCount = laps, PublicHostName = network.Address.ToString() };
+        return options with { LapCount = laps, PublicHostName = network.ListeningAddress.ToString() };
     };
 
     /// <summary>Pays the entry fee for the career's next race in this game mode, and goes on to the race.</summary>
@@ -165,7 +165,7 @@ public sealed class RaceRun : IDisposable
     {
         if (!UIManager.InstanceExists || UIManager.instance is not { isChangingScreen: false, currentScreen: PartsDecayScreen wornPartsScreen }) return;
         if (wornPartsScreen.continueButton.Interactable) _gameRun.World.Click(wornPartsScreen.continueButton.Node);
-        else if (wornPartsScreen.Node.GetAllBelow<UIWornStat>(shouldIncludeInactive: false).FirstOrDefault(stat => stat.toggle is { Interactable: true, On: false }) is { } first) first.toggle.On = true;
+        else if (wornPartsScreen.Node.GetAllBelow<UIRepairablePartStat>(shouldIncludeInactive: false).FirstOrDefault(stat => stat.toggle is { Interactable: true, On: false }) is { } first) first.toggle.On = true;
     }
 
     /// <summary>Waits for the next confirmation dialog. News dialogs that open before it are closed.</summary>
@@ -195,7 +195,7 @@ public sealed class RaceRun : IDisposable
         RunUntil(() =>
         {
             if (condition()) return true;
-            ClosePostDialog();
+            CloseSocialPostDialog();
             if (Clock.FrameNumber % 30 == 0 && !UIManager.instance.isChangingScreen) navigationBars.GetTopBar(navigationBars.GetActiveTopBar())?.OnContinueButton();
             return false;
         });
@@ -203,7 +203,7 @@ public sealed class RaceRun : IDisposable
 
     public void RunFrame() => _gameRun.World.RunFrames(1);
 
-    private readonly Dictionary<string, int> _wrongFrameCountByValueName = [];
+    private readonly Dictionary<string, int> _framesSinceValueWasCorrect = [];
 
     /// <summary>Fails if a value on screen differs from the race for too many frames in a row. Call once per frame.</summary>
     /// <param name="maxFrames">For how many frames in a row each value may be wrong.</param>
@@ -211,19 +211,19 @@ public sealed class RaceRun : IDisposable
     {
         foreach (var (valueName, fault) in shownValues)
         {
-            _wrongFrameCountByValueName[valueName] = fault == null ? 0 : _wrongFrameCountByValueName.GetValueOrDefault(valueName) + 1;
-            Assert.True(_wrongFrameCountByValueName[valueName] < maxFrames, fault);
+            _framesSinceValueWasCorrect[valueName] = fault == null ? 0 : _framesSinceValueWasCorrect.GetValueOrDefault(valueName) + 1;
+            Assert.True(_framesSinceValueWasCorrect[valueName] < maxFrames, fault);
         }
     }
 
     /// <summary>Runs the race until the podium, and calls <paramref name="onFrame"/> after every frame.</summary>
     public void RunToPodium(Action? onFrame = null) => RunUntil(() =>
     {
-        if (Game.stateManager.currentState is IRaceGameState) onFrame?.Invoke();
+        if (Game.stateManager.currentState is IRaceGamePhase) onFrame?.Invoke();
         return Game.stateManager.IsInState(EGameState.LocalSimPostRaceState) || Game.stateManager.IsInState(EGameState.MultiplayerPostRaceState);
     }, 60_000);
 
-    private static void ClosePostDialog() => UIManager.instance.dialogBoxManager?.openDialogs.OfType<TweetDialogBox>().FirstOrDefault()?.OnBackButton();
+    private static void CloseSocialPostDialog() => UIManager.instance.dialogBoxManager?.openDialogs.OfType<TweetDialogBox>().FirstOrDefault()?.OnBackButton();
 
     /// <summary>Presses Continue until the page <typeparamref name="T"/> is open, and returns it.</summary>
     public T Continue<T>() where T : UIScreen
@@ -233,7 +233,7 @@ public sealed class RaceRun : IDisposable
         var (page, frame) = (UIManager.instance.currentScreen, 0);
         RunUntil(() =>
         {
-            ClosePostDialog();
+            CloseSocialPostDialog();
             if (frame++ % 30 == 0 && UIManager.instance is { isChangingScreen: false } ui && ui.currentScreen == page) ui.navigationBars.postRaceTopBar.OnContinueButton();
             return UIManager.instance is { isChangingScreen: false, currentScreen: T };
         });

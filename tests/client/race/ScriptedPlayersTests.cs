@@ -8,25 +8,25 @@ public sealed class ScriptedPlayersTests : IDisposable
 {
     private readonly string _testFolder = Directory.CreateTempSubdirectory("undercut-lives-").FullName;
     private readonly World _testWorld = new(new() { ContentFolder = ContentFolder.Root });
-    private readonly TwoPlayerRun _players;
+    private readonly TwoPlayerTestRun _twoPlayerRun;
 
     public ScriptedPlayersTests()
     {
         var now = new DateTimeOffset(2026, 3, 6, 12, 0, 0, TimeSpan.Zero);
-        TwoPlayerRun.Prepare(_testFolder, now);
-        _players = new(_testFolder, seed: 1, now.AddHours(1));
+        TwoPlayerTestRun.Prepare(_testFolder, now);
+        _twoPlayerRun = new(_testFolder, seed: 1, now.AddHours(1));
     }
 
     private void Play(params string[] steps)
     {
-        foreach (var step in steps) Assert.Null(_players.RunStep(step));
+        foreach (var step in steps) Assert.Null(_twoPlayerRun.RunStep(step));
     }
 
     [Fact]
     public void Both_players_enter_the_tournament_and_meet_in_its_race()
     {
         Play("home", "2: home", "race tournament", "2: race tournament", "slot", "2: kill 1", "2: home");
-        Assert.Equal("Tournament None | Tournament None, 1 together", _players.RaceSummary);
+        Assert.Equal("Tournament None | Tournament None, 1 together", _twoPlayerRun.RaceSummary);
     }
 
     [Fact]
@@ -35,7 +35,7 @@ public sealed class ScriptedPlayersTests : IDisposable
 
     public void Dispose()
     {
-        _players.Dispose();
+        _twoPlayerRun.Dispose();
         _testWorld.Dispose();
         Directory.Delete(_testFolder, recursive: true);
     }

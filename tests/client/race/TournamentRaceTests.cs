@@ -43,14 +43,14 @@ public class TournamentRaceTests
         Assert.False(queue.isInQueue);
 
         // If the player enters the tournament race himself, he first has to leave his friends' lobby.
-        queue.PayForRace(GameModes.Tournament, () => queue.EnterRace(GameModes.Tournament));
+        queue.PayForRace(GameModes.Tournament, () => queue.EnterRaceQueue(GameModes.Tournament));
         run.WaitForMessage().OnContinueButton();
         run.RunUntil(() => queue.isInQueue);
         Assert.False(PlayWithFriends.IsPlayerInLobby());
     }
 
     [Fact]
-    public void Automatic_tournament_entry_takes_a_player_home_from_the_page_for_joining_a_lobby()
+    public void A_player_on_the_lobby_page_returns_to_the_home_screen_when_the_game_enters_him_for_a_tournament()
     {
         using var run = new RaceRun();
         MoveClockToFirstTournamentDay(run);
@@ -83,7 +83,7 @@ public class TournamentRaceTests
 
         UIManager.instance.ChangeScreen(UIScreenType.MastersEventScreen);
         var eventScreen = run.CurrentScreen<MastersEventScreen>();
-        run.RunUntil(() => Game.tournamentLeaderboards.CurrentLeaderboard.PlayerEntry?.StatValue == scoredPoints);
+        run.RunUntil(() => Game.tournamentLeaderboards.NewestLeaderboard.PlayerEntry?.StatValue == scoredPoints);
         Assert.Equal($"{scoredPoints}", eventScreen.points.Text);
         Services.Current.Clock.ShiftTime(TimeSpan.FromDays(1));
         run.RunUntil(() => eventScreen.dayText.Text == "Day 2 of 5");

@@ -36,7 +36,7 @@ public class TutorialRaceTests
                 // The recorded race is played faster than it was driven, but the speed that is shown for a car is the original one.
                 Assert.InRange(cars[i].Speed, 0, 110);
                 var shownCar = RaceRun.Game.vehicleManager.GetVehicle(i)!.visualVehicle!;
-                if (shownCar.trackDistance != null) Assert.True(RaceRun.Session.circuit!.road!.Distance(new(shownCar.modelPosition.X, shownCar.modelPosition.Z), out _) < 7.5f, $"Car {i} is seen beside the road in stage {stage}.");
+                if (shownCar.distanceAlongTrack != null) Assert.True(RaceRun.Session.circuit!.road!.Distance(new(shownCar.modelPosition.X, shownCar.modelPosition.Z), out _) < 7.5f, $"Car {i} is seen beside the road in stage {stage}.");
             }
             return false;
         });
@@ -57,7 +57,7 @@ public class TutorialRaceTests
     public void The_recorded_first_race_stays_on_the_road_of_its_circuit()
     {
         var recordedRace = SessionTutorialInstance.ReadFirstRace();
-        var race = new HeadlessRace(SimContent.CreateSimulationConfig(new RaceSetup((VLTShared.Circuit.ECircuit)recordedRace.Circuit, recordedRace.Layout)), new TeamGenerator(1).Create(new()), 1);
+        var race = new HeadlessRace(RaceBalancingValues.CreateSimulationConfig(new RaceSetup((VLTShared.Circuit.ECircuit)recordedRace.Circuit, recordedRace.Layout)), new TeamGenerator(1).Create(new()), 1);
         var gates = race.Race.circuitScene.GetTrackPath().data.gates;
         foreach (var carPath in recordedRace.Stages.SelectMany(stage => stage.Cars))
             for (var i = 0; i < carPath.X.Length; i++)
@@ -72,16 +72,16 @@ public class TutorialRaceTests
     public void Tyres_and_skill_decide_the_grid_of_a_tutorial_race()
     {
         var content = new CareerContent();
-        var rivalTeams = Json.ReadFile<List<TutorialSimTeamData>>(ContentFolder.Path("titledata", "TutorialSimTeams.json")).Take(TrialRace.OpponentCount);
-        (string Id, TeamRaceStats Stats)[] teams = [.. rivalTeams.Select((team, i) => ($"{i}", TrialRace.GetOpponentStats(content, team)))];
+        var rivalTeams = Json.ReadFile<List<TutorialSimTeamData>>(ContentFolder.Path("titledata", "TutorialSimTeams.json")).Take(TutorialRaceSetup.OpponentCount);
+        (string Id, TeamRaceStats Stats)[] teams = [.. rivalTeams.Select((team, i) => ($"{i}", TutorialRaceSetup.GetOpponentStats(content, team)))];
 
-        var gridWithoutTyreBonus = TrialRace.Qualify(teams, (_, _) => 0);
+        var gridWithoutTyreBonus = TutorialRaceSetup.Qualify(teams, (_, _) => 0);
         Assert.Equal(Enumerable.Range(1, 18), gridWithoutTyreBonus.Select(car => (int)car.gridPos));
         Assert.Equal(gridWithoutTyreBonus.OrderByDescending(car => car.QPower), gridWithoutTyreBonus);
         Assert.Equal(18, teams.SelectMany(team => new[] { team.Stats.Car1Stats.DriverId, team.Stats.Car2Stats.DriverId }).Distinct().Count());
 
         var slowestCar = gridWithoutTyreBonus[^1];
-        var gridWithTyreBonus = TrialRace.Qualify(teams, (id, car) => id == slowestCar.playfabID && car == slowestCar.carID - 1 ? 200 : 0);
+        var gridWithTyreBonus = TutorialRaceSetup.Qualify(teams, (id, car) => id == slowestCar.playfabID && car == slowestCar.carID - 1 ? 200 : 0);
         Assert.Equal((slowestCar.playfabID, slowestCar.carID), (gridWithTyreBonus[0].playfabID, gridWithTyreBonus[0].carID));
     }
 
@@ -146,7 +146,7 @@ public class TutorialRaceTests
         // Sending the same result again doesn't count as a second race.
         PostRaceRewards.SendTutorialSimRaceResults();
         PostRaceResultState? state = null;
-        BackendCalls.Send(server => server.PostRace_GetResultState(), reply => state = reply);
+        BackendClient.Send(server => server.PostRace_GetResultState(), reply => state = reply);
         run.RunUntil(() => state != null);
         Assert.NotEqual((int)RaceResultState.HasResult, state!.State);
     }

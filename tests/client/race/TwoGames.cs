@@ -60,7 +60,7 @@ public sealed class TwoGames(TimeSpan startDelay = default) : IDisposable
             {
                 try
                 {
-                    using var run = new GameRun(new() { Profile = Path.Combine(_profilesFolder, name), RandomSeed = 5, Language = "English", HasExperiencedTeam = true, OtherGameProfile = otherGameProfile, ClockOffset = _startTime - new VLTShared.GameClock().GetUtcNow() });
+                    using var run = new GameRun(new() { Profile = Path.Combine(_profilesFolder, name), RandomSeed = 5, Language = "English", ShouldNewTeamSkipFirstSeries = true, JoinedGameProfileFolder = otherGameProfile, ClockOffset = _startTime - new VLTShared.GameClock().GetUtcNow() });
                     // The clock advances with the frames. If it ran by itself, a slow machine would run too few frames per second.
                     // The match server would then report to the backend too rarely, and the backend would treat it as failed.
                     Services.Current.Clock.Hold(_startTime);

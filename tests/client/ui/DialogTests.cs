@@ -31,7 +31,7 @@ public class DialogTests : InterfaceTest
         var paid = Dialogs.GetDialog<DriverCompensationDialogBox>()!;
         SampleCareer.Show(paid);
         paid.OnContinueButton();
-        Assert.True(RunUntil(() => WalletAmount.OfCurrency(Career.CurrencyType.Tokens).IsCounting));
+        Assert.True(RunUntil(() => DisplayedBalance.OfCurrency(Career.CurrencyType.Tokens).IsAnimating));
         Dialogs.HideAll(false);
         RunSeconds(1);
         Assert.Empty(Dialogs.openDialogs);
@@ -109,7 +109,7 @@ public class DialogTests : InterfaceTest
     {
         var waitingDialog = Dialogs.GetDialog<TalkingToPlayfabDialogBox>()!;
         FaultyBackend.Break(FaultyBackend.ConnectionFault.Late, 2);
-        BackendCalls.Send(server => server.CustomEngine_MarkAsSeen(), _ => { }, blocksInput: true);
+        BackendClient.Send(server => server.CustomEngine_MarkAsSeen(), _ => { }, blocksInput: true);
         var isWaitingForReply = true;
         TalkingToPlayfabDialogBox.ShowWhile(() => isWaitingForReply);
         isWaitingForReply = false;
@@ -151,7 +151,7 @@ public class DialogTests : InterfaceTest
         Dialogs.OnContinueButton();
         Assert.True(RunUntil(() =>
         {
-            wasPageVisible |= !ConfirmationDialog.IsActive() && !Run.World.IsFrameHeld;
+            wasPageVisible |= !ConfirmationDialog.IsActive() && !Run.World.IsDisplayFrozen;
             return ConfirmationDialog.IsActive();
         }));
         Assert.False(wasPageVisible);
@@ -165,7 +165,7 @@ public class DialogTests : InterfaceTest
         Run.World.RunFrame(600);
         Dialogs.OnContinueButton();
         Run.World.RunFrame();
-        Assert.False(Run.World.IsFrameHeld);
+        Assert.False(Run.World.IsDisplayFrozen);
     }
 
     [Fact]

@@ -9,7 +9,7 @@ namespace Tests.Interface;
 /// </summary>
 public abstract class InterfaceTest : IDisposable
 {
-    protected readonly InterfaceRun Run = new(language: "English");
+    protected readonly StandaloneUserInterface Run = new(language: "English");
     protected readonly List<LogLine> LogLines = [];
 
     protected InterfaceTest() => Log.Received += LogLines.Add;
@@ -30,7 +30,7 @@ public abstract class InterfaceTest : IDisposable
     protected static void ConfirmPayment() => (Dialogs.openDialogs.LastOrDefault() as FinanceDialogBox)?.OnContinueButton();
 
     /// <summary>Loads the player's cards again, as the next start of the game would.</summary>
-    protected void ReloadCards()
+    protected void ReloadInventoryFromBackend()
     {
         var cards = Game.instance.inventoryManager;
         InventoryReply? inventory = null;
@@ -52,7 +52,7 @@ public abstract class InterfaceTest : IDisposable
     public void Dispose()
     {
         Run.Dispose();
-        Assert.DoesNotContain(LogLines, line => line.Text.StartsWith(SpecialStringsGenderTable.MissingPersonWarning, StringComparison.Ordinal));
+        Assert.DoesNotContain(LogLines, line => line.Text.StartsWith(SpecialStringsGenderTable.UnknownGenderWarningPrefix, StringComparison.Ordinal));
         GC.SuppressFinalize(this);
     }
 }

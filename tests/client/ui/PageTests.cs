@@ -13,11 +13,11 @@ public class PageTests : InterfaceTest
     public void Every_page_is_complete_and_legible_and_shows_true_values(string language, bool isFactoryBusy)
     {
         Run.Dispose();
-        SampleFactory.HasWorkingStaff = isFactoryBusy;
-        using var run = new InterfaceRun(language: language);
+        SampleHeadquarters.HasWorkingStaff = isFactoryBusy;
+        using var run = new StandaloneUserInterface(language: language);
         Log.Received += LogLines.Add;
         var pageFaults = ContactSheet.Open(run).SelectMany(page => page.Faults).ToArray();
-        SampleFactory.HasWorkingStaff = false;
+        SampleHeadquarters.HasWorkingStaff = false;
         Assert.Empty(pageFaults);
     }
 
@@ -26,8 +26,8 @@ public class PageTests : InterfaceTest
     {
         Manager.ChangeScreen(UIScreenType.LeaderboardScreen);
         Assert.True(RunUntil(() => Manager.currentScreen is LeaderboardScreen));
-        Assert.True(Run.World.IsFrameHeld);
-        Assert.True(RunUntil(() => !Run.World.IsFrameHeld));
+        Assert.True(Run.World.IsDisplayFrozen);
+        Assert.True(RunUntil(() => !Run.World.IsDisplayFrozen));
         Assert.Equal(0, Services.Current.BackendCallTracker.Open);
     }
 
@@ -40,11 +40,11 @@ public class PageTests : InterfaceTest
         Assert.True(RunUntil(() =>
         {
             var isOpen = Manager.currentScreen is MastersEventScreen;
-            (wasPageOpen, wasPageVisible) = (wasPageOpen || isOpen, wasPageVisible || isOpen && !Run.World.IsFrameHeld);
+            (wasPageOpen, wasPageVisible) = (wasPageOpen || isOpen, wasPageVisible || isOpen && !Run.World.IsDisplayFrozen);
             return Manager.currentScreen is MastersStoreScreen;
         }));
         Assert.Equal((true, false), (wasPageOpen, wasPageVisible));
-        Assert.True(RunUntil(() => !Run.World.IsFrameHeld));
+        Assert.True(RunUntil(() => !Run.World.IsDisplayFrozen));
     }
 
     /// <summary>A page may be refreshed at any time, even at the moment when everything that it shows has expired.</summary>
@@ -100,7 +100,7 @@ public class PageTests : InterfaceTest
     public void Every_page_of_the_component_gallery_opens(string name)
     {
         Run.Open(name);
-        Assert.NotEmpty(Scenes.LoadedScenes.SelectMany(scene => scene.Roots).First(root => root.Name == name).GetAllBelow<Label>(shouldIncludeInactive: false));
+        Assert.NotEmpty(SceneLoader.LoadedScenes.SelectMany(scene => scene.Roots).First(root => root.Name == name).GetAllBelow<Label>(shouldIncludeInactive: false));
     }
 
     [Fact]
@@ -117,7 +117,7 @@ public class PageTests : InterfaceTest
         DriverDetailsScreen.OpenWithDriver(driver);
         CheckFlicker();
         driver = Game.instance.player.team.driver1!;
-        (driver.state.ContractRaceCount, driver.state.Renew) = (0, false);
+        (driver.state.ContractRaceCount, driver.state.IsWillingToRenewContract) = (0, false);
         DriverDetailsScreen.OpenWithDriver(driver);
         CheckFlicker();
 
@@ -145,12 +145,12 @@ public class PageTests : InterfaceTest
             ChangeCareer(careerValueChange = -careerValueChange);
             page.Refresh();
             RunSeconds(3);
-            var refreshedTexts = Invariants.CountPageContent(page);
+            var refreshedTexts = Invariants.CountTextsAndControls(page);
             page.OnExit();
             page.OnEnter();
             page.Refresh();
             RunSeconds(3);
-            Assert.Equal(refreshedTexts, Invariants.CountPageContent(page));
+            Assert.Equal(refreshedTexts, Invariants.CountTextsAndControls(page));
         }
 
         void ChangeCareer(int by)

@@ -6,7 +6,7 @@ namespace Tests.Interface;
 public class WidgetTests : InterfaceTest
 {
     private static UITopBar TopBar => Manager.navigationBars.GetTopBar(Manager.navigationBars.GetActiveTopBar())!;
-    private static WalletAmount Tokens => WalletAmount.OfCurrency(CurrencyType.Tokens);
+    private static DisplayedBalance Tokens => DisplayedBalance.OfCurrency(CurrencyType.Tokens);
     private static int TokensShownOnPage => ReadAmount(TopBar.GetFinanceWidget(CurrencyType.Tokens)!);
     private static int TokensShownOverDialogs => ReadAmount(Dialogs.topBar.widgets[(int)CurrencyType.Tokens]!);
 
@@ -15,7 +15,7 @@ public class WidgetTests : InterfaceTest
     /// <summary>Adds tokens to the player's balance. The top bar counts them up at once, without waiting for the first flying icon.</summary>
     private static void WinTokens(int tokens)
     {
-        GameUIFacade.Current.BalancesByCurrency[CurrencyType.Tokens] += tokens;
+        GameAccessForUI.Current.BalancesByCurrency[CurrencyType.Tokens] += tokens;
         Collect(tokens);
     }
 
@@ -29,7 +29,7 @@ public class WidgetTests : InterfaceTest
         ConfirmPayment();
     }
 
-    private List<int> RecordShownTokens(int frameCount) => [.. Enumerable.Range(0, frameCount).Select(_ =>
+    private List<int> RecordShownTokenBalances(int frameCount) => [.. Enumerable.Range(0, frameCount).Select(_ =>
     {
         Run.World.RunFrames(1);
         return Tokens.ShownAmount;
@@ -40,7 +40,7 @@ public class WidgetTests : InterfaceTest
     private static void Collect(int tokens)
     {
         Send(tokens);
-        WalletAmount.OnFirstParticleDeath((int)UINavigationParticleEffects.ParticleType.Tokens);
+        DisplayedBalance.OnFirstParticleDeath((int)UINavigationParticleEffects.ParticleType.Tokens);
     }
 
     [Theory, InlineData(true), InlineData(false)]
@@ -49,7 +49,7 @@ public class WidgetTests : InterfaceTest
         OpenScreen(UIScreenType.ScoutingScreen);
         Dialogs.topBar.Show(shouldHideBackground: false);
         var (previousTokens, tokensShownAtEnd) = (Tokens.ShownAmount, 0);
-        GameUIFacade.Current.BalancesByCurrency[CurrencyType.Tokens] += 500;
+        GameAccessForUI.Current.BalancesByCurrency[CurrencyType.Tokens] += 500;
         Label amount;
         if (isShownInRewardCell)
         {
@@ -77,17 +77,17 @@ public class WidgetTests : InterfaceTest
     public void The_number_of_tokens_in_the_top_bar_always_ends_at_the_real_balance()
     {
         OpenScreen(UIScreenType.ScoutingScreen);
-        GameUIFacade.Current.BalancesByCurrency[CurrencyType.Tokens] += 70;
+        GameAccessForUI.Current.BalancesByCurrency[CurrencyType.Tokens] += 70;
         Assert.True(RunUntil(IsBalanceShown));
 
         // The top bar already includes these 70 tokens, so their animation must not add them a second time.
         Collect(70);
         RunSeconds(1);
-        Assert.True(TokensShownOnPage < GameUIFacade.Current.GetBalance(CurrencyType.Tokens));
-        Assert.True(RunUntil(() => !Tokens.IsCounting));
+        Assert.True(TokensShownOnPage < GameAccessForUI.Current.GetBalance(CurrencyType.Tokens));
+        Assert.True(RunUntil(() => !Tokens.IsAnimating));
         Assert.True(IsBalanceShown());
 
-        static bool IsBalanceShown() => TokensShownOnPage == GameUIFacade.Current.GetBalance(CurrencyType.Tokens);
+        static bool IsBalanceShown() => TokensShownOnPage == GameAccessForUI.Current.GetBalance(CurrencyType.Tokens);
     }
 
     [Fact]
@@ -97,13 +97,13 @@ public class WidgetTests : InterfaceTest
         var dialog = Dialogs.GetDialog<TokensDialogBox>()!;
         dialog.Show();
         RunSeconds(1);
-        GameUIFacade.Current.BalancesByCurrency[CurrencyType.Tokens] += 12_000;
+        GameAccessForUI.Current.BalancesByCurrency[CurrencyType.Tokens] += 12_000;
         var positions = RecordPositions(20);
         Assert.Equal(positions.OrderDescending(), positions);
         Assert.NotEqual(positions[0], positions[^1]);
 
         dialog.Hide();
-        GameUIFacade.Current.BalancesByCurrency[CurrencyType.Tokens] += 12_000_000;
+        GameAccessForUI.Current.BalancesByCurrency[CurrencyType.Tokens] += 12_000_000;
         RunSeconds(1);
         dialog.Show();
         Assert.Single(RecordPositions(20).Distinct());
@@ -120,7 +120,7 @@ public class WidgetTests : InterfaceTest
     {
         OpenScreen(UIScreenType.PartDesignSelectionScreen);
         var topBar = Dialogs.topBar;
-        var (free, busy) = (GameUIFacade.Current.AvailableStaffCount, GameUIFacade.Current.BusyStaffCount);
+        var (free, busy) = (GameAccessForUI.Current.AvailableStaffCount, GameAccessForUI.Current.BusyStaffCount);
         Pay(new() { staff = 5 });
         RunSeconds(1.2f);
         Assert.InRange(int.Parse(topBar.staffWidget.amountText.VisibleText), free - 5, free - 1);
@@ -131,7 +131,7 @@ public class WidgetTests : InterfaceTest
     public void The_top_bar_updates_the_available_staff_when_work_ends_while_the_page_is_open()
     {
         OpenScreen(UIScreenType.HQProjectsScreen);
-        (GameUIFacade.Current.AvailableStaffCount, GameUIFacade.Current.BusyStaffCount) = (31, 9);
+        (GameAccessForUI.Current.AvailableStaffCount, GameAccessForUI.Current.BusyStaffCount) = (31, 9);
         Assert.True(RunUntil(() => (TopBar.staffWidget.amountText.VisibleText, TopBar.staffWidget.busyText.VisibleText) == ("31", "9")));
     }
 
@@ -157,7 +157,7 @@ public class WidgetTests : InterfaceTest
 
     /// <summary>The label's text has a placeholder. Its value must still be known when the label becomes visible.</summary>
     [Fact]
-    public void A_label_that_becomes_visible_still_shows_the_value_of_its_placeholder()
+    public void A_value_inserted_into_a_hidden_labels_text_is_still_there_when_the_label_appears()
     {
         var page = new Node("Test");
         page.Add<Canvas>();
@@ -189,9 +189,9 @@ public class WidgetTests : InterfaceTest
     {
         OpenScreen(UIScreenType.ScoutingScreen);
         Dialogs.GetDialog<TokensDialogBox>()!.Show();
-        var previousBalance = GameUIFacade.Current.GetBalance(CurrencyType.Tokens);
+        var previousBalance = GameAccessForUI.Current.GetBalance(CurrencyType.Tokens);
         TalkingToPlayfabDialogBox.ShowWhile(() => !Dialogs.GetDialog<PurchaseCompleteDialogBox>()!.IsActive());
-        GameUIFacade.Current.BalancesByCurrency[CurrencyType.Tokens] += 70;
+        GameAccessForUI.Current.BalancesByCurrency[CurrencyType.Tokens] += 70;
         Dialogs.GetDialog<PurchaseCompleteDialogBox>()!.Show(new());
         RunSeconds(1);
         Assert.Equal(previousBalance, TokensShownOverDialogs);
@@ -220,7 +220,7 @@ public class WidgetTests : InterfaceTest
         RunSeconds(1);
         Dialogs.GetDialog<TokensDialogBox>()!.Show();
         WinTokens(100);
-        var shownAmounts = RecordShownTokens(60);
+        var shownAmounts = RecordShownTokenBalances(60);
         Assert.Equal(shownAmounts.Order(), shownAmounts);
         Assert.Equal((previousTokens + 600, previousTokens + 600), (shownAmounts[^1], TokensShownOverDialogs));
     }
@@ -233,31 +233,31 @@ public class WidgetTests : InterfaceTest
         WinTokens(500);
         RunSeconds(.9f);
         Pay(new() { tokens = 30 });
-        var shownAmounts = RecordShownTokens(90);
+        var shownAmounts = RecordShownTokenBalances(90);
         Assert.InRange(shownAmounts.Max(), previousTokens + 471, previousTokens + 500);
         Assert.Equal(previousTokens + 470, shownAmounts[^1]);
 
         // The player wins more tokens before the backend has confirmed the payment.
         WinTokens(200);
-        shownAmounts = RecordShownTokens(90);
+        shownAmounts = RecordShownTokenBalances(90);
         Assert.Equal(shownAmounts.Order(), shownAmounts);
         Assert.Equal((previousTokens + 470, previousTokens + 670), (shownAmounts[0], shownAmounts[^1]));
     }
 
     [Fact]
-    public void One_reward_does_not_delay_the_counting_of_another()
+    public void The_shown_balance_keeps_counting_up_while_another_reward_arrives()
     {
         OpenScreen(UIScreenType.ScoutingScreen);
         WinTokens(500);
         RunSeconds(.9f);
         var previousTokens = Tokens.ShownAmount;
-        GameUIFacade.Current.BalancesByCurrency[CurrencyType.Tokens] += 100;
+        GameAccessForUI.Current.BalancesByCurrency[CurrencyType.Tokens] += 100;
         Send(100);
-        Assert.InRange(RecordShownTokens(30)[^1], previousTokens + 100, GameUIFacade.Current.GetBalance(CurrencyType.Tokens) - 100);
+        Assert.InRange(RecordShownTokenBalances(30)[^1], previousTokens + 100, GameAccessForUI.Current.GetBalance(CurrencyType.Tokens) - 100);
     }
 
     [Fact]
-    public void A_payout_calls_back_even_if_there_is_no_animation_or_its_widget_disappears()
+    public void The_end_of_a_payout_is_reported_even_without_an_animation_or_if_its_widget_is_hidden()
     {
         OpenScreen(UIScreenType.ScoutingScreen);
         var (payoutWidget, callCount) = (AddToEmptyPage<UICurrencyPopWidget>(), 0);
@@ -311,7 +311,7 @@ public class WidgetTests : InterfaceTest
     [InlineData(201, true)]
     public void The_number_of_players_online_is_shown_only_if_it_is_above_200(int onlinePlayerCount, bool isShown)
     {
-        GameUIFacade.Current.OnlinePlayerCount = onlinePlayerCount;
+        GameAccessForUI.Current.OnlinePlayerCount = onlinePlayerCount;
         TopBar.Setup(new NavigationBarSettings { showPlayersOnline = true });
         Assert.Equal(isShown, TopBar.playersOnlineObject.IsSwitchedOn);
     }
@@ -319,7 +319,7 @@ public class WidgetTests : InterfaceTest
     [Fact]
     public void The_countdown_to_a_race_shows_minutes_and_seconds()
     {
-        GameUIFacade.Current.TimeToRace = new TimeSpan(1, 5, 3);
+        GameAccessForUI.Current.TimeToRace = new TimeSpan(1, 5, 3);
         TopBar.ShowRaceCountdown();
         Assert.Equal("05:03", TopBar.raceCountdown.Text);
     }
@@ -353,12 +353,12 @@ public class WidgetTests : InterfaceTest
     }
 
     [Fact]
-    public void A_portrait_code_keeps_the_face_and_unknown_colours_are_ignored()
+    public void A_face_survives_encoding_and_decoding_and_unknown_team_colours_are_ignored()
     {
-        foreach (var face in SampleGameData.SamplePortraits) Assert.Equal(face, PortraitCodeConverter.Decode(PortraitCodeConverter.Encode(face, 3)));
+        foreach (var face in SampleGameData.SamplePortraits) Assert.Equal(face, PortraitLookCodec.Decode(PortraitLookCodec.Encode(face, 3)));
 
         var body = AddToEmptyPage<UICharacterPortraitBody>();
-        var code = PortraitCodeConverter.Encode(SampleGameData.SamplePortraits[0], 3);
+        var code = PortraitLookCodec.Encode(SampleGameData.SamplePortraits[0], 3);
         body.SetDriverPortrait(PortraitData.Generate(code));
         var previousColour = body.driverBody.bodyBase.color;
         code[(int)PortraitData.PortraitCodeIndex.TeamColour] = 250;

@@ -24,14 +24,14 @@ public sealed partial class CareerRun
             CallOrThrow(server => server.Season_CollectRewards(new()));
         if (CallOrThrow(server => server.Tournament_GetResults()) is { RewardsToCollect: EndSeasonRewardsStatus.Available } tournament)
         {
-            Statistics.TournamentPlacePercentages.Add(LeaderboardBrackets.Percentage(tournament.PlayerTournamentPosition, tournament.TournamentPlayerCount));
+            Statistics.TournamentPlacePercentiles.Add(LeaderboardPrizeBrackets.Percentage(tournament.PlayerTournamentPosition, tournament.TournamentPlayerCount));
             CallOrThrow(server => server.Tournament_CollectRewards(new()));
         }
 
         TryCall(server => server.Event_CollectRewards());
         Refresh();
         SpendEventStars();
-        var seasonPass = _backend.Server.TitleData.GetSeasonPass(Calendar.DayIndex(_clock.UtcNow)).data;
+        var seasonPass = _backend.Server.TitleData.GetSeasonPass(DateCalculator.DayIndex(_clock.UtcNow)).data;
         if (!_data.ContainsKey("SeasonPassData") || Read<PlayerSeasonPassData>("SeasonPassData") is not { } progress || progress.seasonPassID != seasonPass.id) return;
         var isMember = _items.Exists(item => item.ItemId.StartsWith("viptoken"));
         for (var level = 0; SeasonPassRules.IsLevelReached(seasonPass, progress.totalValue, level); level++)
@@ -54,9 +54,9 @@ public sealed partial class CareerRun
     /// <summary>Drives a race of the weekly event, in addition to the day's usual number of races.</summary>
     private void RaceInEvent()
     {
-        if (EventFunctions.Running(_backend.Server) is not { } eventData || CareerProgress.Series < EventSchedule.FirstSeriesWithEvents) return;
+        if (WeeklyEventFunctions.Running(_backend.Server) is not { } eventData || CareerProgress.Series < EventSchedule.FirstSeriesWithEvents) return;
         if (eventData.hasTeamSelect) CallOrThrow(server => server.Event_SelectTeam(new() { teamIndex = _random.Next(eventData.teamIds.Length) }));
-        if (RaceInServerMatch(GameModes.Event) is { } result) Statistics.EventPoints[(result.EventNumber, eventData.name)] = result.TotalPoints;
+        if (RaceInServerMatch(GameModes.Event) is { } result) Statistics.PointsWonByEvent[(result.EventNumber, eventData.name)] = result.TotalPoints;
         _clock.ShiftTime(TimeSpan.FromMinutes(5));
     }
 
@@ -76,11 +76,11 @@ public sealed partial class CareerRun
         CallOrThrow(server => server.Championship_GoRacing(new() { GameMode = entry.GameMode }));
         var matchBackend = _backend.Server.Matches;
         var match = matchBackend.Open("sim", $"{Guid.NewGuid():N}", matchBackend.GetMatchCriteria(_playerId, mode)!, [_playerId]);
-        var teamStats = AddRaceDecisionSkill(Json.Read<List<PlayFabTeamStats.JsonEntry>>(match.TeamsJson));
+        var teamStats = AdjustCarPerformanceToPlayerSkill(Json.Read<List<PlayFabTeamStats.JsonEntry>>(match.TeamsJson));
         // Lets the computer give the orders for all teams, because there is no player who could order pit stops.
         foreach (var deck in teamStats) deck.B = true;
         match.TeamsJson = Json.Write(teamStats);
-        matchBackend.Store(match, SimulatedRace.Run(match, matchBackend.Qualify(match, Array.ConvertAll(match.Teams, _ => new short[2]), TyreSet.Tread.Slick)));
+        matchBackend.Store(match, CareerRaceSimulator.Run(match, matchBackend.Qualify(match, Array.ConvertAll(match.Teams, _ => new short[2]), TyreSet.Tread.Slick)));
         Count($"{mode} race");
         return CallOrThrow(server => server.PostRace_ProcessResults()).RewardsResult;
     }

@@ -18,9 +18,9 @@ public sealed partial class CareerRun
         Refresh();
         foreach (var dailyDeal in CallOrThrow(server => server.Store_GetDailyDeals())) Buy(dailyDeal.ItemID, dailyDeal.StoreID);
         var championship = _content.Championship(progress.Championship)!.IDString;
-        var offers = _backend.Server.TitleData.CreateMaterialOffers(Calendar.DayIndex(_clock.UtcNow)).DevItems.GetValueOrDefault(championship) ?? [];
+        var offers = _backend.Server.TitleData.CreateMaterialOffers(DateCalculator.DayIndex(_clock.UtcNow)).DevItems.GetValueOrDefault(championship) ?? [];
         for (var i = 0; i + 1 < offers.Length; i += 2)
-            if (_balances["PT"] > 2 * MinTokenReserve && TryCall(server => server.DevItems_PurchaseDevItem(new() { DevItem = offers[i], Amount = offers[i + 1] }))) Refresh();
+            if (_currencyBalances["PT"] > 2 * MinTokenReserve && TryCall(server => server.DevItems_PurchaseDevItem(new() { DevItem = offers[i], Amount = offers[i + 1] }))) Refresh();
         if (!_items.Exists(item => item.ItemId.StartsWith("viptoken") && item.Expiration > _clock.UtcNow))
         {
             Buy("viptoken", ShopRules.DefaultStoreId);
@@ -33,7 +33,7 @@ public sealed partial class CareerRun
     {
         var tokenPack = Json.ReadFile<List<ShopItem>>(ContentFolder.Path("store", "Default.json"))
             .Where(item => item.Details.B?.PT > 0 && item.Prices.ContainsKey("MN") && item.Details.IsAvailableForRank(series)).MaxBy(item => item.Prices["MN"])!;
-        while (CanSpend(tokenPack.Prices["MN"] + MinShoppingMoneyInWinPrizes * PrizeForWin))
+        while (CanSpend(tokenPack.Prices["MN"] + ShoppingThresholdInWinPrizes * PrizeForWin))
         {
             SendRequest(new PurchaseItemRequest(tokenPack.ItemId, "MN", tokenPack.Prices["MN"]));
             Count("tokens for money");
@@ -48,7 +48,7 @@ public sealed partial class CareerRun
     private bool Buy(StoreItem item, string store)
     {
         var (currency, price) = item.VirtualCurrencyPrices.FirstOrDefault();
-        if (currency is not ("PT" or "EC") || _balances[currency] - price < (currency == "PT" ? MinTokenReserve : 0)) return false;
+        if (currency is not ("PT" or "EC") || _currencyBalances[currency] - price < (currency == "PT" ? MinTokenReserve : 0)) return false;
         // Tries to buy an item. The shop refuses it if the player can't use it, or has no right to it yet.
         var hasBought = false;
         _backend.Send(new PurchaseItemRequest(item.ItemId, currency, (int)price, store), _ => hasBought = true, _ => { });

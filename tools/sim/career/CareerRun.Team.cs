@@ -67,7 +67,7 @@ public sealed partial class CareerRun
             Refresh();
             var empty = Array.Find(CurrentTeam.Drivers, driverSlot => !DriverRules.IsUnderContract(GetDriverCard(driverSlot.ItemId)))?.ItemId;
             if (empty == null) return;
-            if (attempt == Timeout) throw new InvalidOperationException($"Nobody drives in the place of {empty} for {_balances["MN"]} and {_balances["PT"]} tokens.");
+            if (attempt == Timeout) throw new InvalidOperationException($"Nobody drives in the place of {empty} for {_currencyBalances["MN"]} and {_currencyBalances["PT"]} tokens.");
             if (TryCall(server => server.Driver_RenewContract(new() { DriverID = empty }))) continue;
             Sign(empty, empty);
             Refresh();
@@ -96,7 +96,7 @@ public sealed partial class CareerRun
         var best = Drivers.Where(item => deck.All(driver => driver.ItemId != item.ItemId))
             .OrderByDescending(item => GetDriverRating(item.ItemId)).FirstOrDefault();
         if (best != null && GetDriverRating(best.ItemId) > GetDriverRating(worstDriverId) + 1
-            && _balances["MN"] > 3 * _content.Driver(best.ItemId)!.SigningCost && ShouldDecideWisely) Sign(best.ItemId, worstDriverId);
+            && _currencyBalances["MN"] > 3 * _content.Driver(best.ItemId)!.SigningCost && ShouldDecideWisely) Sign(best.ItemId, worstDriverId);
     }
 
     private int GetDriverRating(string id) =>
@@ -169,7 +169,7 @@ public sealed partial class CareerRun
     private bool CanSpend(double price)
     {
         Refresh();
-        return _balances["MN"] >= price + 2 * PrizeForWin;
+        return _currencyBalances["MN"] >= price + 2 * PrizeForWin;
     }
 
     private int PrizeForWin => _content.GetWinPrize(CareerProgress);
@@ -181,7 +181,7 @@ public sealed partial class CareerRun
         if (sponsor.state == SponsorState.Choosing && TryCall(server => server.Sponsor_GetOptions()))
             TryCall(server => server.Sponsor_SelectOption(new()));
         else if (sponsor.state == SponsorState.InProgress && sponsor.raceComplete
-            && sponsor.endTime <= Calendar.ToMilliseconds(_clock.UtcNow)) CallOrThrow(server => server.Sponsor_Collect(new()));
+            && sponsor.endTime <= DateCalculator.ToMilliseconds(_clock.UtcNow)) CallOrThrow(server => server.Sponsor_Collect(new()));
     }
 
     private void Parts(PlayerChampionshipData progress)
@@ -193,7 +193,7 @@ public sealed partial class CareerRun
             if (!PartsRules.IsOpen(_content, (PartType)type, progress.Series)) continue;
             if (parts.Building[type] is { } partInProgress)
             {
-                if (partInProgress.EndTime > Calendar.ToMilliseconds(_clock.UtcNow)) continue;
+                if (partInProgress.EndTime > DateCalculator.ToMilliseconds(_clock.UtcNow)) continue;
                 var weakerCar = parts.CarParts.Car1[type].performance <= parts.CarParts.Car2[type].performance ? 0 : 1;
                 CallOrThrow(server => server.Parts_FitPart(new() { Part = partInProgress.Part, CarIndex = weakerCar }));
                 Count("part");
@@ -221,7 +221,7 @@ public sealed partial class CareerRun
     /// some left for other purchases. All tokens above 20 are spare.
     /// </summary>
     private bool CanBuyMissingMaterials(int[] price, int[] materials) =>
-        PartsRules.GetMissingMaterialsPrice(_content, price, materials) <= Math.Max(0, (_balances["PT"] - 20) / 3);
+        PartsRules.GetMissingMaterialsPrice(_content, price, materials) <= Math.Max(0, (_currencyBalances["PT"] - 20) / 3);
 
     private void LevelUpDrivers()
     {
@@ -278,7 +278,7 @@ public sealed partial class CareerRun
         var bonuses = new FrontendBonuses(CurrentHeadquarters);
         if (bonuses.GetBonus(FrontendBonuses.Type.Engine_Traits) > 0)
             foreach (var trait in data.Traits.Where((_, slot) => !state.UpgradedTraitIndices.Contains(slot)))
-                if (CanBuyMissingMaterials(GetPriceWithReserve(_content.GetTraitUpgradeMaterials(trait)), materials)
+                if (CanBuyMissingMaterials(GetPriceWithReserve(_content.GetTraitUpgradeMaterialAmounts(trait)), materials)
                     && TryCall(server => server.Engines_UpgradeEngineTrait(new() { CardID = engine.ItemInstanceId, TraitID = trait })))
                 {
                     Count("trait");
@@ -287,7 +287,7 @@ public sealed partial class CareerRun
         if (bonuses.GetBonus(FrontendBonuses.Type.Engine_Modes) == 0) return;
         for (var slot = 0; slot < data.EngineModes.Length; slot++)
         {
-            if (state.UnlockedModes.ElementAtOrDefault(slot)?.Contains(1) == true || !CanBuyMissingMaterials(GetPriceWithReserve(data.EMCost[slot].DI), materials)
+            if (state.UnlockedModesBySlot.ElementAtOrDefault(slot)?.Contains(1) == true || !CanBuyMissingMaterials(GetPriceWithReserve(data.EMCost[slot].DI), materials)
                 || !TryCall(server => server.Engines_UnlockEngineMode(new() { ItemId = engine.ItemId, EngineModeSlot = slot, ModeIndexInSlot = 1 }))) continue;
             Count("mode");
             var chosenModes = new int?[data.EngineModes.Length];
@@ -304,7 +304,7 @@ public sealed partial class CareerRun
     {
         if (!CanSpend(13 * PrizeForWin)) return;
         var owned = Read<VehicleOwnership>("LiveriesOwned");
-        foreach (var id in _backend.Server.TitleData.GetLiveriesOfDay(Calendar.DayIndex(_clock.UtcNow)))
+        foreach (var id in _backend.Server.TitleData.GetLiveriesOfDay(DateCalculator.DayIndex(_clock.UtcNow)))
             if (!owned.IsLiveryOwned(id) && owned.IsVehicleOwned(_content.Livery(id)!.VehicleID) && _content.Livery(id)!.CostMoney > 0
                 && TryCall(server => server.Liveries_PurchaseLivery(new() { liveryID = id }))) return;
     }

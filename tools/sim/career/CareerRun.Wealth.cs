@@ -7,25 +7,25 @@ public sealed partial class CareerRun
 {
     /// <summary>
     /// Limits for the player's money. They apply from <c>FirstCheckedSeries</c> on, which players see as tier 4. The two
-    /// amounts are multiples of the prize for a win. The player should never have more than <c>MaxMoneyInWinPrizes</c>.
-    /// With more than <c>MinShoppingMoneyInWinPrizes</c>, he looks for something to buy after every race. He should always
+    /// amounts are multiples of the prize for a win. The player should never have more than <c>MaxWealthInWinPrizes</c>.
+    /// With more than <c>ShoppingThresholdInWinPrizes</c>, he looks for something to buy after every race. He should always
     /// be able to afford a useful purchase within <c>MaxRacesToNextPurchase</c> races.
     /// </summary>
-    private const int FirstCheckedSeries = 3, MaxMoneyInWinPrizes = 15, MinShoppingMoneyInWinPrizes = 10, MaxRacesToNextPurchase = 10;
+    private const int FirstCheckedSeries = 3, MaxWealthInWinPrizes = 15, ShoppingThresholdInWinPrizes = 10, MaxRacesToNextPurchase = 10;
 
     private readonly Queue<int> _recentPrizes = [];
-    private int _streakWithTooMuchMoney, _streakWithoutAffordablePurchase;
+    private int _raceStreakWithTooMuchMoney, _raceStreakWithoutAffordablePurchase;
 
     private void UpdateWealthStatistics(PlayerChampionshipData progress, int prizeMoney)
     {
-        var wins = _balances["MN"] / (double)_content.GetWinPrize(progress);
-        Statistics.Wins.Add(wins);
+        var wins = _currencyBalances["MN"] / (double)_content.GetWinPrize(progress);
+        Statistics.WealthInWinPrizes.Add(wins);
         _recentPrizes.Enqueue(prizeMoney);
         if (_recentPrizes.Count > 2 * MaxRacesToNextPurchase) _recentPrizes.Dequeue();
         if (progress.Series < FirstCheckedSeries) return;
-        _streakWithTooMuchMoney = wins > MaxMoneyInWinPrizes ? _streakWithTooMuchMoney + 1 : 0;
-        _streakWithoutAffordablePurchase = FindNextPurchase(progress) is { } next && next.Price <= _balances["MN"] + MaxRacesToNextPurchase * _recentPrizes.Average() ? 0 : _streakWithoutAffordablePurchase + 1;
-        (Statistics.LongestStreakWithTooMuchMoney, Statistics.LongestStreakWithoutAffordablePurchase) = (Math.Max(Statistics.LongestStreakWithTooMuchMoney, _streakWithTooMuchMoney), Math.Max(Statistics.LongestStreakWithoutAffordablePurchase, _streakWithoutAffordablePurchase));
+        _raceStreakWithTooMuchMoney = wins > MaxWealthInWinPrizes ? _raceStreakWithTooMuchMoney + 1 : 0;
+        _raceStreakWithoutAffordablePurchase = FindNextPurchase(progress) is { } next && next.Price <= _currencyBalances["MN"] + MaxRacesToNextPurchase * _recentPrizes.Average() ? 0 : _raceStreakWithoutAffordablePurchase + 1;
+        (Statistics.LongestRaceStreakWithTooMuchMoney, Statistics.LongestRaceStreakWithoutAffordablePurchase) = (Math.Max(Statistics.LongestRaceStreakWithTooMuchMoney, _raceStreakWithTooMuchMoney), Math.Max(Statistics.LongestRaceStreakWithoutAffordablePurchase, _raceStreakWithoutAffordablePurchase));
     }
 
     /// <summary>The cheapest purchase that improves the team permanently. Things that wear out or expire don't count.</summary>

@@ -16,7 +16,7 @@ public sealed partial class CareerRun : IDisposable
 
     private static readonly DateTimeOffset FirstDay = new(2026, 3, 4, 18, 0, 0, TimeSpan.Zero);
 
-    private readonly string _folder;
+    private readonly string _careerFolder;
     private readonly bool _shouldKeepCareer;
     private readonly int _racesPerDay;
     private readonly GameClock _clock = new();
@@ -26,15 +26,15 @@ public sealed partial class CareerRun : IDisposable
     private readonly PlayerHabits _playerHabits;
     private readonly TextWriter _output;
     private readonly string _playerId;
-    private readonly Dictionary<string, int> _activityCounts = [], _refusalCounts = [];
+    private readonly Dictionary<string, int> _activityCounts = [], _serverRefusalCounts = [];
 
     private sealed class PaymentTotals { public (long In, long Out) Money, Materials; }
 
     /// <summary>The money and materials that the player has gained and spent, by server function.</summary>
-    private readonly Dictionary<string, PaymentTotals> _paymentsByFunction = [];
+    private readonly Dictionary<string, PaymentTotals> _paymentsByServerFunction = [];
     private int _previousMoney, _previousMaterials;
 
-    private Dictionary<string, int> _balances = [];
+    private Dictionary<string, int> _currencyBalances = [];
     private Dictionary<string, string> _data = [];
     private List<ItemInstance> _items = [];
 
@@ -45,17 +45,17 @@ public sealed partial class CareerRun : IDisposable
     {
         _racesPerDay = racesPerDay;
         _shouldKeepCareer = profile != null;
-        _folder = profile == null ? Directory.CreateTempSubdirectory("career-run-").FullName : Path.Combine(profile, "career");
+        _careerFolder = profile == null ? Directory.CreateTempSubdirectory("career-run-").FullName : Path.Combine(profile, "career");
         if (profile != null)
         {
-            if (Directory.Exists(_folder)) throw new CommandException($"{profile} already contains a career.");
-            Directory.CreateDirectory(_folder);
+            if (Directory.Exists(_careerFolder)) throw new CommandException($"{profile} already contains a career.");
+            Directory.CreateDirectory(_careerFolder);
             File.WriteAllText(Path.Combine(profile, "account.key"), Login);
         }
         (_playerHabits, _output) = (player, output);
         _random = new(seed);
         _clock.Hold(FirstDay);
-        _backend = new(new BackendOptions(_folder) { Clock = _clock, Seed = seed, Log = output.WriteLine });
+        _backend = new(new BackendOptions(_careerFolder) { Clock = _clock, Seed = seed, Log = output.WriteLine });
         _content = _backend.Server.Content;
         _playerId = SendRequest(new LoginRequest(Login)).PlayerId;
     }
@@ -76,11 +76,11 @@ public sealed partial class CareerRun : IDisposable
             if (result.Promoted && Statistics.RacesUntilFirstPromotion == 0) Statistics.RacesUntilFirstPromotion = race;
             Repair();
             // A player with plenty of money checks after every race what he can buy.
-            if (_random.Next() < _playerHabits.ShareOfRacesWithTeamManagement || Statistics.Wins.LastOrDefault() > MinShoppingMoneyInWinPrizes) ManageTeam();
+            if (_random.Next() < _playerHabits.ShareOfRacesWithTeamManagement || Statistics.WealthInWinPrizes.LastOrDefault() > ShoppingThresholdInWinPrizes) ManageTeam();
             _clock.ShiftTime(TimeSpan.FromMinutes(2.5));
             Refresh();
-            Statistics.LowestMoney = Math.Min(Statistics.LowestMoney, _balances["MN"]);
-            Statistics.FewestFreeStaff = Math.Min(Statistics.FewestFreeStaff, _backend.Server.RunAs(_playerId, FactoryFunctions.GetFreeStaffCount));
+            Statistics.LowestMoney = Math.Min(Statistics.LowestMoney, _currencyBalances["MN"]);
+            Statistics.FewestIdleStaff = Math.Min(Statistics.FewestIdleStaff, _backend.Server.RunAs(_playerId, FactoryFunctions.GetUnassignedStaffCount));
             var progress = CareerProgress;
             if (progress.Series > 0 && Statistics.RacesBeforeReachingSeries[progress.Series] == 0) Statistics.RacesBeforeReachingSeries[progress.Series] = race;
             UpdateWealthStatistics(progress, result.RewardsDelta.MN ?? 0);
@@ -88,17 +88,17 @@ public sealed partial class CareerRun : IDisposable
 
             var series = _content.Ladder.Series.Find(entry => entry.Championships.Contains(progress.Championship))!.ID;
             var name = $"{series + 1}{ChampionshipData.ChampionshipClassLetter[(int)_content.Championship(progress.Championship)!.Class]} ({progress.Championship})";
-            _output.WriteLine($"{race,4}  {name,-12} {_balances["MN"],9:#,0}  {Statistics.Wins[^1],4:0.0}  {(FindNextPurchase(progress) is { } next ? $"{next.What} {next.Price:#,0}" : "-"),-22}  {_balances["PT"],6}  {points / 10.0,11:0.0}  {betterCarPlaceSum / 10.0,4:0.0} {worseCarPlaceSum / 10.0,4:0.0}  {DescribeLeadOverOpponents(progress),33}  {RemoveActivityCount("level"),6}  {RemoveActivityCount("part"),5}  {string.Join(' ', Materials)}");
+            _output.WriteLine($"{race,4}  {name,-12} {_currencyBalances["MN"],9:#,0}  {Statistics.WealthInWinPrizes[^1],4:0.0}  {(FindNextPurchase(progress) is { } next ? $"{next.What} {next.Price:#,0}" : "-"),-22}  {_currencyBalances["PT"],6}  {points / 10.0,11:0.0}  {betterCarPlaceSum / 10.0,4:0.0} {worseCarPlaceSum / 10.0,4:0.0}  {DescribeLeadOverOpponents(progress),33}  {RemoveActivityCount("level"),6}  {RemoveActivityCount("part"),5}  {string.Join(' ', Materials)}");
             (points, betterCarPlaceSum, worseCarPlaceSum) = (0, 0, 0);
         }
-        _output.WriteLine($"from tier 4 on: held more than {MaxMoneyInWinPrizes} wins' worth for {Statistics.LongestStreakWithTooMuchMoney} races in a row, and could afford nothing soon for {Statistics.LongestStreakWithoutAffordablePurchase}");
-        _output.WriteLine($"points in events: {string.Join(", ", Statistics.EventPoints.Select(entry => $"{entry.Key.Name} {entry.Value}"))}");
+        _output.WriteLine($"from tier 4 on: held more than {MaxWealthInWinPrizes} wins' worth for {Statistics.LongestRaceStreakWithTooMuchMoney} races in a row, and could afford nothing soon for {Statistics.LongestRaceStreakWithoutAffordablePurchase}");
+        _output.WriteLine($"points in events: {string.Join(", ", Statistics.PointsWonByEvent.Select(entry => $"{entry.Key.Name} {entry.Value}"))}");
         _output.WriteLine(string.Join(", ", _activityCounts.Select(entry => $"{entry.Key} {entry.Value}")));
         _output.WriteLine("    money in          out   materials in     out");
-        foreach (var (function, paymentTotals) in _paymentsByFunction.OrderByDescending(entry => entry.Value.Money.In + entry.Value.Money.Out))
+        foreach (var (function, paymentTotals) in _paymentsByServerFunction.OrderByDescending(entry => entry.Value.Money.In + entry.Value.Money.Out))
             if (paymentTotals.Money != default || paymentTotals.Materials != default)
                 _output.WriteLine($"{paymentTotals.Money.In,12:#,0} {paymentTotals.Money.Out,12:#,0}   {paymentTotals.Materials.In,12:#,0} {paymentTotals.Materials.Out,7:#,0}   {function}");
-        foreach (var (refusal, count) in _refusalCounts.OrderByDescending(entry => entry.Value)) _output.WriteLine($"{count,5} × {refusal}");
+        foreach (var (refusal, count) in _serverRefusalCounts.OrderByDescending(entry => entry.Value)) _output.WriteLine($"{count,5} × {refusal}");
     }
 
     /// <summary>
@@ -144,7 +144,7 @@ public sealed partial class CareerRun : IDisposable
         progress = CareerProgress;
 
         EnsureDriversUnderContract(progress.Series);
-        if (_balances["MN"] < _content.Championship(progress.Championship)!.RaceEntryFee) BuyMoneyForEntryFee(progress.Series);
+        if (_currencyBalances["MN"] < _content.Championship(progress.Championship)!.RaceEntryFee) BuyMoneyForEntryFee(progress.Series);
         ReplaceBannedStrategies();
         CallOrThrow(server => server.Championship_PayForRace(new() { GameMode = 1 }));
         // Chooses the championship's races in order. Once the player has driven all of them, chooses any race at random.
@@ -155,10 +155,10 @@ public sealed partial class CareerRun : IDisposable
         var order = CallOrThrow(server => server.Servers_GetAllMatchPlayerQualifyingStats(new() { players = [.. teams] }));
         var target = SponsorTargetRules.GetTargetPlace(order, _playerId, _content.Championship(progress.Championship)!.SponsorObjectiveOffset);
         var teamStats = CallOrThrow(server => server.Servers_GetAllMatchPlayersSimStats(new() { players = [.. teams.Select(id => new SimStatsPlayerEntry { id = id })] }));
-        teamStats = AddRaceDecisionSkill(teamStats);
+        teamStats = AdjustCarPerformanceToPlayerSkill(teamStats);
         var grid = CallOrThrow(server => server.Qualifying_GetQualifyingResults(new() { players = [.. teams.Select(id => new PlayfabQualifyingPlayerData { playfabID = id })] }));
 
-        var result = SimulatedRace.Run(_content, _content.Championship(progress.Championship)!, race, teamStats, grid,
+        var result = CareerRaceSimulator.Run(_content, _content.Championship(progress.Championship)!, race, teamStats, grid,
             _random.Next(1 << 30));
         CallOrThrow(server => server.PostRace_LocalSimPlayerResult(new() { message = Json.Write(result) }));
         var rewards = CallOrThrow(server => server.PostRace_ProcessResults()).RewardsResult;
@@ -172,7 +172,7 @@ public sealed partial class CareerRun : IDisposable
         var moneyPack = Json.ReadFile<List<ShopItem>>(ContentFolder.Path("store", "Default.json"))
             .Where(item => item.Details.B?.MN > 0 && item.Prices.ContainsKey("PT") && item.Details.IsAvailableForRank(series))
             .MinBy(item => item.Prices["PT"])!;
-        if (_balances["PT"] >= moneyPack.Prices["PT"]) SendRequest(new PurchaseItemRequest(moneyPack.ItemId, "PT", moneyPack.Prices["PT"]));
+        if (_currencyBalances["PT"] >= moneyPack.Prices["PT"]) SendRequest(new PurchaseItemRequest(moneyPack.ItemId, "PT", moneyPack.Prices["PT"]));
         else Statistics.OutOfMoneyCount++;
     }
 
@@ -180,7 +180,7 @@ public sealed partial class CareerRun : IDisposable
     /// Makes the player's cars faster or slower, depending on how well he decides during races. The
     /// simulation can't show this itself, because the computer gives the orders for all teams.
     /// </summary>
-    private List<PlayFabTeamStats.JsonEntry> AddRaceDecisionSkill(List<PlayFabTeamStats.JsonEntry> teamStats)
+    private List<PlayFabTeamStats.JsonEntry> AdjustCarPerformanceToPlayerSkill(List<PlayFabTeamStats.JsonEntry> teamStats)
     {
         var own = teamStats.Find(deck => deck.id == _playerId)!;
         var stats = Json.Read<TeamRaceStats>(own.RaceDeck);
@@ -206,7 +206,7 @@ public sealed partial class CareerRun : IDisposable
     private void Refresh()
     {
         var inventory = SendRequest(new GetInventoryRequest());
-        (_balances, _items) = (inventory.VirtualCurrency, inventory.Inventory);
+        (_currencyBalances, _items) = (inventory.VirtualCurrency, inventory.Inventory);
         _data = SendRequest(new GetReadOnlyDataRequest()).Data;
     }
 
@@ -229,7 +229,7 @@ public sealed partial class CareerRun : IDisposable
 
     private FunctionReply Send(Action<IServerFunctions> function)
     {
-        var reply = SendRequest(FunctionCall.Record(function).ToRequest());
+        var reply = SendRequest(ServerRequestBuilder.Record(function).ToRequest());
         if (reply.Error != null) throw new InvalidOperationException($"{reply.FunctionName} broke: {reply.Error.Message}");
         RecordPayments(reply.FunctionName);
         return reply;
@@ -241,7 +241,7 @@ public sealed partial class CareerRun : IDisposable
     private void RecordPayments(string function)
     {
         var (money, materials) = _backend.Server.RunAs(_playerId, call => (call.Player.Money, call.Materials.DevItems.Sum()));
-        if (!_paymentsByFunction.TryGetValue(function, out var paymentTotals)) _paymentsByFunction[function] = paymentTotals = new();
+        if (!_paymentsByServerFunction.TryGetValue(function, out var paymentTotals)) _paymentsByServerFunction[function] = paymentTotals = new();
         paymentTotals.Money = Add(paymentTotals.Money, money - _previousMoney);
         paymentTotals.Materials = Add(paymentTotals.Materials, materials - _previousMaterials);
         (_previousMoney, _previousMaterials) = (money, materials);
@@ -254,7 +254,7 @@ public sealed partial class CareerRun : IDisposable
         var reply = Send(function);
         if (reply.GetRefusalReason() is not { } reason) return true;
         var refusal = $"{reply.FunctionName}: {(reason.StartsWith("That costs") ? "That costs too much." : reason)}";
-        _refusalCounts[refusal] = _refusalCounts.GetValueOrDefault(refusal) + 1;
+        _serverRefusalCounts[refusal] = _serverRefusalCounts.GetValueOrDefault(refusal) + 1;
         return false;
     }
 
@@ -270,6 +270,6 @@ public sealed partial class CareerRun : IDisposable
     public void Dispose()
     {
         _backend.Dispose();
-        if (!_shouldKeepCareer) Directory.Delete(_folder, recursive: true);
+        if (!_shouldKeepCareer) Directory.Delete(_careerFolder, recursive: true);
     }
 }

@@ -27,7 +27,7 @@ public static class OpponentStrengthTest
                     {
                         foreach (var team in result.Results)
                         {
-                            var row = team.ID == ChampionshipWithReferenceTeam.ReferenceTeamId ? 0 : ComputerTeams.TryParseTeamID(team.ID, out _, out var rivalNumber)
+                            var row = team.ID == ChampionshipRaceBuilder.AverageTeamId ? 0 : ComputerTeams.TryParseTeamID(team.ID, out _, out var rivalNumber)
                                 ? 1 + ComputerTeams.GetStrengthRank(id, rivalNumber) : throw new InvalidDataException(team.ID);
                             places[row, 0] += Math.Min(team.D1Pos, team.D2Pos) / (double)races;
                             places[row, 1] += Math.Max(team.D1Pos, team.D2Pos) / (double)races;
@@ -44,7 +44,7 @@ public static class OpponentStrengthTest
 
     private static PlayfabPlayerResults Race(CareerContent content, ChampionshipData championship, int series, int seed, int ahead)
     {
-        var race = new ChampionshipWithReferenceTeam(content, championship, series, seed, ahead).Prepare(seed % championship.Races.Count);
+        var race = new ChampionshipRaceBuilder(content, championship, series, seed, ahead).Prepare(seed % championship.Races.Count);
         race.RunToEnd();
         return race.BuildResults();
     }

@@ -23,16 +23,16 @@ public sealed record PlayerHabits(float RaceDecisionSkill, double ShareOfRacesWi
 /// <summary>Measurements of a simulated career. They show whether prices and prizes suit the player's progress.</summary>
 public sealed class SimulatedCareerStatistics
 {
-    public int RacesUntilFirstPromotion, LowestMoney = int.MaxValue, FewestFreeStaff = int.MaxValue, OutOfMoneyCount, MetSponsorTargetCount;
+    public int RacesUntilFirstPromotion, LowestMoney = int.MaxValue, FewestIdleStaff = int.MaxValue, OutOfMoneyCount, MetSponsorTargetCount;
 
     /// <summary>
     /// The largest numbers of races in a row, from tier 4 on, after which the team
     /// had too much money, or after which it couldn't afford a useful purchase soon.
     /// </summary>
-    public int LongestStreakWithTooMuchMoney, LongestStreakWithoutAffordablePurchase;
+    public int LongestRaceStreakWithTooMuchMoney, LongestRaceStreakWithoutAffordablePurchase;
 
     /// <summary>How many wins the team's money is worth after each race: the money, divided by the prize for a win.</summary>
-    public readonly List<double> Wins = [];
+    public readonly List<double> WealthInWinPrizes = [];
 
     /// <summary>The number of races after which each series was reached; 0 if it wasn't.</summary>
     public readonly int[] RacesBeforeReachingSeries = new int[7];
@@ -41,8 +41,8 @@ public sealed class SimulatedCareerStatistics
     public readonly List<int> PlacesInFirstRaces = [];
 
     /// <summary>The final place in each tournament, as a percentage of the number of teams: 10 means 10th of 100 teams.</summary>
-    public readonly List<int> TournamentPlacePercentages = [];
+    public readonly List<int> TournamentPlacePercentiles = [];
 
     /// <summary>The points won in each event. The number distinguishes events of the same name, because events are repeated.</summary>
-    public readonly Dictionary<(int Number, string Name), int> EventPoints = [];
+    public readonly Dictionary<(int Number, string Name), int> PointsWonByEvent = [];
 }

@@ -75,7 +75,7 @@ public sealed class SkillEffectsCommand : ISimCommand
                 skillChanges[car, skill] = skill == Qualifying && car / 2 != indexOfTeamWithChangedQualifying ? 0 : random.Chance(50) ? 1 : -1;
         statistics.AddComparison(skillChanges, Points(1), Points(-1));
 
-        ChampionshipWithReferenceTeam Field() => new(content, entry.Championship, entry.Series, seed);
+        ChampionshipRaceBuilder Field() => new(content, entry.Championship, entry.Series, seed);
 
         int[] Points(int direction)
         {
@@ -110,8 +110,8 @@ public sealed class SkillEffectsCommand : ISimCommand
     private sealed class RaceStatistics
     {
         private readonly double[] _pointsGainedBySkill = new double[SkillNames.Length];
-        private readonly int[] _changedCarCountsBySkill = new int[SkillNames.Length];
-        private double _squaredPointsDifferenceSum, _poleWinCount, _favouriteWinCount, _overtakeCount, _placeChangeSum, _secondsFromWinnerToLastSum, _retirementCount;
+        private readonly int[] _carCountsByChangedSkill = new int[SkillNames.Length];
+        private double _squaredPointsDifferenceSum, _winFromPoleCount, _favouriteWinCount, _overtakeCount, _placeChangeSum, _firstToLastGapSecondsSum, _retirementCount;
         private int _raceCount;
 
         public void AddRace(HeadlessRace race, RaceRecorder recorder, int championship)
@@ -123,11 +123,11 @@ public sealed class SkillEffectsCommand : ISimCommand
             lock (_pointsGainedBySkill)
             {
                 _raceCount++;
-                if (standings[0].stats.qualifyingPosition == 1) _poleWinCount++;
+                if (standings[0].stats.qualifyingPosition == 1) _winFromPoleCount++;
                 if (standings[0].driver.GetTeam()!.playfabID == ComputerTeams.Id(championship, favouriteTeamNumber)) _favouriteWinCount++;
                 _overtakeCount += recorder.OvertakeCount;
                 _placeChangeSum += standings.Average(car => Math.Abs(car.standingsPosition - car.stats.qualifyingPosition));
-                _secondsFromWinnerToLastSum += gap;
+                _firstToLastGapSecondsSum += gap;
                 _retirementCount += recorder.Retirements;
             }
         }
@@ -142,15 +142,15 @@ public sealed class SkillEffectsCommand : ISimCommand
                     for (var skill = 0; skill < SkillNames.Length; skill++)
                     {
                         _pointsGainedBySkill[skill] += skillChanges[car, skill] * pointsDifference;
-                        _changedCarCountsBySkill[skill] += Math.Abs(skillChanges[car, skill]);
+                        _carCountsByChangedSkill[skill] += Math.Abs(skillChanges[car, skill]);
                     }
                 }
         }
 
         public override string ToString()
         {
-            var gainsText = string.Concat(SkillNames.Select((_, skill) => $"{_pointsGainedBySkill[skill] / _changedCarCountsBySkill[skill],8:0.0}"));
-            return $"{gainsText}   {Math.Sqrt(_squaredPointsDifferenceSum) / _changedCarCountsBySkill[0],3:0.0}{100 * _poleWinCount / _raceCount,13:0}{100 * _favouriteWinCount / _raceCount,13:0}{_overtakeCount / _raceCount,8:0}{_placeChangeSum / _raceCount,14:0.0}{_secondsFromWinnerToLastSum / _raceCount,18:0}{_retirementCount / _raceCount,5:0.0}";
+            var gainsText = string.Concat(SkillNames.Select((_, skill) => $"{_pointsGainedBySkill[skill] / _carCountsByChangedSkill[skill],8:0.0}"));
+            return $"{gainsText}   {Math.Sqrt(_squaredPointsDifferenceSum) / _carCountsByChangedSkill[0],3:0.0}{100 * _winFromPoleCount / _raceCount,13:0}{100 * _favouriteWinCount / _raceCount,13:0}{_overtakeCount / _raceCount,8:0}{_placeChangeSum / _raceCount,14:0.0}{_firstToLastGapSecondsSum / _raceCount,18:0}{_retirementCount / _raceCount,5:0.0}";
         }
     }
 }

@@ -24,7 +24,7 @@ public sealed partial class CircuitDrawing
         for (var i = 1; i < drivenLine.Count; i++)
         {
             var share = (drivenLine[i].Speed - lowestSpeed) / Math.Max(highestSpeed - lowestSpeed, 1);
-            using var paint = CreateLinePaint(drivenLine[i].IsInPits ? MarkingColour : BlendColours(Slow, Fast, share), Math.Max(1.4f * map.Scale, 1.6f));
+            using var paint = CreateLinePaint(drivenLine[i].IsInPits ? MapMarkingColour : BlendColours(Slow, Fast, share), Math.Max(1.4f * map.Scale, 1.6f));
             canvas.DrawLine(map.At(drivenLine[i - 1].Position), map.At(drivenLine[i].Position), paint);
         }
 

@@ -8,7 +8,7 @@ namespace SimTool;
 public sealed partial class CircuitDrawing
 {
     private static readonly SKColor BackgroundColour = new(0x12, 0x12, 0x1c), TextColour = new(0xF3, 0xEF, 0xE6), SecondaryTextColour = new(0x8C, 0x8A, 0x96);
-    private static readonly SKColor RoadColour = new(0x3B, 0x3D, 0x4A), RoadEdgeColour = new(0xD9, 0xD6, 0xCE), MarkingColour = new(0xFF, 0xB0, 0x2E);
+    private static readonly SKColor RoadColour = new(0x3B, 0x3D, 0x4A), RoadEdgeColour = new(0xD9, 0xD6, 0xCE), MapMarkingColour = new(0xFF, 0xB0, 0x2E);
     private static readonly SKColor PitLaneColour = new(0x4F, 0x8F, 0xD6);
     private static readonly SKColor[] CornerSpeedColours = [new(0xE5, 0x48, 0x4D), new(0xF2, 0xA3, 0x3A), new(0x3F, 0xB9, 0x7F)];
 
@@ -120,7 +120,7 @@ public sealed partial class CircuitDrawing
     private void DrawSectorsAndAttackZones(SKCanvas canvas, MapProjection map)
     {
         using var tick = CreateLinePaint(SKColors.White.WithAlpha(0x38), 1);
-        using var sector = CreateLinePaint(MarkingColour, 3);
+        using var sector = CreateLinePaint(MapMarkingColour, 3);
         foreach (var gate in _track.gates)
         {
             var isSectorEnd = gate.gateType == PathData.GateType.Sector || IsSectorGate(gate.id);
@@ -151,7 +151,7 @@ public sealed partial class CircuitDrawing
 
     private void DrawStartLine(SKCanvas canvas, MapProjection map)
     {
-        using var paint = CreateLinePaint(MarkingColour, Math.Max(4 * map.Scale, 3));
+        using var paint = CreateLinePaint(MapMarkingColour, Math.Max(4 * map.Scale, 3));
         DrawLineAcrossRoad(canvas, map, _track.gates[0], 13, paint);
     }
 
@@ -168,7 +168,7 @@ public sealed partial class CircuitDrawing
         var ahead = _track.gates[Math.Min(6, _track.gateCount - 1)];
         var from = ahead.position + ahead.unblendedTangent * (-_venue.Pits.Sign * (12 + 14 / map.Scale));
         SKPoint arrowTail = map.At(from), tip = map.At(from + ahead.unblendedNormal * (46 / map.Scale));
-        using var arrow = CreateLinePaint(MarkingColour, 3);
+        using var arrow = CreateLinePaint(MapMarkingColour, 3);
         canvas.DrawLine(arrowTail, tip, arrow);
         foreach (var angleFromShaft in new[] { 2.6f, -2.6f })
         {

@@ -50,14 +50,14 @@ public sealed partial class LapTimesCommand : ISimCommand
     {
         var path = ContentFolder.Path("circuits", $"{circuit}.json");
         var layout = 0;
-        var text = LapTime().Replace(File.ReadAllText(path), "");
-        text = CornersPattern().Replace(text, match => $"{match.Groups[1].Value}\"LapTimeSeconds\": {lapTimes[layout++]:0.0},\n{match.Value}");
+        var text = LapTimeJsonLinePattern().Replace(File.ReadAllText(path), "");
+        text = CornersJsonPropertyPattern().Replace(text, match => $"{match.Groups[1].Value}\"LapTimeSeconds\": {lapTimes[layout++]:0.0},\n{match.Value}");
         File.WriteAllText(path, text);
     }
 
     [GeneratedRegex(@"^ *""LapTimeSeconds"".*\n", RegexOptions.Multiline)]
-    private static partial Regex LapTime();
+    private static partial Regex LapTimeJsonLinePattern();
 
     [GeneratedRegex(@"^( *)""Corners""", RegexOptions.Multiline)]
-    private static partial Regex CornersPattern();
+    private static partial Regex CornersJsonPropertyPattern();
 }

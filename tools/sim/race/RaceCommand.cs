@@ -24,7 +24,7 @@ public sealed class RaceCommand : ISimCommand
         var recorder = new RaceRecorder(race);
         race.RunToEnd(() =>
         {
-            RaceMode.CastVotes(race);
+            RaceMode.CastPlayerVotesForCars(race);
             recorder.Update();
         });
         stopwatch.Stop();

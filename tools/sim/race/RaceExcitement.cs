@@ -6,7 +6,7 @@ namespace SimTool;
 public sealed class RaceExcitement
 {
     /// <summary>The largest gap in seconds between two cars at which their pit stops can still decide which of them is ahead.</summary>
-    private const float MaxGapBetweenRivals = 2.5f;
+    private const float MaxSecondsBetweenRivals = 2.5f;
 
     public RaceExcitement(HeadlessRace race)
     {
@@ -21,7 +21,7 @@ public sealed class RaceExcitement
         WinningStrategy = DescribeStrategy(winner);
         Strategies = [.. finishers.Select(DescribeStrategy)];
         var stops = standings.SelectMany(car => car.timer.pitstopData).Select(pitStop => pitStop.lapNumber).ToArray();
-        MaxPitStopsPerLap = stops.CountBy(lap => lap).Select(lap => lap.Value).DefaultIfEmpty().Max();
+        PitStopCountInBusiestLap = stops.CountBy(lap => lap).Select(lap => lap.Value).DefaultIfEmpty().Max();
         CarCountWithCommonestStrategy = Strategies.CountBy(strategy => strategy).Select(strategy => strategy.Value).DefaultIfEmpty().Max();
         IsFirstLapFastest = race.Session.GetVehicleWithFastestLap()?.timer.lapOfFastestTime == 1;
         ComparePitStops(standings);
@@ -33,7 +33,7 @@ public sealed class RaceExcitement
     public bool IsFirstLapFastest { get; }
 
     /// <summary>The highest number of pit stops in a single lap.</summary>
-    public int MaxPitStopsPerLap { get; }
+    public int PitStopCountInBusiestLap { get; }
 
     /// <summary>The number of cars with the most common tyre strategy.</summary>
     public int CarCountWithCommonestStrategy { get; }
@@ -47,13 +47,13 @@ public sealed class RaceExcitement
     /// Shows whether an earlier pit stop gains a place. <c>All</c> is how often a car made its pit stop one lap before
     /// the car just ahead of it. <c>Won</c> is how often it was in front after both cars had stopped.
     /// </summary>
-    public (int Won, int All) PlacesGainedByEarlierPitStop { get; private set; }
+    public (int Won, int All) SuccessOfPittingEarlier { get; private set; }
 
     /// <summary>
     /// Shows whether a later pit stop gains a place. <c>All</c> is how often a car made its pit stop one lap after
     /// the car just ahead of it. <c>Won</c> is how often it was in front after both cars had stopped.
     /// </summary>
-    public (int Won, int All) PlacesGainedByLaterPitStop { get; private set; }
+    public (int Won, int All) SuccessOfPittingLater { get; private set; }
 
     private static string DescribeStrategy(RacingVehicle car) => string.Join(", ",
         car.stints.GetStintsForSession(SessionDetails.SessionType.Race).Select(stint => stint.tyreCompound));
@@ -68,12 +68,12 @@ public sealed class RaceExcitement
             var order = cars.Where(car => car.Crossings.Length >= lap + 2).OrderBy(car => car.Crossings[lap - 2]).ToArray();
             foreach (var (ahead, behind) in order.Zip(order.Skip(1)))
             {
-                if (behind.Crossings[lap - 2] - ahead.Crossings[lap - 2] > MaxGapBetweenRivals) continue;
+                if (behind.Crossings[lap - 2] - ahead.Crossings[lap - 2] > MaxSecondsBetweenRivals) continue;
                 var hasOvertaken = behind.Crossings[lap + 1] < ahead.Crossings[lap + 1];
                 if (HasPittedOnlyOnLap(behind, lap) && HasPittedOnlyOnLap(ahead, lap + 1))
-                    PlacesGainedByEarlierPitStop = (PlacesGainedByEarlierPitStop.Won + (hasOvertaken ? 1 : 0), PlacesGainedByEarlierPitStop.All + 1);
+                    SuccessOfPittingEarlier = (SuccessOfPittingEarlier.Won + (hasOvertaken ? 1 : 0), SuccessOfPittingEarlier.All + 1);
                 if (HasPittedOnlyOnLap(ahead, lap) && HasPittedOnlyOnLap(behind, lap + 1))
-                    PlacesGainedByLaterPitStop = (PlacesGainedByLaterPitStop.Won + (hasOvertaken ? 1 : 0), PlacesGainedByLaterPitStop.All + 1);
+                    SuccessOfPittingLater = (SuccessOfPittingLater.Won + (hasOvertaken ? 1 : 0), SuccessOfPittingLater.All + 1);
             }
 
             bool HasPittedOnlyOnLap((int[] Stops, float[] Crossings) car, int pitStopLap) =>

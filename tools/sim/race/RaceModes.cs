@@ -17,14 +17,14 @@ public sealed record RaceMode(string Text, string RuleSet, string? Weather = nul
         {
             ["AttackMode"] = new("Cars leave their line to fetch a boost (as Electric)", "Electric"),
             ["FanBoost"] = new("Every car has one boost from its fans (as Electric)", "Electric"),
-            ["Energy"] = new("Every car stores energy and spends it", SimContent.StandardRules, HasEnergyStorage: true),
-            ["SafetyCar"] = new("Debris that is sure to bring out the virtual safety car", SimContent.StandardRules, HasSafetyCar: true),
-            ["Rain"] = new("A late shower", SimContent.StandardRules, Weather: "Late shower"),
+            ["Energy"] = new("Every car stores energy and spends it", RaceBalancingValues.StandardRules, HasEnergyStorage: true),
+            ["SafetyCar"] = new("Debris that is sure to bring out the virtual safety car", RaceBalancingValues.StandardRules, HasSafetyCar: true),
+            ["Rain"] = new("A late shower", RaceBalancingValues.StandardRules, Weather: "Late shower"),
         };
 
     public static HeadlessRace Start(RaceSetup setup, string mode, int seed)
     {
-        var design = SimContent.CreateSimulationConfig(setup);
+        var design = RaceBalancingValues.CreateSimulationConfig(setup);
         var teams = new TeamGenerator(seed).Create(new TeamGeneratorOptions());
         if (All.TryGetValue(mode, out var raceMode))
         {
@@ -49,7 +49,7 @@ public sealed record RaceMode(string Text, string RuleSet, string? Weather = nul
     /// Lets every team vote as soon as it can, for the first car on its list. Teams only vote in
     /// races between two groups of teams: they choose the car of their group that gets a boost.
     /// </summary>
-    public static void CastVotes(HeadlessRace race)
+    public static void CastPlayerVotesForCars(HeadlessRace race)
     {
         foreach (var vote in race.Session.raceDirector.teamModeDirector.votes)
         {

@@ -21,21 +21,21 @@ public static class RaceOptions
         var laps = arguments.Number("laps") ?? (length == null ? 10 : null);
         if (laps is < 1 or > 100) throw new CommandException("--laps must be between 1 and 100.");
 
-        mode = arguments.Text("mode") ?? SimContent.StandardRules;
+        mode = arguments.Text("mode") ?? RaceBalancingValues.StandardRules;
         var raceMode = RaceMode.All.GetValueOrDefault(mode);
         return new RaceSetup(arguments.Circuit(), arguments.Number("layout", 0), length ?? RaceSessionLength.Medium)
         {
             Laps = laps,
-            WeatherCurve = (arguments.Text("weather") ?? raceMode?.Weather) is { } weather ? FindWeatherCurve(weather) : -1,
-            RuleSet = raceMode?.RuleSet ?? FindRuleSet(mode),
+            WeatherCurve = (arguments.Text("weather") ?? raceMode?.Weather) is { } weather ? FindWeatherCurveIndex(weather) : -1,
+            RuleSet = raceMode?.RuleSet ?? FindRuleSetName(mode),
         };
     }
 
     public static string DescribeSetup(this RaceSetup race, int laps)
     {
-        var weather = race.WeatherCurve < 0 ? "dry" : SimContent.WeatherCurveNames[race.WeatherCurve].ToLowerInvariant();
+        var weather = race.WeatherCurve < 0 ? "dry" : RaceBalancingValues.WeatherCurveNames[race.WeatherCurve].ToLowerInvariant();
         var layout = Circuit.DebugConvertCircuitLayout((Circuit.TrackLayout)race.Layout);
-        var ruleSetText = race.RuleSet == SimContent.StandardRules ? "" : $", {race.RuleSet}";
+        var ruleSetText = race.RuleSet == RaceBalancingValues.StandardRules ? "" : $", {race.RuleSet}";
         return $"{race.Circuit} {layout}, {laps} laps, {weather}{ruleSetText}";
     }
 
@@ -44,9 +44,9 @@ public static class RaceOptions
             ? length
             : throw new CommandException($"Unknown length '{text}'. Choose one of: {string.Join(", ", Enum.GetNames<RaceSessionLength>())}.");
 
-    public static int FindWeatherCurve(string text)
+    public static int FindWeatherCurveIndex(string text)
     {
-        var curveNames = SimContent.WeatherCurveNames;
+        var curveNames = RaceBalancingValues.WeatherCurveNames;
         if (text.Equals("dry", StringComparison.OrdinalIgnoreCase)) return -1;
         if (int.TryParse(text, out var number) && number >= 0 && number < curveNames.Count) return number;
         for (var i = 0; i < curveNames.Count; i++)
@@ -54,7 +54,7 @@ public static class RaceOptions
         throw new CommandException($"Unknown weather '{text}'. Choose one of: dry, {string.Join(", ", curveNames.Select((name, i) => $"{i} \"{name}\""))}.");
     }
 
-    public static string FindRuleSet(string text) =>
-        SimContent.RuleSets.Keys.FirstOrDefault(name => name.Equals(text, StringComparison.OrdinalIgnoreCase))
-        ?? throw new CommandException($"Unknown mode '{text}'. Choose one of:\n{string.Join('\n', SimContent.RuleSets.Select(ruleSet => $"  {ruleSet.Key,-14}{ruleSet.Value}"))}\n{string.Join('\n', RaceMode.All.Select(raceMode => $"  {raceMode.Key,-14}{raceMode.Value.Text}"))}");
+    public static string FindRuleSetName(string text) =>
+        RaceBalancingValues.RuleSetDescriptions.Keys.FirstOrDefault(name => name.Equals(text, StringComparison.OrdinalIgnoreCase))
+        ?? throw new CommandException($"Unknown mode '{text}'. Choose one of:\n{string.Join('\n', RaceBalancingValues.RuleSetDescriptions.Select(ruleSet => $"  {ruleSet.Key,-14}{ruleSet.Value}"))}\n{string.Join('\n', RaceMode.All.Select(raceMode => $"  {raceMode.Key,-14}{raceMode.Value.Text}"))}");
 }

@@ -8,10 +8,10 @@ public sealed class RaceRecorder
     public readonly record struct RaceEvent(int Lap, float Seconds, string Description);
 
     private readonly HeadlessRace _race;
-    private const float SecondsAheadUntilOvertakeCounts = 6;
-    private const float MaxStandingsDelaySeconds = 2;
+    private const float SecondsToStayAheadForOvertake = 6;
+    private const float MaxStandingsLagSeconds = 2;
     private readonly Pair[] _carPairs = new Pair[VehicleManager.maxVehicleCount * VehicleManager.maxVehicleCount];
-    private float _lastUpdateTime, _flagStartTime;
+    private float _lastUpdateTime, _lastFlagChangeTime;
     private readonly HashSet<(int Car, string Boost)> _activeBoosts = [];
     private readonly HashSet<(int Car, int Other)> _closeCarPairs = [];
     private readonly bool[] _isOutOfRaceByCar = new bool[VehicleManager.maxVehicleCount];
@@ -77,7 +77,7 @@ public sealed class RaceRecorder
         if (session.flag != _currentFlag)
         {
             _currentFlag = session.flag;
-            _flagStartTime = _race.Seconds;
+            _lastFlagChangeTime = _race.Seconds;
             if (_currentFlag == SessionManager.Flag.VirtualSafetyCar) SafetyCarCount++;
             if (_currentFlag == SessionManager.Flag.Yellow) YellowFlagCount++;
             if (DescribeFlag(_currentFlag) is { } description) AddRaceEvent(description);
@@ -92,7 +92,7 @@ public sealed class RaceRecorder
             }
         }
 
-        CountBoosts();
+        CountBoostsByKind();
         CountOvertakes();
         CountDuels();
         if (session.GetLeader() is { } leader && leader != _leader)
@@ -106,7 +106,7 @@ public sealed class RaceRecorder
         }
     }
 
-    private void CountBoosts()
+    private void CountBoostsByKind()
     {
         foreach (var car in Cars)
         {
@@ -165,7 +165,7 @@ public sealed class RaceRecorder
                 else
                 {
                     if (carPair.Seconds == 0) carPair.Flag = GetFlagDuringOvertake(other);
-                    if ((carPair.Seconds += step) < SecondsAheadUntilOvertakeCounts) continue;
+                    if ((carPair.Seconds += step) < SecondsToStayAheadForOvertake) continue;
                     if (isAhead && _currentFlag != SessionManager.Flag.Chequered) CountOvertake(car, carPair.Flag);
                     carPair = new(isAhead);
                 }
@@ -179,7 +179,7 @@ public sealed class RaceRecorder
     /// the cars' places are updated late, so the pass probably happened before the change.
     /// </summary>
     private SessionManager.Flag GetFlagDuringOvertake(RacingVehicle overtakenCar) =>
-        _race.Seconds - _flagStartTime < MaxStandingsDelaySeconds || overtakenCar.performance.IsExperiencingCriticalIssue()
+        _race.Seconds - _lastFlagChangeTime < MaxStandingsLagSeconds || overtakenCar.performance.IsExperiencingCriticalIssue()
             ? SessionManager.Flag.Green
             : _currentFlag;
 

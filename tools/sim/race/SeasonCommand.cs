@@ -5,8 +5,8 @@ namespace SimTool;
 
 public sealed class SeasonCommand : ISimCommand
 {
-    private const string AllSettingsInTurnOption = "all", AnyRainOption = "rain";
-    private const int SecondPitStopMeasurementCount = 64;
+    private const string AllValuesKeyword = "all", EveryRainyWeatherOption = "rain";
+    private const int TwoStopStrategyMeasurementCount = 64;
 
     /// <summary>
     /// Limits the number of races at a time to the number of cores. Otherwise
@@ -38,26 +38,26 @@ public sealed class SeasonCommand : ISimCommand
         var fixedSetup = new RaceSetup(arguments.Circuit(), arguments.Number("layout", 0), length) { Laps = laps };
         arguments.RejectUnreadArguments();
         if (races < 1) throw new CommandException("--races must be at least 1.");
-        if (weather is not (null or AllSettingsInTurnOption or AnyRainOption)) fixedSetup = fixedSetup with { WeatherCurve = RaceOptions.FindWeatherCurve(weather) };
-        if (mode != null && mode != AllSettingsInTurnOption) fixedSetup = fixedSetup with { RuleSet = RaceOptions.FindRuleSet(mode) };
+        if (weather is not (null or AllValuesKeyword or EveryRainyWeatherOption)) fixedSetup = fixedSetup with { WeatherCurve = RaceOptions.FindWeatherCurveIndex(weather) };
+        if (mode != null && mode != AllValuesKeyword) fixedSetup = fixedSetup with { RuleSet = RaceOptions.FindRuleSetName(mode) };
 
         var layouts = shouldUseAllCircuits ? GetAllLayouts() : [(fixedSetup.Circuit, fixedSetup.Layout)];
-        string[] ruleSetNames = [.. SimContent.RuleSets.Keys];
-        var weatherCurveCount = SimContent.WeatherCurveNames.Count;
+        string[] ruleSetNames = [.. RaceBalancingValues.RuleSetDescriptions.Keys];
+        var weatherCurveCount = RaceBalancingValues.WeatherCurveNames.Count;
 
         RaceSetup ChooseSetup(int i)
         {
             var (circuit, layout) = layouts[i % layouts.Count];
             var combinationIndex = i / layouts.Count + i;    // so that each circuit is combined with every weather and mode
             var curve = weather == null ? combinationIndex % 4 == 3 ? combinationIndex / 4 % weatherCurveCount : -1
-                : weather == AnyRainOption ? combinationIndex % weatherCurveCount
-                : weather == AllSettingsInTurnOption ? combinationIndex % (weatherCurveCount + 1) - 1 : fixedSetup.WeatherCurve;
+                : weather == EveryRainyWeatherOption ? combinationIndex % weatherCurveCount
+                : weather == AllValuesKeyword ? combinationIndex % (weatherCurveCount + 1) - 1 : fixedSetup.WeatherCurve;
             return fixedSetup with
             {
                 Circuit = circuit,
                 Layout = layout,
                 WeatherCurve = curve,
-                RuleSet = mode == AllSettingsInTurnOption ? ruleSetNames[combinationIndex % ruleSetNames.Length] : fixedSetup.RuleSet,
+                RuleSet = mode == AllValuesKeyword ? ruleSetNames[combinationIndex % ruleSetNames.Length] : fixedSetup.RuleSet,
             };
         }
 
@@ -115,8 +115,8 @@ public sealed class SeasonCommand : ISimCommand
 
         Console.WriteLine(TerminalColours.FormatHeading("In a race") + TerminalColours.FormatFaint("                average      5 %   median     95 %"));
         PrintDistribution("laps", finishedRaces, result => result.LapCount);
-        PrintDistribution("winner's time, s", finishedRaces, result => result.WinnersRaceSeconds);
-        PrintDistribution("gap to second, s", finishedRaces, result => result.SecondsFromWinnerToSecondCar);
+        PrintDistribution("winner's time, s", finishedRaces, result => result.SecondsUntilWinnerFinished);
+        PrintDistribution("gap to second, s", finishedRaces, result => result.SecondsFromWinnerToRunnerUp);
         PrintDistribution("last car's gap, s", finishedRaces, result => result.SecondsFromWinnerToLastCar);
         PrintDistribution("best laps apart, %", finishedRaces, result => result.BestLapSpreadPercentage);
         PrintDistribution("passes", finishedRaces, result => result.OvertakeCount);
@@ -139,8 +139,8 @@ public sealed class SeasonCommand : ISimCommand
         var wins = excitementByRace.CountBy(race => race.WinningStrategy).OrderByDescending(strategy => strategy.Value).ToArray();
         var carsByStrategy = excitementByRace.SelectMany(race => race.Strategies).ToLookup(strategy => strategy);
         var carCount = excitementByRace.Sum(race => race.Strategies.Length);
-        var placesGainedByEarlierPitStop = (Won: excitementByRace.Sum(race => race.PlacesGainedByEarlierPitStop.Won), All: excitementByRace.Sum(race => race.PlacesGainedByEarlierPitStop.All));
-        var placesGainedByLaterPitStop = (Won: excitementByRace.Sum(race => race.PlacesGainedByLaterPitStop.Won), All: excitementByRace.Sum(race => race.PlacesGainedByLaterPitStop.All));
+        var placesGainedByEarlierPitStop = (Won: excitementByRace.Sum(race => race.SuccessOfPittingEarlier.Won), All: excitementByRace.Sum(race => race.SuccessOfPittingEarlier.All));
+        var placesGainedByLaterPitStop = (Won: excitementByRace.Sum(race => race.SuccessOfPittingLater.Won), All: excitementByRace.Sum(race => race.SuccessOfPittingLater.All));
 
         Console.WriteLine(TerminalColours.FormatHeading("\nThe racing") + TerminalColours.FormatFaint("                                    mean        target"));
         Line("overtakes under the virtual safety car", Mean(racesWithSafetyCar, result => result.OvertakeCountUnderSafetyCar), "1 or less");
@@ -155,14 +155,14 @@ public sealed class SeasonCommand : ISimCommand
         Line("ahead after stopping a lap earlier, %", 100.0 * placesGainedByEarlierPitStop.Won / placesGainedByEarlierPitStop.All, "more than", $"of {placesGainedByEarlierPitStop.All}");
         Line("ahead after stopping a lap later, %", 100.0 * placesGainedByLaterPitStop.Won / placesGainedByLaterPitStop.All, "this", $"of {placesGainedByLaterPitStop.All}");
         Line("cars on the most common strategy", Mean(finishedRaces, result => result.Excitement!.CarCountWithCommonestStrategy), "below 12");
-        Line("stops in the busiest lap", Mean(finishedRaces, result => result.Excitement!.MaxPitStopsPerLap), "below 14");
+        Line("stops in the busiest lap", Mean(finishedRaces, result => result.Excitement!.PitStopCountInBusiestLap), "below 14");
         if (Array.FindAll(finishedRaces, result => result.Setup.WeatherCurve < 0) is { Length: > 0 } dryRaces)
         {
             // Compares only dry races, because in the rain each car drives its best lap at
             // another moment, when the track may be wetter or drier.
             Line("slowest best lap against the fastest, %", Mean(dryRaces, result => result.BestLapSpreadPercentage), "7 or less");
             // Uses the median, because bad luck occasionally costs one of the two strategies half a minute.
-            var (secondPitStopLosses, setups) = (new double[SecondPitStopMeasurementCount], dryRaces.Select(result => result.Setup).Distinct().ToArray());
+            var (secondPitStopLosses, setups) = (new double[TwoStopStrategyMeasurementCount], dryRaces.Select(result => result.Setup).Distinct().ToArray());
             Parallel.For(0, secondPitStopLosses.Length, OneRacePerCore, i => secondPitStopLosses[i] = SecondPitStopTest.MeasureSecondPitStopLoss(setups[i % setups.Length], seed + i));
             double[] sortedPitStopLosses = [.. secondPitStopLosses.Where(double.IsFinite).Order()];
             Line("cost of a second stop, s", sortedPitStopLosses.Length > 0 ? sortedPitStopLosses[sortedPitStopLosses.Length / 2] : double.NaN, "below 4");
@@ -179,7 +179,7 @@ public sealed class SeasonCommand : ISimCommand
         Console.WriteLine(TerminalColours.FormatHeading("\nThe rain            races") + " same strategy  busiest lap   stops   last, s    won from below tenth");
         foreach (var races in wetRaces.GroupBy(result => result.Setup.WeatherCurve).OrderBy(races => races.Key).Select(races => races.ToArray()))
         {
-            Console.WriteLine($"  {SimContent.WeatherCurveNames[races[0].Setup.WeatherCurve],-18}{races.Length,5}{Mean(races, result => result.Excitement!.CarCountWithCommonestStrategy),14:0.0}{Mean(races, result => result.Excitement!.MaxPitStopsPerLap),13:0.0}{Mean(races, result => result.PitStopsPerCar),8:0.0}{Mean(races, result => result.Excitement!.SecondsFromWinnerToLast),10:0.0}{FormatShare(races, result => result.WinnersGridPlace > 10),24}");
+            Console.WriteLine($"  {RaceBalancingValues.WeatherCurveNames[races[0].Setup.WeatherCurve],-18}{races.Length,5}{Mean(races, result => result.Excitement!.CarCountWithCommonestStrategy),14:0.0}{Mean(races, result => result.Excitement!.PitStopCountInBusiestLap),13:0.0}{Mean(races, result => result.PitStopsPerCar),8:0.0}{Mean(races, result => result.Excitement!.SecondsFromWinnerToLast),10:0.0}{FormatShare(races, result => result.WinnersGridPlace > 10),24}");
         }
     }
 
@@ -227,8 +227,8 @@ public sealed class SeasonCommand : ISimCommand
             var finishers = standings.Where(car => !car.behaviourManager.isOutOfRace).ToArray();
             Places = [.. standings.Select(car => (car.driver.GetTeam()!.playfabID, car.standingsPosition))];
             LapCount = race.Session.lapCount;
-            WinnersRaceSeconds = winner.timer.sessionTime;
-            SecondsFromWinnerToSecondCar = finishers.Length > 1 ? finishers[1].timer.sessionTime - winner.timer.sessionTime : 0;
+            SecondsUntilWinnerFinished = winner.timer.sessionTime;
+            SecondsFromWinnerToRunnerUp = finishers.Length > 1 ? finishers[1].timer.sessionTime - winner.timer.sessionTime : 0;
             SecondsFromWinnerToLastCar = finishers.Length > 0 ? finishers[^1].timer.sessionTime - winner.timer.sessionTime : 0;
             var best = finishers.Select(car => car.timer.GetFastestLapTime()).Where(time => time > 0).ToArray();
             BestLapSpreadPercentage = best.Length > 0 ? 100 * (best.Max() / best.Min() - 1) : 0;
@@ -252,8 +252,8 @@ public sealed class SeasonCommand : ISimCommand
         public (string Team, int Place)[] Places { get; } = [];
         public string[] LoggedProblems { get; } = [];
         public int LapCount { get; }
-        public double WinnersRaceSeconds { get; }
-        public double SecondsFromWinnerToSecondCar { get; }
+        public double SecondsUntilWinnerFinished { get; }
+        public double SecondsFromWinnerToRunnerUp { get; }
         public double SecondsFromWinnerToLastCar { get; }
         public double BestLapSpreadPercentage { get; }
         public int OvertakeCount { get; }

@@ -27,7 +27,7 @@ public sealed class FirstRaceCommand : ISimCommand
             lock (attemptCountByOutcome)
             {
                 attemptCountByOutcome[end] = attemptCountByOutcome.GetValueOrDefault(end) + 1;
-                if (recording.FailedStageName == null && (best is not { } previousBest || (recording.Seconds + 5 * recording.SecondsInWrongPlace, seed).CompareTo((previousBest.Film.Seconds + 5 * previousBest.Film.SecondsInWrongPlace, previousBest.Seed)) < 0)) best = (recording, seed);
+                if (recording.FailedStageName == null && (best is not { } previousBest || (recording.Seconds + 5 * recording.SecondsOffPlan, seed).CompareTo((previousBest.Film.Seconds + 5 * previousBest.Film.SecondsOffPlan, previousBest.Seed)) < 0)) best = (recording, seed);
             }
         });
         foreach (var (end, count) in attemptCountByOutcome) Console.WriteLine($"{count,5} {end}");
@@ -36,7 +36,7 @@ public sealed class FirstRaceCommand : ISimCommand
         Console.WriteLine($"\nRace {bestRecording.Seed}, {bestRecording.Film.Seconds:0} seconds:");
         foreach (var recordedStage in bestRecording.Film.RecordedStages)
             Console.WriteLine($"{recordedStage.Seconds,5:0.0} s  {recordedStage.PlannedStage.Name,-14} first car {recordedStage.Frames[0][0].Position} to {recordedStage.Frames[^1][0].Position}, second {recordedStage.Frames[0][1].Position} to {recordedStage.Frames[^1][1].Position}");
-        FirstRaceWriter.Save(FirstRaceWriter.Convert(bestRecording.Film), file);
+        FirstRaceScriptWriter.Save(FirstRaceScriptWriter.Convert(bestRecording.Film), file);
         Console.WriteLine(file);
         return 0;
     }

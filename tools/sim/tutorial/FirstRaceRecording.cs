@@ -45,7 +45,7 @@ public sealed class FirstRaceRecording
 
     /// <summary>The progress of the race in each frame, from 0 to 1.</summary>
     private readonly List<float> _raceProgressByFrame = [];
-    private float _secondsAtExpectedPlace;
+    private float _secondsAtExpectedRacePlace;
 
     public List<RecordedStage> RecordedStages { get; } = [];
     public float Seconds => RecordedStages.Sum(recordedStage => recordedStage.Seconds);
@@ -54,14 +54,14 @@ public sealed class FirstRaceRecording
     /// For how many seconds the player's first car is at a place that doesn't fit
     /// the story: it must never lead, and has to be third in the last two stages.
     /// </summary>
-    public float SecondsInWrongPlace => RecordedStages.Sum(recordedStage => recordedStage.Frames.Count(carStates => carStates[PlayerCarId].Position == 1 || recordedStage.PlannedStage.Name is "Second car" or "Flag" && carStates[PlayerCarId].Position != 3)) * Step / RaceSecondsPerScreenSecond;
+    public float SecondsOffPlan => RecordedStages.Sum(recordedStage => recordedStage.Frames.Count(carStates => carStates[PlayerCarId].Position == 1 || recordedStage.PlannedStage.Name is "Second car" or "Flag" && carStates[PlayerCarId].Position != 3)) * Step / RaceSecondsPerScreenSecond;
 
     /// <summary>The stage of the planned story in which the race went differently; null if the race followed the whole story.</summary>
     public string? FailedStageName { get; private set; }
 
     public FirstRaceRecording(int seed)
     {
-        _race = new(SimContent.CreateSimulationConfig(new RaceSetup(Venue) { Laps = RecordedLapCount }), CreateTeams(), seed);
+        _race = new(RaceBalancingValues.CreateSimulationConfig(new RaceSetup(Venue) { Laps = RecordedLapCount }), CreateTeams(), seed);
         _race.UseSingleStepFrames();
     }
 
@@ -105,8 +105,8 @@ public sealed class FirstRaceRecording
     /// <summary>Whether the car has been at this place long enough for the player to notice.</summary>
     private bool HasHeldPlace(int id, int place)
     {
-        _secondsAtExpectedPlace = GetPlace(id) == place ? _secondsAtExpectedPlace + Step / RaceSecondsPerScreenSecond : 0;
-        return _secondsAtExpectedPlace >= 1.2f;
+        _secondsAtExpectedRacePlace = GetPlace(id) == place ? _secondsAtExpectedRacePlace + Step / RaceSecondsPerScreenSecond : 0;
+        return _secondsAtExpectedRacePlace >= 1.2f;
     }
 
     private static readonly PlannedStage[] PlannedStages =
@@ -124,17 +124,17 @@ public sealed class FirstRaceRecording
             recording.KeepCarsTogether(PlayerCarId, .4f);
             return recording.GetPlace(PlayerCarId) == 5 && recording.GetGapToCarAhead(PlayerCarId) < .5f;
         }),
-        new("Standings", PlayerCarId, 8, 16, recording => recording.StartChase(PlayerCarId), recording => recording.HasFinishedChase()),
+        new("Standings", PlayerCarId, 8, 16, recording => recording.StartChase(PlayerCarId), recording => recording.HasChasingCarOvertaken()),
         new("Driving style", PlayerCarId, 8, 16, recording =>
         {
             recording.Order(PlayerCarId, EngineMode.Medium, DrivingStyle.Attack);
             recording.StartChase(PlayerCarId);
-        }, recording => recording.HasFinishedChase()),
+        }, recording => recording.HasChasingCarOvertaken()),
         new("Engine mode", PlayerCarId, 8, 16, recording =>
         {
             recording.Order(PlayerCarId, EngineMode.High, DrivingStyle.Attack);
             recording.StartChase(PlayerCarId);
-        }, recording => recording.HasFinishedChase()),
+        }, recording => recording.HasChasingCarOvertaken()),
         new(null, PlayerCarId, 5, 22, recording => { }, recording =>
         {
             recording.UpdateTyreCondition(recording.Tyres(PlayerCarId) > .1f ? .04f : 0);
@@ -165,7 +165,7 @@ public sealed class FirstRaceRecording
             recording.KeepFirstThreeCarsInOrder();
             recording.Tyres(TeamMate, .6f);
             if (recording.GetPlace(recording._chasedCarId) < recording.GetPlace(TeamMate) && recording._chasedCarId != PlayerCarId) recording.Tyres(recording._chasedCarId, recording.GetSecondsAhead(recording._chasedCarId, TeamMate) > .5f ? 0 : .04f);
-            return recording.HasHeldPlace(TeamMate, recording._targetPlace) && recording.GetPlace(PlayerCarId) == 3;
+            return recording.HasHeldPlace(TeamMate, recording._placeToGain) && recording.GetPlace(PlayerCarId) == 3;
         }),
         new("Flag", PlayerCarId, 4, 30, recording => { }, recording =>
         {
@@ -174,7 +174,7 @@ public sealed class FirstRaceRecording
         }),
     ];
 
-    private int _chasingCarId, _chasedCarId, _targetPlace;
+    private int _chasingCarId, _chasedCarId, _placeToGain;
 
     private float Tyres(int id) => Car(id).setup.tyreSet.GetCondition();
 
@@ -211,18 +211,18 @@ public sealed class FirstRaceRecording
     /// <summary>Lets a car chase the next car ahead, which gets worn tyres so that it can be overtaken.</summary>
     private void StartChase(int chasingCarId)
     {
-        (_chasingCarId, _targetPlace) = (chasingCarId, GetPlace(chasingCarId) - 1);
-        _chasedCarId = _targetPlace < 1 ? chasingCarId : Enumerable.Range(0, Cars).First(id => GetPlace(id) == _targetPlace);
+        (_chasingCarId, _placeToGain) = (chasingCarId, GetPlace(chasingCarId) - 1);
+        _chasedCarId = _placeToGain < 1 ? chasingCarId : Enumerable.Range(0, Cars).First(id => GetPlace(id) == _placeToGain);
     }
 
-    private bool HasFinishedChase()
+    private bool HasChasingCarOvertaken()
     {
         if (_chasingCarId == PlayerCarId) UpdateTyreCondition(.012f);
         var own = Tyres(_chasingCarId);
         KeepCarsTogether(_chasingCarId, .45f);
         if (GetPlace(_chasedCarId) < GetPlace(_chasingCarId)) Tyres(_chasedCarId, GetSecondsAhead(_chasedCarId, _chasingCarId) > .5f ? 0 : .04f);
         Tyres(_chasingCarId, own);
-        return HasHeldPlace(_chasingCarId, _targetPlace);
+        return HasHeldPlace(_chasingCarId, _placeToGain);
     }
 
     private float GetGapToCarAhead(int id) => Car(id).timer.gapToAhead is var gap ? Math.Abs(gap) : 0;
@@ -241,7 +241,7 @@ public sealed class FirstRaceRecording
         {
             _frames.Clear();
             _raceProgressByFrame.Clear();
-            _secondsAtExpectedPlace = 0;
+            _secondsAtExpectedRacePlace = 0;
             using (_race.Context.Enter()) stage.GiveOrders(this);
             while (true)
             {
@@ -285,11 +285,11 @@ public sealed class FirstRaceRecording
     private float UpdateTyreCondition(RacingVehicle car)
     {
         const float wearPerSecond = .0105f;
-        if (car.id == PlayerCarId && (_lastTyreSets[PlayerCarId] ??= car.setup.tyreSet) == car.setup.tyreSet && car.timer.stops == 0) return _shownTyreConditions[PlayerCarId] = car.setup.tyreSet.GetCondition();
-        if (car.setup.tyreSet != _lastTyreSets[car.id]) (_lastTyreSets[car.id], _shownTyreConditions[car.id]) = (car.setup.tyreSet, _lastTyreSets[car.id] == null ? _shownTyreConditions[car.id] : 1);
-        return _shownTyreConditions[car.id] = Math.Max(_shownTyreConditions[car.id] - wearPerSecond * Step / RaceSecondsPerScreenSecond, .04f);
+        if (car.id == PlayerCarId && (_previousTyreSetsByCar[PlayerCarId] ??= car.setup.tyreSet) == car.setup.tyreSet && car.timer.stops == 0) return _recordedTyreConditionsByCar[PlayerCarId] = car.setup.tyreSet.GetCondition();
+        if (car.setup.tyreSet != _previousTyreSetsByCar[car.id]) (_previousTyreSetsByCar[car.id], _recordedTyreConditionsByCar[car.id]) = (car.setup.tyreSet, _previousTyreSetsByCar[car.id] == null ? _recordedTyreConditionsByCar[car.id] : 1);
+        return _recordedTyreConditionsByCar[car.id] = Math.Max(_recordedTyreConditionsByCar[car.id] - wearPerSecond * Step / RaceSecondsPerScreenSecond, .04f);
     }
 
-    private readonly float[] _shownTyreConditions = [.7f, .74f, .7f, .66f, .62f, .68f];
-    private readonly TyreSet?[] _lastTyreSets = new TyreSet?[Cars];
+    private readonly float[] _recordedTyreConditionsByCar = [.7f, .74f, .7f, .66f, .62f, .68f];
+    private readonly TyreSet?[] _previousTyreSetsByCar = new TyreSet?[Cars];
 }

@@ -41,7 +41,7 @@ public sealed class TutorialRaceCommand : ISimCommand
             {
                 var results = new PlayfabPlayerResults.TeamResults[racesPerHabit];
                 Parallel.For(0, racesPerHabit, new() { MaxDegreeOfParallelism = Math.Max(1, Environment.ProcessorCount / 2) },
-                    seed => results[seed] = RunRace(content, teams.GetRange((race - 1) * TrialRace.OpponentCount, TrialRace.OpponentCount), race, pitStopHabit, seed));
+                    seed => results[seed] = RunRace(content, teams.GetRange((race - 1) * TutorialRaceSetup.OpponentCount, TutorialRaceSetup.OpponentCount), race, pitStopHabit, seed));
                 int[] best = [.. results.Select(result => Math.Min(result.D1Pos, result.D2Pos))], other = [.. results.Select(result => Math.Max(result.D1Pos, result.D2Pos))];
                 Console.WriteLine($"race {race}, {pitStopHabit.Name,-21} {best.Count(place => place == 1),4}  {best.Count(place => place <= 3),6}  {best.Count(place => place >= 19),4}  {best.Average(),10:0.0}  {other.Average(),9:0.0}  {results[0].Q1} {results[0].Q2}");
             }
@@ -51,9 +51,9 @@ public sealed class TutorialRaceCommand : ISimCommand
     private static PlayfabPlayerResults.TeamResults RunRace(CareerContent content, List<TutorialSimTeamData> opponents, int race, PitStopHabit pitStopHabit, int seed)
     {
         var championship = content.Championship(ChampionshipData.TutorialChampionshipID)!;
-        List<(string Id, TeamRaceStats Stats)> teams = [(PlayerTeamId, TrialRace.GetPlayerStats(content, CreateNewTeam(content), content.ConfigNumbers["TutorialSimPlayerPerformance"]))];
-        teams.AddRange(opponents.Select((team, i) => ($"{i + 1}", TrialRace.GetOpponentStats(content, team))));
-        var grid = TrialRace.Qualify(teams, (_, _) => 0);
+        List<(string Id, TeamRaceStats Stats)> teams = [(PlayerTeamId, TutorialRaceSetup.GetPlayerStats(content, CreateNewTeam(content), content.ConfigNumbers["TutorialSimPlayerPerformance"]))];
+        teams.AddRange(opponents.Select((team, i) => ($"{i + 1}", TutorialRaceSetup.GetOpponentStats(content, team))));
+        var grid = TutorialRaceSetup.Qualify(teams, (_, _) => 0);
         var config = new MSG_Wrapper_SetupTeamsConfig
         {
             playersJsonData = Json.Write(teams.Select(team => new PlayFabTeamStats.JsonEntry { id = team.Id, B = team.Id != PlayerTeamId, RaceDeck = Json.Write(team.Stats) })),
@@ -72,7 +72,7 @@ public sealed class TutorialRaceCommand : ISimCommand
         };
         var circuitAndLayout = championship.Races[2 * (race - 1)];
         var setup = new RaceSetup((Circuit.ECircuit)circuitAndLayout.circuit, circuitAndLayout.layout, (RaceSessionLength)championship.RaceLength) { RuleSet = "TwoCompounds" };
-        var headlessRace = new HeadlessRace(SimContent.CreateSimulationConfig(setup), config, seed);
+        var headlessRace = new HeadlessRace(RaceBalancingValues.CreateSimulationConfig(setup), config, seed);
         headlessRace.RunToEnd(() =>
         {
             using var _ = headlessRace.Context.Enter();

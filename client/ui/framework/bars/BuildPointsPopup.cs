@@ -21,8 +21,8 @@ public class BuildPointsPopup : UIDialogBox
         (overviewObjects, insufficientObjects) = ([pointsOverviewRow], [missingPointsText]);
         dialog.Buttons(buttons =>
         {
-            backButtons = [buttons.Second(Texts.Close).Button()];
-            continueButton = buttons.MainButton(Texts.Continue).Button();
+            backButtons = [buttons.Second(Texts.Close).GetFirstButton()];
+            continueButton = buttons.MainButton(Texts.Continue).GetFirstButton();
         });
     });
 

@@ -23,7 +23,7 @@ public sealed class UIDialogBoxTopBar : UIElement
             {
                 count.Icon("clock", 18, TextColour.Soft);
                 count.Text(out raceCountdown, "", TextStyles.SlantedNameMedium);
-            }).Pad(12, 0, 12, 0).Height(40).On(Surface.Well).GetNode(out raceCountdownObject);
+            }).Pad(12, 0, 12, 0).Height(40).On(Surface.SunkenArea).GetNode(out raceCountdownObject);
             moneyObject = AddWalletBox(row, CurrencyType.Money, "cash");
             tokensObject = AddWalletBox(row, CurrencyType.Tokens, "token");
             tournamentTokensObject = AddWalletBox(row, CurrencyType.TournamentTokens, "tournament");
@@ -44,7 +44,7 @@ public sealed class UIDialogBoxTopBar : UIElement
     public void Show(bool shouldHideBackground)
     {
         Node.SetActive(true);
-        var game = GameUIFacade.Current;
+        var game = GameAccessForUI.Current;
         if (UIManager.instance.currentScreen?.navBarSettings is { } settings)
         {
             moneyObject.SetActive(settings.showMoney);
@@ -63,6 +63,6 @@ public sealed class UIDialogBoxTopBar : UIElement
 
     protected override void OnFrame()
     {
-        if (mIsInQueue) UITopBar.ShowTimeLeft(raceCountdown, GameUIFacade.Current.TimeToRace);
+        if (mIsInQueue) UITopBar.ShowTimeLeft(raceCountdown, GameAccessForUI.Current.TimeToRace);
     }
 }

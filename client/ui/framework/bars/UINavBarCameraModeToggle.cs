@@ -46,7 +46,7 @@ public sealed class UINavBarCameraModeToggle : UIElement
         carFollow = camera.type != SessionCameraController.Behaviour.CarLock;
         previousSliderNormalizedPosition = slider.NormalizedValue;
         camera.SetBehaviour(carFollow ? SessionCameraController.Behaviour.CarLock : SessionCameraController.Behaviour.Static, true, TRANSIION_DURATION * 2);
-        GameUIFacade.Current.PlaySound("cameraTransition");
+        GameAccessForUI.Current.PlaySound("cameraTransition");
     }
 
     protected override void OnFrame()
@@ -67,7 +67,7 @@ public sealed class UINavBarCameraModeToggle : UIElement
         carFollowObject.SetActive(carFollow);
     }
 
-    private sealed class CameraDistanceBar : ControlFace
+    private sealed class CameraDistanceBar : UIControlGraphic
     {
         protected override void Draw(SKCanvas canvas, SKRect rect) => BarArt.Paint(canvas, rect, Get<Slider>()!.NormalizedValue, Theme.Bone);
     }

@@ -13,28 +13,28 @@ public abstract class UIWalletBox : UIElement
     protected Button LayoutWalletBox(Ui ui, Action<Ui> layoutContents)
     {
         var button = ui.Node.Add<Button>();
-        ui.Node.Add<ButtonFace>().Kind = ButtonKind.Icon;
+        ui.Node.Add<ButtonGraphic>().Kind = ButtonKind.Icon;
         var row = ui.Node.Add<HorizontalGroup>();
         (row.PaddingLeft, row.PaddingRight, row.Spacing, row.CrossAxisAlignment, row.ShouldStretchChildren) = (13, 14, 8, Align.Centre, false);
         ui.Node.Rect.Height = 40;
         layoutContents(ui);
         // Let the box grow for a moment when it is animated. The usual animation "Play" would fade it in again instead.
-        animator = ui.Node.Add<Animator>().Add("Play", Motions.Bulge);
+        animator = ui.Node.Add<Animator>().Add("Play", CommonNodeAnimations.Bulge);
         button.Clicked.AddPermanent(OnDialogButton);
         return button;
     }
 
-    protected override void OnActivate() => mIsCounting = WalletAmount.OfCurrency(Currency).IsCounting;
+    protected override void OnActivate() => mIsCounting = DisplayedBalance.OfCurrency(Currency).IsAnimating;
 
     protected override void OnLateFrame()
     {
-        if (mIsCounting != (mIsCounting = WalletAmount.OfCurrency(Currency).IsCounting) && mIsCounting) animator.SetTrigger("Play");
+        if (mIsCounting != (mIsCounting = DisplayedBalance.OfCurrency(Currency).IsAnimating) && mIsCounting) animator.SetTrigger("Play");
         ShowAmount();
     }
 
     public void OnDialogButton()
     {
-        if (GameUIFacade.Current is { State: EGameState.Frontend, AreControlsLockedByTutorial: false } game) game.OpenCurrencyPage(Currency);
+        if (GameAccessForUI.Current is { State: EGameState.Frontend, AreControlsLockedByTutorial: false } game) game.OpenCurrencyPage(Currency);
     }
 }
 
@@ -65,13 +65,13 @@ public sealed class UINavBarFinanceWidget : UIWalletBox
 
     protected override void ShowAmount()
     {
-        var walletAmount = WalletAmount.OfCurrency(currencyType);
+        var walletAmount = DisplayedBalance.OfCurrency(currencyType);
         if (currencyType == CurrencyType.Money) GameUtility.SetOptionalTextIntValue(amount, walletAmount.ShownAmount, GameUtility.NumberMode.Money);
         else if (currencyType == CurrencyType.TournamentTokens) GameUtility.SetOptionalTextIntValue(amount, walletAmount.ShownAmount, GameUtility.NumberMode.Abbreviation);
         else NumberLabelWriter.ShowNumber(amount, walletAmount.ShownAmount);
         // While the amount is counting, the box only gets wider, so that the boxes beside it don't move to and fro.
         var layoutElement = amount.Node.GetOrAdd<LayoutElement>();
-        layoutElement.MinWidth = walletAmount.IsCounting ? Math.Max(layoutElement.MinWidth, amount.PreferredWidth) : amount.PreferredWidth;
+        layoutElement.MinWidth = walletAmount.IsAnimating ? Math.Max(layoutElement.MinWidth, amount.PreferredWidth) : amount.PreferredWidth;
     }
 }
 
@@ -98,7 +98,7 @@ public sealed class UINavBarStaffWidget : UIWalletBox
     /// </summary>
     protected override void ShowAmount()
     {
-        var (free, busy) = (WalletAmount.OfCurrency(CurrencyType.Staff).ShownAmount, WalletAmount.BusyStaff.ShownAmount);
+        var (free, busy) = (DisplayedBalance.OfCurrency(CurrencyType.Staff).ShownAmount, DisplayedBalance.BusyStaff.ShownAmount);
         var digits = 1 + (int)MathF.Log10(Math.Max(1, free + busy));
         ShowCount(amountText, free);
         ShowCount(busyText, busy);
@@ -126,7 +126,7 @@ public sealed class UINavBarResearchPointsWidget : UIWalletBox
         row.Text(out buildPointsCap, "/ 0", TextStyles.NameSmall, TextColour.Faint);
     });
 
-    protected override void ShowAmount() => NumberLabelWriter.ShowNumber(currentBuildPoints, WalletAmount.OfCurrency(CurrencyType.ResearchPoints).ShownAmount);
+    protected override void ShowAmount() => NumberLabelWriter.ShowNumber(currentBuildPoints, DisplayedBalance.OfCurrency(CurrencyType.ResearchPoints).ShownAmount);
 }
 
 /// <summary>The button that opens the list of the player's materials.</summary>
@@ -135,11 +135,11 @@ public sealed class UINavBarMaterials : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Size = new(40, 40);
-        ui.Node.Add<ButtonFace>().Kind = ButtonKind.Icon;
+        ui.Node.Add<ButtonGraphic>().Kind = ButtonKind.Icon;
         ui.Icon("carbon").Centre(20, 20);
         ui.Node.Add<Button>().Clicked.AddPermanent(() =>
         {
-            if (GameUIFacade.Current is { State: EGameState.Frontend, AreControlsLockedByTutorial: false } game) game.OpenCurrencyPage(CurrencyType.CardShards);
+            if (GameAccessForUI.Current is { State: EGameState.Frontend, AreControlsLockedByTutorial: false } game) game.OpenCurrencyPage(CurrencyType.CardShards);
         });
     }
 }

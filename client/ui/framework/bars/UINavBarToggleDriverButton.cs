@@ -17,16 +17,16 @@ public sealed class UINavBarToggleDriverButton : UIElement
     /// <summary>Shows the number of the followed car, or no number while the camera follows another team's car.</summary>
     protected override void OnFrame()
     {
-        var followedCarIndex = RaceDisplay.Race == null ? 0 : Array.FindIndex(OwnCars, car => car.IsFollowedByCamera);
+        var followedCarIndex = RaceHudValues.Race == null ? 0 : Array.FindIndex(OwnCars, car => car.IsFollowedByCamera);
         for (var i = 0; i < activeDriverIcon.Length; i++) activeDriverIcon[i].SetActive(i == followedCarIndex);
     }
 
-    private static ICarView[] OwnCars => RaceDisplay.Race?.GetPlayersCars().ToArray() ?? [];
+    private static ICarView[] OwnCars => RaceHudValues.Race?.GetPlayersCars().ToArray() ?? [];
 
     public void OnButton()
     {
         if (OwnCars is not { Length: > 0 } own) return;
         own[(Array.FindIndex(own, car => car.IsFollowedByCamera) + 1) % own.Length].FollowWithCamera();
-        GameUIFacade.Current.PlaySound("cameraTransition");
+        GameAccessForUI.Current.PlaySound("cameraTransition");
     }
 }

@@ -56,7 +56,7 @@ public sealed class UINavigationBars : UIElement
         preRaceTopBar.OnStart(false);
         postRaceTopBar.OnStart(false);
         bottomBar.OnStart();
-        CanvasParticles.FirstIconArrived.Add(WalletAmount.OnFirstParticleDeath);
+        CanvasParticles.RewardIconsArrived.Add(DisplayedBalance.OnFirstParticleDeath);
         isReady = true;
     }
 
@@ -70,14 +70,14 @@ public sealed class UINavigationBars : UIElement
     public void OnLateUpdate()
     {
         foreach (var widget in mWidgets) widget.OnLateUpdate();
-        WalletAmount.UpdateAll(UIManager.IsBackendIdle && UIManager.instance.dialogBoxManager is { } dialogManager && dialogManager.openDialogs.All(static dialog => dialog.updateFinanceTopBar));
+        DisplayedBalance.UpdateAll(UIManager.IsBackendIdle && UIManager.instance.dialogBoxManager is { } dialogManager && dialogManager.openDialogs.All(static dialog => dialog.updateFinanceTopBar));
     }
 
     public void OnUnload()
     {
         isReady = false;
-        CanvasParticles.FirstIconArrived.Remove(WalletAmount.OnFirstParticleDeath);
-        WalletAmount.FinishAllAmountAnimations();
+        CanvasParticles.RewardIconsArrived.Remove(DisplayedBalance.OnFirstParticleDeath);
+        DisplayedBalance.FinishAllAmountAnimations();
         GameUtility.RemoveAllListeners(Node);
         foreach (var widget in mWidgets) widget.OnUnload();
         foreach (var bar in AllBars) bar.OnUnload();
@@ -168,7 +168,7 @@ public sealed class UINavigationParticleEffects : UIElement
     protected override void Layout(Ui ui) => particleData = ui.CreatePerEnumValue<ParticleType, ParticleData>(type =>
     {
         ui.Put($"{type}", out CanvasParticles particles).Centre(1, 1).Hidden();
-        particles.Sprite = Content.InlineSpriteFinder!($"{Icons[(int)type]}");
+        particles.Sprite = Content.InlineTextSpriteFinder!($"{Icons[(int)type]}");
         return new(type, particles);
     });
 

@@ -9,13 +9,13 @@ public sealed class UINavigationPanel : UIElement
 
     /// <summary>One animation for each visible entry, so that they appear one after the other.</summary>
     private readonly Motion[] animations = [.. Enumerable.Range(0, 5).Select(static place => Motion.FromFrames(7 + 2 * place, Ease.Linear,
-        (node, t) => Motions.SlideIn.ApplyPose(node, Math.Max(0, t * (7 + 2 * place) - 2 * place) / 7)))];
+        (node, t) => CommonNodeAnimations.SlideIn.ApplyPose(node, Math.Max(0, t * (7 + 2 * place) - 2 * place) / 7)))];
 
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Fill();
         ui.Put("Backing", out Button backing).Fill();
-        backing.Node.Add<Graphic>().Painter = static (canvas, rect) => canvas.DrawColor(Theme.Scrim, SkiaSharp.SKBlendMode.SrcOver);
+        backing.Node.Add<Graphic>().Painter = static (canvas, rect) => canvas.DrawColor(Theme.DialogBackdropColour, SkiaSharp.SKBlendMode.SrcOver);
         backingButton = [backing];
         ui.Column(panel =>
         {
@@ -47,8 +47,8 @@ public sealed class UINavigationPanel : UIElement
         foreach (var button in backingButton) button.Clicked.AddPermanent(OnBackingButton);
         preferencesButton.Clicked.AddPermanent(OnPreferencesButton);
         mainMenuButton.Clicked.AddPermanent(OnMainMenuButton);
-        facebookButton.Clicked.AddPermanent(() => GameUIFacade.Current.OpenPage(InfoPage.Friends));
-        twitterButton.Clicked.AddPermanent(() => GameUIFacade.Current.OpenPage(InfoPage.News));
+        facebookButton.Clicked.AddPermanent(() => GameAccessForUI.Current.OpenPage(InfoPage.Friends));
+        twitterButton.Clicked.AddPermanent(() => GameAccessForUI.Current.OpenPage(InfoPage.News));
         debugConsoleButton.Clicked.AddPermanent(OnDebugConsoleButton);
         debugConsoleButton.SetActive(false);
         animator.At("Close", 1, Close, isAlwaysRaised: true);
@@ -62,7 +62,7 @@ public sealed class UINavigationPanel : UIElement
 
     protected override void OnActivate()
     {
-        var game = GameUIFacade.Current;
+        var game = GameAccessForUI.Current;
         var isInFrontend = game is { IsActive: true, State: EGameState.Frontend };
         foreach (var button in allButtons) button.SetActive(isInFrontend || !button.onlyOnInFrontend);
         facebookButton.SetActive(isInFrontend && game.CanOpenPage(InfoPage.Friends));
@@ -96,10 +96,10 @@ public sealed class UINavigationPanel : UIElement
     public void OnMainMenuButton()
     {
         Close();
-        GenericConfirmationDialogBox.Confirm(Texts.MainMenu, Texts.MainMenuInfo, Texts.Confirm, GameUIFacade.Current.ReturnToHomeScreen);
+        GenericConfirmationDialogBox.Confirm(Texts.MainMenu, Texts.MainMenuInfo, Texts.Confirm, GameAccessForUI.Current.ReturnToHomeScreen);
     }
 
-    public void OnDebugConsoleButton() => Scenes.First<UIButtonConsole>()?.Toggle();
+    public void OnDebugConsoleButton() => SceneLoader.First<UIButtonConsole>()?.Toggle();
 
     public static void AddTrigger(Button button, Action action) => button.Clicked.Add(action);
 }
@@ -135,11 +135,11 @@ public sealed class NavigationButton : Component
         if (UIManager.InstanceExists) UIManager.OnScreenChange -= OnScreenChange;
     }
 
-    public bool CanBeUsedNow() => useInGameStates.Length == 0 || useInGameStates.Contains(GameUIFacade.Current.State);
+    public bool CanBeUsedNow() => useInGameStates.Length == 0 || useInGameStates.Contains(GameAccessForUI.Current.State);
 
     protected override void OnActivate()
     {
-        if (GameUIFacade.Current.IsActive && CanBeUsedNow()) mToggle?.Changed.Add(OnToggle);
+        if (GameAccessForUI.Current.IsActive && CanBeUsedNow()) mToggle?.Changed.Add(OnToggle);
         OnScreenChange();
     }
 
@@ -152,6 +152,6 @@ public sealed class NavigationButton : Component
 
     public void OnToggle(bool on)
     {
-        if (on && GameUIFacade.Current.IsActive && CanBeUsedNow() && goToScreen.Length > 0) UIManager.instance.ChangeScreen(Enum.Parse<UIScreenType>(goToScreen));
+        if (on && GameAccessForUI.Current.IsActive && CanBeUsedNow() && goToScreen.Length > 0) UIManager.instance.ChangeScreen(Enum.Parse<UIScreenType>(goToScreen));
     }
 }

@@ -44,7 +44,7 @@ public class UITopBar : UIBarBase
             bar.Row(row => Right = new(row.Node), Theme.Gap, Align.End, name: "Right").Right(24, 20, 760, 40);
             LayoutLeftSide(Left);
             LayoutRightSide(Right);
-            LayoutFooter(bar);
+            LayoutContinueButtons(bar);
             bar.Column(banner =>
             {
                 banner.Row(row =>
@@ -79,7 +79,7 @@ public class UITopBar : UIBarBase
             count.Row(ready => ready.Icon("flag", 18, TextColour.Good)).Hidden().GetNode(out raceCountdownReadyObject);
             count.Row(notReadyRow => notReadyRow.Icon("clock", 18, TextColour.Soft)).GetNode(out raceCountdownNotReadyObject);
             count.Text(out raceCountdown, "", TextStyles.SlantedNameMedium);
-        }).Pad(12, 0, 12, 0).Height(40).On(Surface.Well).Hidden().GetNode(out raceCountdownObject)).GetNode(out var countdownBox);
+        }).Pad(12, 0, 12, 0).Height(40).On(Surface.SunkenArea).Hidden().GetNode(out raceCountdownObject)).GetNode(out var countdownBox);
         row.Add(out tournamentTimer);
         tournamentTimer.hideOnShowObjects = [countdownBox];
 
@@ -95,7 +95,7 @@ public class UITopBar : UIBarBase
         AddShortcut(row, "crown", out vipButton, static () => StoreScreen.OpenWithSegment(StoreScreen.StoreSegment.Vip));
         AddShortcut(row, "paint", out cosmeticstoreButtonObject).With<UIOpenScreenButton>(open => open.goToScreen = nameof(UIScreenType.LiveryStoreScreen));
         AddShortcut(row, "podium", out tournamentStandingsButton).With<UIOpenScreenButton>(open => open.goToScreen = nameof(UIScreenType.MastersLeaderboardScreen));
-        row.Button(out lobbyCancelButton, Texts.LeaveLobby, kind: ButtonKind.Quiet).Height(40).Hidden();
+        row.Button(out lobbyCancelButton, Texts.LeaveLobby, kind: ButtonKind.Outlined).Height(40).Hidden();
         row.IconButton(out newsButton, "news", 40);
         AddShortcut(row, "settings", out settingsButton).With<UIOpenScreenButton>(open => open.goToScreen = nameof(UIScreenType.PreferencesScreen));
         row.IconButton(out calendarButton, "trophy", 40);
@@ -128,13 +128,13 @@ public class UITopBar : UIBarBase
         return element.Node;
     }
 
-    protected virtual void LayoutFooter(Ui bar)
+    protected virtual void LayoutContinueButtons(Ui bar)
     {
         bar.Row(footer =>
         {
             footer.Pay(out raceButtonWithCost, "", true).MinSize(260).Hidden();
             footer.MainButton(out raceButton, "").MinSize(220).Hidden();
-            footer.MainButton(out continueButton, "").MinSize(220).Label(out continueButtonText);
+            footer.MainButton(out continueButton, "").MinSize(220).GetLabel(out continueButtonText);
         }, 24, Align.End, name: "Foot").BottomRight(24, 16, 700, 56);
     }
 
@@ -170,14 +170,14 @@ public class UITopBar : UIBarBase
 
     private void Show(NavigationBarSettings settings)
     {
-        var game = GameUIFacade.Current;
+        var game = GameAccessForUI.Current;
         var free = !game.AreControlsLockedByTutorial;
         var isMastersSeries = game.PlayerSeriesId == 6;
         topLevelObject.SetActive(true);
         debugButton.SetActive(false);
         menuButton.SetActive(settings.showMenu);
         titleText.SetActive(settings.showTitle);
-        titleText.SetLocalisedText(UIManager.instance.currentScreen?.screenName ?? "", UIManager.instance.currentScreen?.titleSubject);
+        titleText.SetLocalisedText(UIManager.instance.currentScreen?.screenName ?? "", UIManager.instance.currentScreen?.personInScreenTitle);
         backgroundObject.SetActive(settings.showBackground);
         buttonGridBackgroundObject.SetActive(settings.showButtonGridBackground);
         dataCenterObject.SetActive(settings.showDataCenterButton);
@@ -234,7 +234,7 @@ public class UITopBar : UIBarBase
 
     protected override void OnFrame()
     {
-        var game = GameUIFacade.Current;
+        var game = GameAccessForUI.Current;
         if (game.IsActive && (game.IsInRaceQueue || game.IsRaceReminderOn)) UpdateCountdown();
     }
 
@@ -249,13 +249,13 @@ public class UITopBar : UIBarBase
             if (manager.dialogBoxManager.IsDialogOpen()) manager.dialogBoxManager.OnContinueButton();
             return;
         }
-        var offered = GameUIFacade.Current is { IsPlaying: true, IsActive: true };
+        var offered = GameAccessForUI.Current is { IsPlaying: true, IsActive: true };
         var isHandled = offered && manager.OnContinueButton();
         if (manager.currentScreen is { screenType: UIScreenType.PreferencesScreen } preferencesScreen)
         {
             if (!isHandled) preferencesScreen.OnContinueButton();
         }
-        else if (offered && !isHandled) GameUIFacade.Current.Continue();
+        else if (offered && !isHandled) GameAccessForUI.Current.Continue();
     }
 
     public void OnBackButton()
@@ -279,7 +279,7 @@ public class UITopBar : UIBarBase
     }
 
     public void OnCalendarButton() => UIManager.instance.ChangeScreen(UIScreenType.SeriesSelectScreen);
-    public void OnNewsButton() => GameUIFacade.Current.ShowNews();
+    public void OnNewsButton() => GameAccessForUI.Current.ShowNews();
 
     public void SetContinueActive(bool on) => continueButton.SetActive(on);
     public void SetContinueInteractable(bool on) => continueButton.Interactable = on;
@@ -297,7 +297,7 @@ public class UITopBar : UIBarBase
 
     public void UpdateContinueButtonState()
     {
-        if (!GameUIFacade.Current.IsPlaying || UIManager.instance.currentScreen is not { } screen) return;
+        if (!GameAccessForUI.Current.IsPlaying || UIManager.instance.currentScreen is not { } screen) return;
         if (screen.screenType == UIScreenType.HomeScreen && !mSendMessagesToDialogBoxes)
         {
             SetContinueActive(false);
@@ -339,13 +339,13 @@ public class UITopBar : UIBarBase
     public void ShowProgressError() => progressErrorContainer.SetActive(true);
     public void HideProgressError() => progressErrorContainer.SetActive(false);
 
-    public void ShowRaceCountdown() => SetRaceCountdownReady(true);
-    public void ShowRaceCountdownNotReady() => SetRaceCountdownReady(false);
+    public void ShowRaceCountdown() => ShowCountdownAndPlayerReadiness(true);
+    public void ShowRaceCountdownNotReady() => ShowCountdownAndPlayerReadiness(false);
     public void HideRaceCountdown() => raceCountdownObject.SetActive(false);
 
     private static bool ShouldShowCountdown => UIManager.instance.currentScreen is not ({ navBarSettings.showRaceCountdown: false } or { hasRaceCountdown: true });
 
-    private void SetRaceCountdownReady(bool ready)
+    private void ShowCountdownAndPlayerReadiness(bool ready)
     {
         raceCountdownObject.SetActive(ShouldShowCountdown);
         raceCountdownReadyObject.SetActive(ready);
@@ -353,7 +353,7 @@ public class UITopBar : UIBarBase
         UpdateCountdown();
     }
 
-    private void UpdateCountdown() => ShowTimeLeft(raceCountdown, GameUIFacade.Current.TimeToRace);
+    private void UpdateCountdown() => ShowTimeLeft(raceCountdown, GameAccessForUI.Current.TimeToRace);
 
     /// <summary>Writes the minutes and seconds that are left, without the hours.</summary>
     internal static void ShowTimeLeft(Label label, TimeSpan left) => label.Text = $"{Math.Abs(left.Minutes):00}:{Math.Abs(left.Seconds):00}";

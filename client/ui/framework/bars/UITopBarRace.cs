@@ -47,7 +47,7 @@ public sealed class UITopBarPreRace : UITopBar
             return;
         }
         (mShowTimers, mLastShowSecond) = (settings.showTimer, int.MaxValue);
-        if (GameUIFacade.Current is { IsActive: true, Race: { } race })
+        if (GameAccessForUI.Current is { IsActive: true, Race: { } race })
         {
             ShowCircuitDetails(race);
             totalLaps.Text = Localisation.Format(Texts.LapCount, race.LapCount);
@@ -64,7 +64,7 @@ public sealed class UITopBarPreRace : UITopBar
         trackName.SetLocalisedText(race.CircuitNameKey ?? Texts.UnknownCircuit);
         if (race.CircuitNameKey == null) return;
         trackFlag.SetNationality(race.Country);
-        totalTraitName.SetLocalisedText(race.TraitNameKey ?? "");
+        totalTraitName.SetLocalisedText(race.CircuitTraitNameKey ?? "");
     }
 
     /// <summary>Hides texts that would overlap the weather forecast.</summary>
@@ -133,7 +133,7 @@ public sealed class UITopBarPostRace : UITopBar
     public override void Setup(NavigationBarSettings settings)
     {
         base.Setup(settings);
-        var race = settings.topBar == UINavigationBars.TopBar.PostRace && settings.showRaceInfo && GameUIFacade.Current.IsActive ? GameUIFacade.Current.Race : null;
+        var race = settings.topBar == UINavigationBars.TopBar.PostRace && settings.showRaceInfo && GameAccessForUI.Current.IsActive ? GameAccessForUI.Current.Race : null;
         chat.SetActive(settings.topBar == UINavigationBars.TopBar.PostRace && settings.showChatWidget && ChatWidget.IsOpen);
         GameUtility.SetActive(raceInfoObjects, race?.CircuitNameKey != null);
         if (race?.CircuitNameKey == null) return;

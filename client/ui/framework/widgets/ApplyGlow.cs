@@ -7,6 +7,6 @@ public class ApplyGlow : Component
     protected override void OnBegin()
     {
         image ??= Get<Graphic>();
-        if (image != null) EffectOverlay.On(image.Node).Material = _glowMaterial ??= new UIMaterial("UI/Glow") { Name = "Glow Instance" };
+        if (image != null) ShaderOverlay.On(image.Node).Material = _glowMaterial ??= new UIMaterial("UI/Glow") { Name = "Glow Instance" };
     }
 }

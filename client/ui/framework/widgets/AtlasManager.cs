@@ -15,7 +15,7 @@ public sealed class AtlasManager
 
     public void OnStart()
     {
-        Content.InlineSpriteFinder = InlineIcons.Get;
+        Content.InlineTextSpriteFinder = InlineIcons.Get;
         Content.AddSprites(nameof(Atlas.RichTextIcons), InlineIcons.Get);
         Content.AddSprites(nameof(Atlas.Flags), name => name.Replace("Flags-", "") is var country && FlagArt.HasFlag(country)
             ? new DrawnSprite(30, 21, (canvas, rect, _) => FlagArt.Draw(canvas, country, rect)) { Name = name } : null);

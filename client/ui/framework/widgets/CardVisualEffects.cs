@@ -17,7 +17,7 @@ public class CardVisualEffects : Component
     {
         Effect = effect;
         if (effect != EffectMaterialType.Holographic || effectMaterials.Length <= (int)effect) return;
-        foreach (var element in holographicElements) EffectOverlay.On(element.Node).Material = effectMaterials[(int)effect];
+        foreach (var element in holographicElements) ShaderOverlay.On(element.Node).Material = effectMaterials[(int)effect];
     }
 
     protected override void OnFrame()
@@ -28,6 +28,6 @@ public class CardVisualEffects : Component
         var place = new Vector4(low, high.X - low.X, high.Y - low.Y);
         if (material.GetVector("_CardScaleOffset") == place) return;
         material.Set("_CardScaleOffset", place);
-        foreach (var element in holographicElements) EffectOverlay.On(element.Node).Repaint();
+        foreach (var element in holographicElements) ShaderOverlay.On(element.Node).Repaint();
     }
 }

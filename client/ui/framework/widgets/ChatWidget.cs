@@ -26,7 +26,7 @@ public class ChatWidget : UIElement
     }
 
     /// <summary>Whether a match is running, so that there is somebody to chat with.</summary>
-    public static bool IsOpen => RaceDisplay.RaceWithoutGame != null || Game.IsActive() && Game.instance.stateManager.currentState is MatchPhaseState;
+    public static bool IsOpen => RaceHudValues.SampleRaceView != null || Game.IsActive() && Game.instance.stateManager.currentState is MatchPhaseState;
 
     private static MultiplayerChatManager Chat => MultiplayerClient.instance.managers.chatManager;
     private static IReadOnlyList<Team?> Teams => Game.IsActive() ? Game.instance.teamManager.teams : [];
@@ -68,7 +68,7 @@ public class ChatWidget : UIElement
     {
         if (mSetupBotEmotes) return;
         mSetupBotEmotes = true;
-        mTimers = [.. Teams.Select(team => team is OpponentTeam { isBot: true } && !TeamAppearance.IsHidden(team) && RandomUtility.GetCoinFlip()
+        mTimers = [.. Teams.Select(team => team is OpponentTeam { isBot: true } && !TeamBadgesAndColours.IsUnusedBot(team) && RandomUtility.GetCoinFlip()
             ? RandomUtility.GetRandom(.5f, 1.5f) + RandomUtility.GetRandom01() * 10 : 0)];
     }
 
@@ -165,7 +165,7 @@ public class PlayerChatEntry : UIElement
     /// <summary>The animation of a received smiley: it pops up, and fades away after some seconds.</summary>
     private static readonly Motion SmileyAnimation = new(4, static (node, t) =>
     {
-        Motions.Pop.ApplyPose(node, Math.Min(1, t * 15));
+        CommonNodeAnimations.Pop.ApplyPose(node, Math.Min(1, t * 15));
         if (t > .9f) node.Rect.Opacity = (1 - t) * 10;
     });
 
@@ -179,7 +179,7 @@ public class PlayerChatEntry : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Add<SurfaceGraphic>().Kind = Surface.Row;
+        ui.Node.Add<UIElementBackground>().Kind = Surface.Row;
         ui.Put("Rival", out mRivalBackground).Fill();
         mRivalBackground.Painter = StandingsRowBackground.PaintRivalBackground;
         ui.Put("Smiley", out mSmiley).At(6, 4, 28, 28);

@@ -7,11 +7,11 @@ public class GreyscaleElement : Component
     private float _shownGreyscale = float.NaN;
     private bool? _areChildrenAffected;
 
-    protected override void OnCreate() => EffectOverlay.On(Node).Material = _greyscaleMaterial;
+    protected override void OnCreate() => ShaderOverlay.On(Node).Material = _greyscaleMaterial;
 
     protected override void OnFrame()
     {
-        var overlay = EffectOverlay.On(Node);
+        var overlay = ShaderOverlay.On(Node);
         if (_shownGreyscale != value)
         {
             _shownGreyscale = value;

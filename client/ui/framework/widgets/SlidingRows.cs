@@ -8,7 +8,7 @@ public sealed class SlidingRows : Component
     private readonly Dictionary<Node, Vector2> _positionsByRow = [];
 
     /// <summary>Runs after all components that write into the rows, because a new text can make a row longer.</summary>
-    public override int FrameOrder => 10;
+    public override int FrameCallbackOrder => 10;
 
     protected override void OnActivate() => _positionsByRow.Clear();
 

@@ -17,11 +17,11 @@ public class UIArrowSelection : UIWidget
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Add<SurfaceGraphic>().Kind = Surface.Plain;
+        ui.Node.Add<UIElementBackground>().Kind = Surface.Plain;
         ui.Put<Graphic>("Box", out var boxBackground).Fill();
         boxBackground.Painter = static (canvas, rect) =>
         {
-            canvas.Fill(rect, Shapes.Down(rect, Theme.Dark3Top, Theme.Dark3Bottom), Theme.CornerRadius);
+            canvas.Fill(rect, Shapes.Down(rect, Theme.DarkControlTopColour, Theme.DarkControlBottomColour), Theme.CornerRadius);
             canvas.Fill(new SkiaSharp.SKRect(2, 0, rect.Width - 2, 1), SkiaSharp.SKColors.White.Alpha(.1f));
         };
         ui.IconButton(out decrementButton, "back", 44, ButtonKind.Borderless).AlongLeft(44, 2, 2, 2);

@@ -25,12 +25,12 @@ public class UIButtonColor : Component
     private void Apply()
     {
         (mCurrentMode, mCurrentAlpha) = (mode, alpha);
-        if (Get<ButtonFace>() is not { } buttonFace) return;
+        if (Get<ButtonGraphic>() is not { } buttonFace) return;
         buttonFace.Kind = mode switch
         {
             ColorMode.Confirm or ColorMode.Continue or ColorMode.Tutorial => ButtonKind.Main,
             ColorMode.Cancel => ButtonKind.Danger,
-            ColorMode.Close => ButtonKind.Quiet,
+            ColorMode.Close => ButtonKind.Outlined,
             _ => ButtonKind.Normal,
         };
         Node.Rect.Opacity = alpha;

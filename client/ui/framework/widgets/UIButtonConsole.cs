@@ -134,7 +134,7 @@ public class UIConsoleCommandButton : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Height = 48;
-        ui.Button(out button).Fill().Label(out buttonText);
+        ui.Button(out button).Fill().GetLabel(out buttonText);
         button.Clicked.AddPermanent(OnClick);
     }
 

@@ -15,7 +15,7 @@ public class UICar : UIWidget
     public void SetupForTeam(Team team)
     {
         SetCar(Series.SingleSeaterSeries);
-        carImage.Livery = TeamAppearance.LiveryOf(team);
+        carImage.Livery = TeamBadgesAndColours.LiveryOf(team);
     }
 
     public void TurnSponsorsObjectsOff() => carImage.ShowsSponsors = false;
@@ -35,7 +35,7 @@ public class CarRenderWidget : UIElement
 
     public void Setup(Career.LiveryPropertiesEntry? livery, int background)
     {
-        if (!GameUIFacade.Current.IsComplete) return;
+        if (!GameAccessForUI.Current.IsComplete) return;
         (mLivery, mBackground, mCarRenderCorners) = (livery, background, MeasureCarBounds());
         Cars.Enable();
         Cars.carDisplay?.ShowRealtime((FrontendCarDisplay.BackgroundType)mBackground, true, mLivery, CarViewport, false);

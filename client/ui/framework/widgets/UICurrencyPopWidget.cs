@@ -16,7 +16,7 @@ public sealed class UICurrencyPopWidget : UIElement
     private Particle mNavParticleType = Particle.Count;
     private string mIconTag = "";
     private int mAmount;
-    private WalletChange? mCount;
+    private BalanceChangeAnimation? mCount;
     private Action? mPopCompleteAction;
 
     protected override void Layout(Ui ui)
@@ -53,14 +53,14 @@ public sealed class UICurrencyPopWidget : UIElement
     private void Pop(Node? target, Action? onComplete)
     {
         mPopCompleteAction = onComplete;
-        mCount = WalletAmount.OfCurrency(mCurrencyType).AnimateGain(mAmount, mNavParticleType, particleSpawnPoint, target);
-        GameUIFacade.Current.PlaySound("rewardingJingle");
+        mCount = DisplayedBalance.OfCurrency(mCurrencyType).AnimateGain(mAmount, mNavParticleType, particleSpawnPoint, target);
+        GameAccessForUI.Current.PlaySound("rewardingJingle");
     }
 
     protected override void OnFrame()
     {
         if (mCount is { IsFinished: true }) FinishPayout();
-        else if (mCount != null) SetCurrencyText(mCount.Left);
+        else if (mCount != null) SetCurrencyText(mCount.AmountLeftToCount);
     }
 
     /// <summary>Notifies the caller that the payout has ended, even if this element is hidden before the animation is over.</summary>
@@ -107,8 +107,8 @@ public sealed class UIAnimatedCurrencyHelper(UIAnimatedCurrencyHelper.Currency t
         if (!isAnimating) return;
         mAnimatedValue.Update();
         var (countingSound, other) = mIsPositive ? ("moneyGain", "moneySpend") : ("moneySpend", "moneyGain");
-        if (mSoundDelay > 0 && (mSoundDelay -= Clock.CappedDelta) <= 0 && !GameUIFacade.Current.IsPlayingSound(other)) GameUIFacade.Current.PlaySound(countingSound);
+        if (mSoundDelay > 0 && (mSoundDelay -= Clock.CappedDelta) <= 0 && !GameAccessForUI.Current.IsPlayingSound(other)) GameAccessForUI.Current.PlaySound(countingSound);
         isAnimating = mAnimatedValue.state == AnimatedFloat.State.Animating;
-        if (!isAnimating) GameUIFacade.Current.StopSound(countingSound);
+        if (!isAnimating) GameAccessForUI.Current.StopSound(countingSound);
     }
 }

@@ -25,7 +25,7 @@ public class UIEffects : Component
     public void SetupMaterial()
     {
         mImage ??= Get<Graphic>();
-        if (mCurrentMaterial != null) EffectOverlay.On(Node).Material = mCurrentMaterial;
+        if (mCurrentMaterial != null) ShaderOverlay.On(Node).Material = mCurrentMaterial;
         ApplyEffect(selectedEffect, true);
     }
 
@@ -41,7 +41,7 @@ public class UIEffects : Component
             mCurrentMaterial.Set("_TailLength", pulseTailLength);
             mCurrentMaterial.Set("_TimeScale", timeScale);
         }
-        EffectOverlay.On(Node).Material = mCurrentMaterial;
+        ShaderOverlay.On(Node).Material = mCurrentMaterial;
     }
 
     protected override void OnFrame()
@@ -54,6 +54,6 @@ public class UIEffects : Component
             mCurrentMaterial.Set("_PulseTime", mEffectTime);
             mCurrentMaterial.Set("_AnimationLength", pulseLifeTime);
         }
-        EffectOverlay.On(Node).Repaint();
+        ShaderOverlay.On(Node).Repaint();
     }
 }

@@ -1,9 +1,9 @@
 /// <summary>A country's flag.</summary>
 public class Flag : UIElement
 {
-    public FlagGraphic flagGraphic;
+    public CountryFlagGraphic flagGraphic;
 
-    protected override void Layout(Ui ui) => flagGraphic = ui.Node.Add<FlagGraphic>();
+    protected override void Layout(Ui ui) => flagGraphic = ui.Node.Add<CountryFlagGraphic>();
 
     /// <summary>Shows the flag of a country by its number, as stored with cards and circuits.</summary>
     public void SetNationality(int country) => SetNationality(CountryList.GetName(country));
@@ -28,7 +28,7 @@ public class FlagSession : UIElement
         Japan, UnitedArabEmirates, Monaco, Netherlands, Bahrain, Count,
     }
 
-    public FlagGraphic flagIcon;
+    public CountryFlagGraphic flagIcon;
 
     protected override void Layout(Ui ui) => ui.Put("Flag", out flagIcon).Fill();
 

@@ -1,13 +1,13 @@
 /// <summary>A pool of nodes made from one template. Nodes that aren't needed any more are returned to it and used again.</summary>
 public sealed class InstancePool
 {
-    private readonly Template<UIElement> mTemplate;
+    private readonly ComponentFactory<UIElement> mTemplate;
     private readonly List<Node> mUnusedInstanceList = [], mUsedInstanceList = [];
     private readonly Node mUnusedInstancesContainer;
     private readonly bool mLocalPool;
     private int mPoolSize;
 
-    public InstancePool(Template<UIElement> template, int initialInstanceCount, Node? container = null)
+    public InstancePool(ComponentFactory<UIElement> template, int initialInstanceCount, Node? container = null)
     {
         mTemplate = template;
         mPoolSize = initialInstanceCount;
@@ -87,7 +87,7 @@ public class UIGridList : UIWidget
     public enum Animation { Animate, DontAnimate }
     public enum SortOrder { OldestToNewest, NewestToOldest }
 
-    [IntentionallyNull("Given by the screen that uses the list.")] public Template<UIElement>? itemTemplate;
+    [IntentionallyNull("Given by the screen that uses the list.")] public ComponentFactory<UIElement>? itemTemplate;
     public Node grid;
     [IntentionallyNull("Only lists that scroll have one.")] public Scrollbar? scrollbar;
     public Animation shouldAnimate = Animation.DontAnimate;

@@ -18,7 +18,7 @@ public sealed class PortraitLayer
 /// <summary>The colours of a team's clothes.</summary>
 public readonly record struct StaffColours(SKColor Primary, SKColor Secondary, SKColor Tertiary)
 {
-    public PortraitLook On(PortraitLook person) => person with { Primary = Primary, Secondary = Secondary, Tertiary = Tertiary };
+    public PortraitLook On(PortraitLook person) => person with { PrimaryClothesColour = Primary, SecondaryClothesColour = Secondary, TertiaryClothesColour = Tertiary };
 }
 
 /// <summary>A person, drawn in layers from a stored code, or a photograph.</summary>
@@ -75,8 +75,8 @@ public class UICharacterPortraitBody : UIElement
     private PortraitData mHelperPortraitData = new();
 
     /// <summary>Returns the colours of the player's team. If it returns null, portraits keep their previous colours.</summary>
-    public static Func<StaffColours?> GetPlayersStaffColours { get => Services.Source(field); set => Services.ReplaceDataSource(value); } = () => GetStaffColours(global::TeamColours.instance.yourTeam);
-    public static Func<int, StaffColours?> TeamColours { get => Services.Source(field); set => Services.ReplaceDataSource(value); } = team =>
+    public static Func<StaffColours?> GetPlayersStaffColours { get => Services.GetOverrideOfCallingProperty(field); set => Services.OverrideCallingProperty(value); } = () => GetStaffColours(global::TeamColours.instance.yourTeam);
+    public static Func<int, StaffColours?> TeamColours { get => Services.GetOverrideOfCallingProperty(field); set => Services.OverrideCallingProperty(value); } = team =>
         (uint)team < (uint)global::TeamColours.instance.teamColours.Count ? GetStaffColours(global::TeamColours.instance.teamColours[team]) : null;
 
     /// <summary>The badge of the player's team, in the colours that he chose.</summary>
@@ -84,7 +84,7 @@ public class UICharacterPortraitBody : UIElement
     public static LogoLook GetPlayersLogo(Dictionary<string, string>? selection = null)
     {
         var colours = global::TeamColours.instance.yourTeam;
-        var logoLook = TeamLooks.GetLogo("Corvane") with { Primary = colours.primaryColor, Secondary = colours.secondaryColor, Tertiary = colours.tertiaryColor };
+        var logoLook = TeamLogos.GetLogo("Corvane") with { Primary = colours.primaryColor, Secondary = colours.secondaryColor, Tertiary = colours.tertiaryColor };
         if (!Game.IsActive() || Game.instance.userDataManager is not { } userData || userData.GetCosmeticDataID(Career.CosmeticType.logo, selection) is not { Length: > 0 } logo) return logoLook;
         // If the player hasn't chosen a background, use the default one.
         return CosmeticLooks.Logo(logo, userData.GetCosmeticDataID(Career.CosmeticType.logobackground, selection) is { Length: > 0 } background ? background : "1", logoLook);
@@ -126,7 +126,7 @@ public class UICharacterPortraitBody : UIElement
         hair.Set(person.hair?.GetTexture() ?? "");
         facialHair.Set(person.facialHair?.GetTexture() ?? "");
         glasses.Set(person.glasses?.GetTexture() ?? "");
-        var look = PortraitCodeConverter.Decode(person);
+        var look = PortraitLookCodec.Decode(person);
         var hasRacingSuit = mBodyType is BodyType.Driver or BodyType.YoungDriver;
         driverBody.Enable(hasRacingSuit);
         staffBody.Enable(!hasRacingSuit);
@@ -145,7 +145,7 @@ public class UICharacterPortraitBody : UIElement
 }
 
 /// <summary>Converts between a stored portrait and the numbers of its parts.</summary>
-public static class PortraitCodeConverter
+public static class PortraitLookCodec
 {
     public static PortraitLook Decode(byte[] code) => Decode(PortraitData.Generate(code));
 

@@ -22,7 +22,7 @@ public class UIFrontendStatBar : UIElement
 
     public Node[] modifiedUpObjects, modifiedDownObjects;
     public Label tooltipDescription, statTitle, statValue, changeLabel;
-    public Bar slider;
+    public ValueBar slider;
     public bool showModifiedStatValue, isDriverTooltip, isPercentage, showSign, instantSet;
     private readonly AnimatedFloat mStatBarLerp = new();
     private int mMax = 100, mMinValue, mLastValue = int.MinValue, mCarStat;
@@ -56,7 +56,7 @@ public class UIFrontendStatBar : UIElement
         ui.Bar(out slider);
         ui.ClickableBox(out mExplanationButton, static _ => { }).IgnoreLayout().Fill(-6, 0, -6, 0);
         ui.Put<Graphic>("Changes", out var list).IgnoreLayout().With<Canvas>(static canvas => (canvas.HasOwnSortingOrder, canvas.SortingOrder) = (true, 45)).With(out mExplanation);
-        list.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.Dark4, Theme.CornerRadius);
+        list.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.NeutralBackgroundColour, Theme.CornerRadius);
         new Ui(list.Node).Small(out tooltipDescription, "", TextColour.Bone).Fill(16, 10, 16, 10);
         tooltipDescription.Vertical = Align.Start;
         mExplanation.openButton = mExplanationButton;
@@ -139,9 +139,9 @@ public class UIFrontendStatBar : UIElement
     /// Returns how much the traits in one of the player's cars change a stat,
     /// and the text that explains it. Takes the index of the car and the stat.
     /// </summary>
-    public static Func<int, int, (float Sum, string Text)> GetChangeByTraits { get => Services.Source(field); set => Services.ReplaceDataSource(value); } = (_, _) => (0, "");
+    public static Func<int, int, (float Sum, string Text)> GetTraitEffectOnCarStat { get => Services.GetOverrideOfCallingProperty(field); set => Services.OverrideCallingProperty(value); } = (_, _) => (0, "");
 
-    public void SetCarStatModifierActive(int car) => SetArrowDirection(GetChangeByTraits(car, mCarStat).Sum);
+    public void SetCarStatModifierActive(int car) => ShowStatChangeArrow(GetTraitEffectOnCarStat(car, mCarStat).Sum);
 
     /// <summary>
     /// Shows by arrows whether traits raise or lower this stat of the car.
@@ -149,13 +149,13 @@ public class UIFrontendStatBar : UIElement
     /// </summary>
     public void SetModifierActive(int car)
     {
-        var (sum, text) = GetChangeByTraits(car, mCarStat);
+        var (sum, text) = GetTraitEffectOnCarStat(car, mCarStat);
         SetExplanation(text);
-        SetArrowDirection(sum);
+        ShowStatChangeArrow(sum);
     }
 
     /// <param name="sum">The sum of all changes by traits. Its sign decides the direction of the arrows.</param>
-    public void SetArrowDirection(float sum)
+    public void ShowStatChangeArrow(float sum)
     {
         GameUtility.SetActive(modifiedUpObjects, showModifiedStatValue && sum > 0);
         GameUtility.SetActive(modifiedDownObjects, showModifiedStatValue && sum < 0);
@@ -200,7 +200,7 @@ public class UIEditDeckDriverStatBar : UIFrontendStatBar
             while (createdBars.Count < SkillNames.Length)
                 rows.Row(row => createdBars.AddRange(row.AddMany<UIEditDeckDriverStatBar>(columnCount)), 24, stretch: true).Grow();
         }, 0);
-        foreach (var skill in createdBars) new PlacedElement(skill.Node).EqualWidth();
+        foreach (var skill in createdBars) new PlacedElement(skill.Node).ShareRowWidthEqually();
         skillBars = [.. createdBars];
         return element;
     }
@@ -224,7 +224,7 @@ public class UIEditDeckDriverStatBar : UIFrontendStatBar
     public void SetSkillChanges(string changesText, int sum)
     {
         (mSkillChangesText, mSkillChangeSum) = (changesText, sum);
-        SetArrowDirection(sum);
+        ShowStatChangeArrow(sum);
         UpdateSkillChangesInTitle();
     }
 
@@ -239,7 +239,7 @@ public class UIEditDeckDriverStatBar : UIFrontendStatBar
         var isPointerOver = mSkillChangesText.Length > 0 && Node.Rect.Contains(Input.PointerPosition);
         if (isPointerOver == mIsPointerOver) return;
         mIsPointerOver = isPointerOver;
-        SetArrowDirection(mSkillChangeSum);
+        ShowStatChangeArrow(mSkillChangeSum);
         statTitle.SetLocalisedText(mName);
         if (!isPointerOver) return;
         // Updates the title's width first, because an arrow may have just appeared beside it.
@@ -248,7 +248,7 @@ public class UIEditDeckDriverStatBar : UIFrontendStatBar
         // If the title is too long, leave out the skill's name, because the icon shows which skill it is.
         if (IsTitleTooLong()) statTitle.Text = mSkillChangesText;
         // If the title is still too long, leave out the arrow, because the changes have plus and minus signs.
-        if (IsTitleTooLong()) SetArrowDirection(0);
+        if (IsTitleTooLong()) ShowStatChangeArrow(0);
 
         bool IsTitleTooLong() => statTitle.PreferredWidth / statTitle.Style.Size * MinTitleFontSize > statTitle.Node.Rect.Width;
     }
@@ -264,8 +264,8 @@ public class UIEditDeckDriverOverallStatBar : UIFrontendStatBar
         Setup(driver.GetOverallStat(), 0, 100);
         Colour(LevelColours.GetSkillColour(driver.GetOverallStat()));
         showModifiedStatValue = true;
-        SetArrowDirection(driver.GetOverallStat() - driver.GetOverallStat(inShowTraitModification: false));
-        SetExplanation(DriverDetialsScreenModifiers.DescribeSkillChanges(car));
+        ShowStatChangeArrow(driver.GetOverallStat() - driver.GetOverallStat(inShowTraitModification: false));
+        SetExplanation(DriverDetialsScreenModifiers.DescribeDriverSkillModifiers(car));
     }
 }
 
@@ -275,7 +275,7 @@ public sealed class UIEngineerStatBar : UICarStatBar
     public static readonly (string Name, string Sign)[] SkillNamesAndIcons = [(Texts.Performance, "speed"), (Texts.Reliability, "spanner"), (Texts.PitStop, "pit")];
     public const int PitStopSkill = (int)Career.Engineer.Stat.PitstopTime;
 
-    public void SetSkill(int skill) => SetTitleAndIcon(SkillNamesAndIcons[skill].Name, SkillNamesAndIcons[skill].Sign);
+    public void ShowSkillNameAndIcon(int skill) => SetTitleAndIcon(SkillNamesAndIcons[skill].Name, SkillNamesAndIcons[skill].Sign);
 
     private static EngineerManager CurrentEngineerManager => Game.instance.headquarters.engineerManager;
 
@@ -284,12 +284,12 @@ public sealed class UIEngineerStatBar : UICarStatBar
         skill == PitStopSkill ? GameUtility.FormatSeconds(CurrentEngineerManager.GetPitStopTime(engineer)) : $"{GetValue(engineer, skill)}";
 
     public static SKColor GetColour(Career.Engineer engineer, int skill) => LevelColours.GetLevelColour(skill == PitStopSkill
-        ? Game.instance.titleDataManager.careerContent.Engineers.GetPitStopLevel(CurrentEngineerManager.GetPitStopTime(engineer)) : GetValue(engineer, skill) / Career.Engineer.MAX_STAT);
+        ? Game.instance.titleDataManager.careerBalancingTables.Engineers.GetPitStopTimeRating(CurrentEngineerManager.GetPitStopTime(engineer)) : GetValue(engineer, skill) / Career.Engineer.MAX_STAT);
 
     /// <summary>Shows the difference between two engineers in a skill.</summary>
     public static void Compare(Label gainLabel, Career.Engineer engineer, Career.Engineer other, int skill)
     {
-        if (skill == PitStopSkill) gainLabel.ShowDelay(GameUtility.GetDisplayedDifference(CurrentEngineerManager.GetPitStopTime(engineer), CurrentEngineerManager.GetPitStopTime(other)));
+        if (skill == PitStopSkill) gainLabel.ShowTimeDifference(GameUtility.GetDisplayedDifference(CurrentEngineerManager.GetPitStopTime(engineer), CurrentEngineerManager.GetPitStopTime(other)));
         else gainLabel.ShowGain(GetValue(engineer, skill) - GetValue(other, skill));
     }
 
@@ -300,11 +300,11 @@ public sealed class UIEngineerStatBar : UICarStatBar
     {
         bool isImproved = false, isWorsened = false;
         var seconds = Game.instance.player.team.GetPitTime(car, ref isImproved, ref isWorsened);
-        var level = Game.instance.titleDataManager.careerContent.Engineers.GetPitStopLevel(seconds);
+        var level = Game.instance.titleDataManager.careerBalancingTables.Engineers.GetPitStopTimeRating(seconds);
         Text = GameUtility.FormatSeconds(seconds);
         Setup(100 * level, 0, 100);
         Colour(LevelColours.GetLevelColour(level));
-        SetArrowDirection(isImproved ? 1 : isWorsened ? -1 : 0);
+        ShowStatChangeArrow(isImproved ? 1 : isWorsened ? -1 : 0);
     }
 
     public void Setup(Career.Engineer engineer, int skill)
@@ -312,7 +312,7 @@ public sealed class UIEngineerStatBar : UICarStatBar
         Text = skill == PitStopSkill ? FormatValue(engineer, skill) : "";
         Setup(GetValue(engineer, skill), 0, Career.Engineer.MAX_STAT);
         Colour(GetColour(engineer, skill));
-        SetArrowDirection(0);
+        ShowStatChangeArrow(0);
     }
 }
 
@@ -350,7 +350,7 @@ public class UIDriverOverallStat : UIElement
 public class UIStatBar : UIElement
 {
     public Label sliderText;
-    public Bar slider;
+    public ValueBar slider;
     private readonly AnimatedFloat mStatValue = new();
 
     protected override void Layout(Ui ui)

@@ -8,7 +8,7 @@ using SkiaSharp;
 /// </summary>
 public class UITeamLogo : UIElement
 {
-    private const string PhotoSpriteName = "FacebookSprite";
+    private const string ProfilePictureSpriteName = "FacebookSprite";
 
     public Image faceBookImage, botImage;
     public List<Node> defaultObjects;
@@ -40,8 +40,8 @@ public class UITeamLogo : UIElement
     /// </summary>
     public void Setup(Team team)
     {
-        badge.Look = TeamAppearance.LogoOf(team);
-        faceBookImage.Color = botImage.Color = TeamAppearance.GetTeamColours(team).primaryColor;
+        badge.Look = TeamBadgesAndColours.LogoOf(team);
+        faceBookImage.Color = botImage.Color = TeamBadgesAndColours.GetTeamColours(team).primaryColor;
         Setup(team is OpponentTeam { isBot: true } && !IsRaceWithFriends ? "" : team.GetPlayfabID(), team.avatarURL, team.vipStatus);
     }
 
@@ -49,11 +49,11 @@ public class UITeamLogo : UIElement
 
     public void Setup(ICarView car)
     {
-        if (TeamAppearance.TeamOf(car) is { } team) Setup(team);
-        else badge.Look = TeamAppearance.LogoOf(car);
+        if (TeamBadgesAndColours.TeamOf(car) is { } team) Setup(team);
+        else badge.Look = TeamBadgesAndColours.LogoOf(car);
     }
 
-    public void Setup(PlayerCard card)
+    public void Setup(TeamProfile card)
     {
         badge.Look = card.Logo;
         Setup(card.Id, card.ProfilePictureUrl, card.Membership);
@@ -76,7 +76,7 @@ public class UITeamLogo : UIElement
     public void OnFacebookProfileRetrieved(string id, Sprite? sprite)
     {
         var name = sprite != null && id == mPlayfabID ? sprite.Name : "";
-        var (photo, isBotPicture) = (name == PhotoSpriteName, name == ProfilePictureArt.Bot);
+        var (photo, isBotPicture) = (name == ProfilePictureSpriteName, name == ProfilePictureArt.Bot);
         if (photo) (faceBookImage.Sprite, faceBookImage.Color) = (sprite, SKColors.White);
         if (isBotPicture) botImage.Sprite = sprite;
         faceBookImage.SetActive(photo);

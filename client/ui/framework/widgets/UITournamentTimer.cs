@@ -20,11 +20,11 @@ public class UITournamentTimer : UIElement
         ui.Node.Add<HorizontalGroup>();
         ui.Row(row =>
         {
-            row.Icon("tournament", 18).Part<Icon>(out var icon);
+            row.Icon("tournament", 18).GetComponent<Icon>(out var icon);
             icon.Color = CurrencyColours.GetCurrencyColour(CurrencyType.TournamentTokens);
             row.Row(countdownRow => countdownRow.Text(out tournamentNotifyText, "", TextStyles.SlantedNameMedium)).GetNode(out tournamentNotifyNotReadyObject);
             row.Button(out tournamentNotifyReadyButton, Texts.Tournament).Height(40);
-        }).Pad(12, 0, 12, 0).Height(40).On(Surface.Well).Hidden().GetNode(out tournamentNotifyObject);
+        }).Pad(12, 0, 12, 0).Height(40).On(Surface.SunkenArea).Hidden().GetNode(out tournamentNotifyObject);
         // This button appears if the race is due but the team can't enter it. It opens the page that says why.
         tournamentNotifyReadyButton.Clicked.AddPermanent(() => UIManager.instance.ChangeScreen(UIScreenType.MastersEventScreen));
     }

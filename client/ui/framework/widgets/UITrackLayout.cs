@@ -16,7 +16,7 @@ public class UITrackLayout : UIElement
 
     public void UpdateIcon()
     {
-        if (mCircuit != null) mImage.Outline = CircuitPresentation.GetOutline(mCircuit);
+        if (mCircuit != null) mImage.Outline = CircuitOutlinesAndTexts.GetOutline(mCircuit);
     }
 
     public void CleanUp() => mCircuit = null;

@@ -4,5 +4,5 @@ public class UIVIPObject : Component
     public Node[] showWithVIP = [];
 
     protected override void OnActivate() => OnFrame();
-    protected override void OnFrame() => GameUtility.SetActive(showWithVIP, GameUIFacade.Current.HasVIP);
+    protected override void OnFrame() => GameUtility.SetActive(showWithVIP, GameAccessForUI.Current.HasVIP);
 }

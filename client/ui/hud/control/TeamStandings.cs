@@ -23,16 +23,16 @@ public class TeamStandingsCommentaryWidget : UIElement
             panel.Small(out overtakenTeamLabel, "", TextColour.Soft).AlongTop(18, 22, 92, 8).ShrinkToFit(11);
         }).On(Surface.Row).GetNode(out mPanel);
         panelAnimator = mPanel.Add<Animator>();
-        teamLabel.IsPlainText = overtakenTeamLabel.IsPlainText = overtakenTeamLabel.ShouldAvoidInitials = true;
+        teamLabel.IsPlainText = overtakenTeamLabel.IsPlainText = overtakenTeamLabel.ShouldAvoidAbbreviations = true;
         mPanel.SetActive(false);
     }
 
-    private static bool AreNoticesPaused(IRaceView race) => RaceDisplay.RaceWithoutGame != null || RaceDisplay.IsTutorialRace || race.Flag == RaceFlag.Chequered || race.GetPoints(1) == 0
+    private static bool AreNoticesPaused(IRaceView race) => RaceHudValues.SampleRaceView != null || RaceHudValues.IsTutorialRace || race.Flag == RaceFlag.Chequered || race.GetPoints(1) == 0
         || UIManager.instance.currentScreen is SessionHUD { driverStandingsWidget.strategyToggle.On: true };
 
     protected override void OnFrame()
     {
-        if (Clock.Time < mNextUpdateTick || RaceDisplay.Race is not { } race || AreNoticesPaused(race)) return;
+        if (Clock.Time < mNextUpdateTick || RaceHudValues.Race is not { } race || AreNoticesPaused(race)) return;
         mNextUpdateTick = Clock.Time + 1;
 
         // Always show when the player's team moves up or a team takes the lead. Show other teams only now and then, because
@@ -58,13 +58,13 @@ public class TeamStandingsCommentaryWidget : UIElement
         overtakenTeamLabel.Text = change.rivalTeamName.Length > 0 ? Localisation.Format(Texts.AheadOfTeam, change.rivalTeamName) : "";
         mPanel.SetActive(true);
         panelAnimator.Play("Show");
-        StopRoutines();
+        StopCoroutines();
         Run(PlayAnimation());
     }
 
     private IEnumerator<Wait> PlayAnimation()
     {
-        for (float elapsedSeconds = 0; elapsedSeconds < SecondsOnScreen && RaceDisplay.Race?.Flag != RaceFlag.Chequered; elapsedSeconds += Clock.Delta) yield return Wait.NextFrame;
+        for (float elapsedSeconds = 0; elapsedSeconds < SecondsOnScreen && RaceHudValues.Race?.Flag != RaceFlag.Chequered; elapsedSeconds += Clock.Delta) yield return Wait.NextFrame;
         mPanel.SetActive(false);
     }
 }
@@ -95,7 +95,7 @@ public class UIRivalStandings : UIElement
             for (var side = 0; side < 2; side++) LayoutTeamRow(rows, side);
         }, 0).Fill(10, 6, 44, 6).GetNode(out var teamRows);
         swapAnimator = teamRows.Add<Animator>();
-        panel.Choice(out chatButton, ChoiceFace.ControlKind.Row, content => content.Icon("chat", 18).Centre(18, 18)).Right(6, 8, 32, 32);
+        panel.Choice(out chatButton, SelectableItemGraphic.ControlKind.Row, content => content.Icon("chat", 18).Centre(18, 18)).Right(6, 8, 32, 32);
         panel.Row(row =>
         {
             for (var i = 0; i < ChatOptionCount; i++)
@@ -119,13 +119,13 @@ public class UIRivalStandings : UIElement
         row.Text(out teamNameLabel[side], "", TextStyles.NameSmall).Grow().ShrinkToFit(11);
         row.Put(side == 0 ? "Own" : "Rival", out SmileyGraphic smiley).Size(20, 20).GetNode(out var smileyNode);
         var animator = smileyNode.Add<Animator>();
-        animator.Add("Pop", Motions.Pop);
+        animator.Add("Pop", CommonNodeAnimations.Pop);
         if (side == 0) (playerChatEntry, playerChatAnimator) = (smiley, animator);
         else (rivalChatEntry, rivalChatAnimator) = (smiley, animator);
         row.Icon("up", 12, TextColour.Good).GetNode(out leading[side]);
         row.Text(out pointsLabel[side], "", TextStyles.SlantedNameMedium);
         row.Text(out pointsDifferenceLabel[side], "", TextStyles.Small, TextColour.Faint);
-        teamNameLabel[side].IsPlainText = teamNameLabel[side].ShouldAvoidInitials = true;
+        teamNameLabel[side].IsPlainText = teamNameLabel[side].ShouldAvoidAbbreviations = true;
     }, 6).Height(32);
 
     /// <summary>Shows a smiley. 0 hides it, which leaves more room for the team's name.</summary>
@@ -170,7 +170,7 @@ public class UIRivalStandings : UIElement
     public void UpdateUI()
     {
         mTimeUntilNextUpdate = 1;
-        var race = RaceDisplay.Race;
+        var race = RaceHudValues.Race;
         mContent.SetActive(race is { RivalTeamIndex: >= 0 } && race.GetPoints(1) > 0);
         if (!mContent.IsSwitchedOn) return;
 
@@ -181,7 +181,7 @@ public class UIRivalStandings : UIElement
             if (side < 0) continue;
             if (mIsFirstUpdate)
             {
-                if (side == 0 && RaceDisplay.IsScriptedRace) teamNameLabel[side].SetLocalisedText(Texts.YourTeam);
+                if (side == 0 && RaceHudValues.IsScriptedRace) teamNameLabel[side].SetLocalisedText(Texts.YourTeam);
                 else teamNameLabel[side].Text = car.TeamName;
                 teamLogo[side].Setup(car);
             }
@@ -205,7 +205,7 @@ public class UIRivalStandings : UIElement
     /// <summary>Decides at random if a rival that is played by the computer sends smileys now and then, or never.</summary>
     private void ChooseIfRivalSendsSmileys()
     {
-        mFakeEmoji = RaceDisplay.RaceWithoutGame == null && Game.instance.teamManager.GetRivalTeam() is OpponentTeam { isBot: true } && RandomUtility.GetRandom01() < .5f;
+        mFakeEmoji = RaceHudValues.SampleRaceView == null && Game.instance.teamManager.GetRivalTeam() is OpponentTeam { isBot: true } && RandomUtility.GetRandom01() < .5f;
         mTimeUntilNextEmojiUpdate = 60 + 120 * RandomUtility.GetRandom01();
     }
 
@@ -221,7 +221,7 @@ public class UIRivalStandings : UIElement
     private void OnChatDataUpdate(IReadOnlyList<ChatMessage> messages)
     {
         foreach (var message in messages)
-            if (message.teamID == RaceDisplay.Race?.RivalTeamIndex && message.chatEntry != mRivalChatEntry) OnRivalChatOptionSelected(message.chatEntry);
+            if (message.teamID == RaceHudValues.Race?.RivalTeamIndex && message.chatEntry != mRivalChatEntry) OnRivalChatOptionSelected(message.chatEntry);
     }
 
     public void OnRivalChatOptionSelected(int entry)

@@ -27,7 +27,7 @@ public class UICommentaryFeedWidget : UIElement
         [
             CreateColouredCommentLine(ui, CommentaryManager.Source.New1stPlaceDriver, Theme.Gold), CreateColouredCommentLine(ui, CommentaryManager.Source.Retirements, Theme.Bad),
             CreateColouredCommentLine(ui, CommentaryManager.Source.Crashes, Theme.Bad), CreateColouredCommentLine(ui, CommentaryManager.Source.DriverOutOfFuel, Theme.Bad),
-            CreateColouredCommentLine(ui, CommentaryManager.Source.DriverSetsPB, Theme.ColoursByQuality[3].Light),
+            CreateColouredCommentLine(ui, CommentaryManager.Source.DriverSetsPB, Theme.ColoursByRarity[3].Light),
         ];
     }
 
@@ -65,12 +65,12 @@ public class UICommentaryFeedWidget : UIElement
     public void OnEnter()
     {
         SetActive(false);
-        if (RaceDisplay.RaceWithoutGame == null && Game.IsActive()) Game.instance.sessionManager.commentaryManager.OnNewCommentaryEntry += OnNewCommentaryEntry;
+        if (RaceHudValues.SampleRaceView == null && Game.IsActive()) Game.instance.sessionManager.commentaryManager.OnNewCommentaryEntry += OnNewCommentaryEntry;
     }
 
     public void OnExit()
     {
-        if (RaceDisplay.RaceWithoutGame == null && Game.IsActive()) Game.instance.sessionManager.commentaryManager.OnNewCommentaryEntry -= OnNewCommentaryEntry;
+        if (RaceHudValues.SampleRaceView == null && Game.IsActive()) Game.instance.sessionManager.commentaryManager.OnNewCommentaryEntry -= OnNewCommentaryEntry;
     }
 
     /// <summary>Shows a comment. If the previous one has only just appeared, the new one waits, so that the player can read both.</summary>
@@ -94,7 +94,7 @@ public class UICommentaryFeedWidget : UIElement
         ShowComment(genericContainer, genericTextLabel, text);
         mIcon.Name = GetIconName(source);
         (mDisplayTimer, Node.Rect.Opacity) = (displayDuration, 1);
-        GameUIFacade.Current.PlaySound("commentaryFeed");
+        GameAccessForUI.Current.PlaySound("commentaryFeed");
         SetActive(true);
     }
 
@@ -116,7 +116,7 @@ public class UICommentaryFeedWidget : UIElement
         CommentaryManager.Source.New1stPlaceDriver => "crown",
         CommentaryManager.Source.DriverComesIn or CommentaryManager.Source.DriverLeavesPits or CommentaryManager.Source.DriverExitingPitlane => "pit",
         CommentaryManager.Source.Retirements or CommentaryManager.Source.Crashes => "warning",
-        CommentaryManager.Source.DriverOutOfFuel => RaceDisplay.Race is { HasElectricCars: true } ? "battery" : "fuel",
+        CommentaryManager.Source.DriverOutOfFuel => RaceHudValues.Race is { HasElectricCars: true } ? "battery" : "fuel",
         CommentaryManager.Source.Overtakes or CommentaryManager.Source.OvertakesSeveralCars => "overtake",
         CommentaryManager.Source.DriverDropsPosition => "down",
         CommentaryManager.Source.BlueFlags => "flag",
@@ -133,7 +133,7 @@ public class UICommentaryFeedWidget : UIElement
     public void OnUpdate()
     {
         if (!Node.IsSwitchedOn) return;
-        Node.Rect.Opacity = Math.Clamp(1 + (mDisplayTimer -= RaceDisplay.UnpausedDeltaTime) / FadeSeconds, 0, 1);
+        Node.Rect.Opacity = Math.Clamp(1 + (mDisplayTimer -= RaceHudValues.UnpausedDeltaTime) / FadeSeconds, 0, 1);
         if (Node.Rect.Opacity == 0) SetActive(false);
         if (mNextComment is var (text, source)) OnNewCommentaryEntry(text, source);
     }

@@ -7,7 +7,7 @@ public abstract class UISessionEventWidget : UIElement
     public virtual void OnExit() => SetActive(false);
 
     /// <summary>Called in each frame, even while the widget is hidden, to check if something has happened.</summary>
-    public virtual void CheckForEvent(IRaceView race) { }
+    public virtual void UpdateRaceControlMessage(IRaceView race) { }
 }
 
 /// <summary>A one-line notice below the flags that stays for some seconds. If there is no room for it yet, it waits.</summary>
@@ -19,25 +19,25 @@ public abstract class UISessionNoticeWidget : UISessionEventWidget
     /// </summary>
     private const float MinSecondsToRead = 2;
 
-    protected RaceControlBox raceControlBox = null!;
-    private float mSecondsToShow, mShownSeconds;
+    protected RaceControlMessage raceControlMessage = null!;
+    private float mSecondsToShow, mSecondsSinceShown;
 
     /// <summary>Whether there is a notice that isn't on screen yet.</summary>
-    public bool isWaitingForRoom => mSecondsToShow > 0 && !Node.IsSwitchedOn;
+    public bool isWaitingForScreenSpace => mSecondsToShow > 0 && !Node.IsSwitchedOn;
 
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Height = 38;
-        ui.Add(out raceControlBox).Fill();
+        ui.Add(out raceControlMessage).Fill();
     }
 
-    public override void OnEnter() => DropNotice();
-    public override void OnExit() => DropNotice();
+    public override void OnEnter() => RemoveNotice();
+    public override void OnExit() => RemoveNotice();
 
-    protected void Show(float seconds) => (mSecondsToShow, mShownSeconds) = (seconds, 0);
+    protected void Show(float seconds) => (mSecondsToShow, mSecondsSinceShown) = (seconds, 0);
 
     /// <summary>Removes the notice, even if it is still waiting for room on the screen.</summary>
-    protected void DropNotice()
+    protected void RemoveNotice()
     {
         mSecondsToShow = 0;
         SetActive(false);
@@ -47,15 +47,15 @@ public abstract class UISessionNoticeWidget : UISessionEventWidget
     /// <returns>Whether the notice is on the screen now, so that there is less room for others.</returns>
     public bool ShowNoticeIfRoom(bool hasRoom)
     {
-        if (!hasRoom && mShownSeconds > MinSecondsToRead) mSecondsToShow = 0;
-        if (!hasRoom) mShownSeconds = 0;
+        if (!hasRoom && mSecondsSinceShown > MinSecondsToRead) mSecondsToShow = 0;
+        if (!hasRoom) mSecondsSinceShown = 0;
         SetActive(hasRoom && mSecondsToShow > 0);
         return Node.IsSwitchedOn;
     }
 
     protected override void OnFrame()
     {
-        if ((mShownSeconds += RaceDisplay.UnpausedDeltaTime) >= mSecondsToShow) DropNotice();
+        if ((mSecondsSinceShown += RaceHudValues.UnpausedDeltaTime) >= mSecondsToShow) RemoveNotice();
     }
 }
 
@@ -71,9 +71,9 @@ public class UISessionRemainingLapsWidget : UISessionNoticeWidget
         _lastCheckedLap = 0;
     }
 
-    public override void CheckForEvent(IRaceView race)
+    public override void UpdateRaceControlMessage(IRaceView race)
     {
-        if (race.Flag == RaceFlag.Chequered) DropNotice();
+        if (race.Flag == RaceFlag.Chequered) RemoveNotice();
         if (race.LeaderLap == _lastCheckedLap || race.Flag is RaceFlag.None or RaceFlag.Chequered) return;
         _lastCheckedLap = race.LeaderLap;
         OnLeaderLapEnd();
@@ -81,14 +81,14 @@ public class UISessionRemainingLapsWidget : UISessionNoticeWidget
 
     public void OnLeaderLapEnd()
     {
-        if (!RaceDisplay.IsScriptedRace) Show();
+        if (!RaceHudValues.IsScriptedRace) Show();
     }
 
     public void Show()
     {
         // Add 1, because the lap that has just begun also counts as one of the laps that are left.
-        var left = RaceDisplay.Race!.LapCount - RaceDisplay.Race.LeaderLap + 1;
-        raceControlBox.Setup(Theme.Bone, "lap", Localisation.Format(left == 1 ? Texts.OneLapLeft : Texts.LapsLeft, left), "");
+        var left = RaceHudValues.Race!.LapCount - RaceHudValues.Race.LeaderLap + 1;
+        raceControlMessage.Setup(Theme.Bone, "lap", Localisation.Format(left == 1 ? Texts.OneLapLeft : Texts.LapsLeft, left), "");
         Show(Seconds);
     }
 }
@@ -103,7 +103,7 @@ public class UISessionDriverEliminatedWidget : UISessionNoticeWidget
         _eliminatedCars.Clear();
     }
 
-    public override void CheckForEvent(IRaceView race)
+    public override void UpdateRaceControlMessage(IRaceView race)
     {
         if (!race.Rules.IsRuleActive(RaceRules.RuleType.Elimination)) return;
         foreach (var car in race.Cars)
@@ -112,7 +112,7 @@ public class UISessionDriverEliminatedWidget : UISessionNoticeWidget
 
     public void OnDriverEliminated(ICarView car)
     {
-        raceControlBox.Setup(Theme.Bad, "close", $"{car.FirstName} {car.LastName}", Localisation.Localise(Texts.Eliminated, car.Driver));
+        raceControlMessage.Setup(Theme.Bad, "close", $"{car.FirstName} {car.LastName}", Localisation.Localise(Texts.Eliminated, car.Driver));
         Show(2);
     }
 }
@@ -124,11 +124,11 @@ public class UISessionFastestLapWidget : UISessionNoticeWidget
     public override void OnEnter()
     {
         base.OnEnter();
-        _fastestLapSeconds = RaceDisplay.Race?.FastestLapTime ?? 0;
+        _fastestLapSeconds = RaceHudValues.Race?.FastestLapTime ?? 0;
     }
 
     /// <summary>Shows a new fastest lap, but not in the first laps, in which nearly every car is the fastest for a moment.</summary>
-    public override void CheckForEvent(IRaceView race)
+    public override void UpdateRaceControlMessage(IRaceView race)
     {
         if (race.FastestLapTime == _fastestLapSeconds) return;
         _fastestLapSeconds = race.FastestLapTime;
@@ -137,7 +137,7 @@ public class UISessionFastestLapWidget : UISessionNoticeWidget
 
     public void OnFastestLapChanged(ICarView car)
     {
-        raceControlBox.Setup(Theme.ColoursByQuality[3].Light, "stopwatch", Texts.FastestLap, $"{car.NameInRace}  {GameUtility.GetLapTimeText(_fastestLapSeconds)}");
+        raceControlMessage.Setup(Theme.ColoursByRarity[3].Light, "stopwatch", Texts.FastestLap, $"{car.NameInRace}  {GameUtility.GetLapTimeText(_fastestLapSeconds)}");
         Show(4.5f);
     }
 }
@@ -151,24 +151,24 @@ public class UISessionTargetWidget : UISessionNoticeWidget
     /// How many seconds the player's cars have to hold or miss the sponsor's target before a notice says so. Otherwise two cars that
     /// keep overtaking each other would cause a new notice every few corners.
     /// </summary>
-    private const float MinSecondsBeforeNotice = 6;
+    private const float NoticeDelaySeconds = 6;
 
-    private TargetState mTargetState, mReportedTargetState, mNow;
+    private TargetState mTargetState, mLastShownTargetState, mNow;
     private float mSecondsSinceStateChange;
 
     public override void OnEnter()
     {
         base.OnEnter();
-        mTargetState = mReportedTargetState = mNow = TargetState.None;
+        mTargetState = mLastShownTargetState = mNow = TargetState.None;
     }
 
-    protected override void OnActivate() => mReportedTargetState = mTargetState;
+    protected override void OnActivate() => mLastShownTargetState = mTargetState;
 
-    public override void CheckForEvent(IRaceView race)
+    public override void UpdateRaceControlMessage(IRaceView race)
     {
-        if (race.LeaderLap <= 1 || race.SponsorTargetPlace <= 0 || race.Flag == RaceFlag.Chequered || RaceDisplay.Mode == GameModes.PlayWithFriends)
+        if (race.LeaderLap <= 1 || race.SponsorTargetPlace <= 0 || race.Flag == RaceFlag.Chequered || RaceHudValues.Mode == GameModes.PlayWithFriends)
         {
-            DropNotice();
+            RemoveNotice();
             return;
         }
         if (Node.IsSwitchedOn) return;
@@ -176,17 +176,17 @@ public class UISessionTargetWidget : UISessionNoticeWidget
         var on = race.GetPlayersCars().Any(car => car.Position <= race.SponsorTargetPlace);
         var state = on ? TargetState.OnTarget : TargetState.OffTarget;
         if (state != mNow) (mNow, mSecondsSinceStateChange) = (state, 0);
-        mSecondsSinceStateChange += RaceDisplay.UnpausedDeltaTime;
+        mSecondsSinceStateChange += RaceHudValues.UnpausedDeltaTime;
         // Show nothing if the player already knows whether his cars are on target, or if that has changed only a moment ago.
-        if (state == mReportedTargetState || mSecondsSinceStateChange < MinSecondsBeforeNotice) DropNotice();
-        else if (state != mTargetState || !isWaitingForRoom) SetIsOnTarget(on);
+        if (state == mLastShownTargetState || mSecondsSinceStateChange < NoticeDelaySeconds) RemoveNotice();
+        else if (state != mTargetState || !isWaitingForScreenSpace) SetIsOnTarget(on);
     }
 
     public void SetIsOnTarget(bool on)
     {
         mTargetState = on ? TargetState.OnTarget : TargetState.OffTarget;
-        raceControlBox.Setup(on ? Theme.Good : Theme.Bad, "target", on ? Texts.OnTarget : Texts.OffTarget,
-            $"{Localisation.Localise(Texts.SponsorTarget)} {GameUtility.OrdinalString(RaceDisplay.Race!.SponsorTargetPlace)}");
+        raceControlMessage.Setup(on ? Theme.Good : Theme.Bad, "target", on ? Texts.OnTarget : Texts.OffTarget,
+            $"{Localisation.Localise(Texts.SponsorTarget)} {GameUtility.OrdinalString(RaceHudValues.Race!.SponsorTargetPlace)}");
         Show(5);
     }
 }
@@ -202,12 +202,12 @@ public class UISessionWinnerWidget : UISessionEventWidget
 
     public UIPlayerProfileCard profileWidget;
     private int mTeam = -1;
-    private double mLeadStartTime;
+    private double mTimeLeadWasTaken;
 
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Height = UIPlayerProfileStrip.Height + 26;
-        ui.Node.Add<SurfaceGraphic>().Kind = Surface.Row;
+        ui.Node.Add<UIElementBackground>().Kind = Surface.Row;
         ui.Add(out UIPlayerProfileStrip card).AlongTop(UIPlayerProfileStrip.Height);
         profileWidget = card;
         ui.Small(Texts.CannotBeCaught).AlongBottom(18, 4, 12, 12);
@@ -238,21 +238,21 @@ public class UISessionWinnerWidget : UISessionEventWidget
     private static bool IsRunning(ICarView car) => !car.HasFinished && !car.IsOutOfRace;
 
     /// <summary>The most points that a team can still get, if its cars that are still racing finish ahead of all others.</summary>
-    private static int GetMaxPointsOf(IRaceView race, int team)
+    private static int GetMaxReachablePoints(IRaceView race, int team)
     {
         var (points, next) = (0, race.Standings.FirstOrDefault(IsRunning)?.Position ?? 0);
         foreach (var car in race.Cars) if (car.Team == team) points += race.GetPoints(IsRunning(car) ? next++ : car.Position);
         return points;
     }
 
-    public override void CheckForEvent(IRaceView race)
+    public override void UpdateRaceControlMessage(IRaceView race)
     {
         if (Node.IsSwitchedOn) return;
         var leader = race.Flag == RaceFlag.Chequered && race.GetPoints(1) > 0 ? GetVehicleOfPointsLeader(race) : null;
-        if (leader == null || leader.Team != mTeam || race.Cars.Any(car => IsRunning(car) && (car.Team == leader.Team || GetMaxPointsOf(race, car.Team) >= GetPointsOf(race, leader.Team))))
-            (mTeam, mLeadStartTime) = (leader?.Team ?? -1, Clock.Time);
-        if (leader == null || Clock.Time < mLeadStartTime + MinLeadSeconds) return;
-        profileWidget.Setup(CosmeticLooks.GetTeamCard(leader));
+        if (leader == null || leader.Team != mTeam || race.Cars.Any(car => IsRunning(car) && (car.Team == leader.Team || GetMaxReachablePoints(race, car.Team) >= GetPointsOf(race, leader.Team))))
+            (mTeam, mTimeLeadWasTaken) = (leader?.Team ?? -1, Clock.Time);
+        if (leader == null || Clock.Time < mTimeLeadWasTaken + MinLeadSeconds) return;
+        profileWidget.Setup(CosmeticLooks.GetTeamProfile(leader));
         SetActive(true);
     }
 }

@@ -6,18 +6,18 @@ public abstract class UISessionFlagWidget : UIElement
     /// <summary>Whether the widget disappears after a while although the flag is still out.</summary>
     public bool turnOffAutomaticly;
     public float stayOnDuration = 5;
-    protected RaceControlBox raceControlBox = null!;
+    protected RaceControlMessage raceControlMessage = null!;
     private float mAnimationTimer;
 
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Height = 56;
-        ui.Add(out raceControlBox).Fill();
+        ui.Add(out raceControlMessage).Fill();
     }
 
     public virtual void FlagChange()
     {
-        if (RaceDisplay.Race?.Flag == flag && flag != RaceFlag.Green) Show();
+        if (RaceHudValues.Race?.Flag == flag && flag != RaceFlag.Green) Show();
         else Hide();
     }
 
@@ -31,16 +31,16 @@ public abstract class UISessionFlagWidget : UIElement
 
     protected override void OnFrame()
     {
-        if (turnOffAutomaticly && (mAnimationTimer += RaceDisplay.UnpausedDeltaTime) >= stayOnDuration) Hide();
+        if (turnOffAutomaticly && (mAnimationTimer += RaceHudValues.UnpausedDeltaTime) >= stayOnDuration) Hide();
     }
 
     /// <summary>Shows how much of the flag's phase is left, as a bar at the bottom.</summary>
     protected void ShowTimeLeft()
     {
-        var left = 1 - (RaceDisplay.Race?.SafetyCarPhaseProgress ?? 0);
-        raceControlBox.timeLeftBar.SetActive(true);
-        raceControlBox.timeLeftBar.Value = float.Lerp(raceControlBox.timeLeftBar.Value, left * left, Clock.CappedDelta);
-        raceControlBox.timeLeftBar.Color = Theme.Caution;
+        var left = 1 - (RaceHudValues.Race?.SafetyCarPhaseProgress ?? 0);
+        raceControlMessage.timeLeftBar.SetActive(true);
+        raceControlMessage.timeLeftBar.Value = float.Lerp(raceControlMessage.timeLeftBar.Value, left * left, Clock.CappedDelta);
+        raceControlMessage.timeLeftBar.Color = Theme.Caution;
     }
 }
 
@@ -52,7 +52,7 @@ public class UISessionFlagsControlWidget : UISessionEventWidget
 
     public override void OnEnter()
     {
-        _lastFlag = RaceDisplay.Race?.Flag ?? RaceFlag.None;
+        _lastFlag = RaceHudValues.Race?.Flag ?? RaceFlag.None;
         OnFlagChange();
     }
 
@@ -61,7 +61,7 @@ public class UISessionFlagsControlWidget : UISessionEventWidget
         foreach (var widget in flagWidgets) widget.Hide();
     }
 
-    public override void CheckForEvent(IRaceView race)
+    public override void UpdateRaceControlMessage(IRaceView race)
     {
         if (race.Flag == _lastFlag) return;
         _lastFlag = race.Flag;
@@ -84,7 +84,7 @@ public class UISessionSafetyCarWidget : UISessionFlagWidget
     public override void Show()
     {
         base.Show();
-        raceControlBox.Setup(Theme.Caution, "safetycar", Texts.SafetyCar, Texts.SafetyCarInfo, isStriped: true);
+        raceControlMessage.Setup(Theme.Caution, "safetycar", Texts.SafetyCar, Texts.SafetyCarInfo, isStriped: true);
     }
 }
 
@@ -101,7 +101,7 @@ public class UISessionVSCWidget : UISessionFlagWidget
 
     public override void FlagChange()
     {
-        var now = RaceDisplay.Race?.Flag ?? RaceFlag.None;
+        var now = RaceHudValues.Race?.Flag ?? RaceFlag.None;
         if (now is RaceFlag.Yellow or RaceFlag.VirtualSafetyCar or RaceFlag.SafetyCarEnding
             || now == RaceFlag.Green && mPreviousFlag == RaceFlag.Yellow) Show();
         else Hide();
@@ -122,15 +122,15 @@ public class UISessionVSCWidget : UISessionFlagWidget
     {
         base.Show();
         mGreenFlagSecondsLeft = 0;
-        raceControlBox.timeLeftBar.Value = 1;
-        switch (RaceDisplay.Race!.Flag)
+        raceControlMessage.timeLeftBar.Value = 1;
+        switch (RaceHudValues.Race!.Flag)
         {
-            case RaceFlag.Yellow: raceControlBox.Setup(Theme.Caution, "flag", Texts.YellowFlag, Texts.YellowFlagInfo); break;
-            case RaceFlag.VirtualSafetyCar: raceControlBox.Setup(Theme.Caution, "safetycar", Texts.VirtualSafetyCar, Texts.VirtualSafetyCarInfo, isStriped: true); break;
-            case RaceFlag.SafetyCarEnding: raceControlBox.Setup(Theme.Caution, "safetycar", Texts.SafetyCarEnding, Texts.SafetyCarEndingInfo); break;
+            case RaceFlag.Yellow: raceControlMessage.Setup(Theme.Caution, "flag", Texts.YellowFlag, Texts.YellowFlagInfo); break;
+            case RaceFlag.VirtualSafetyCar: raceControlMessage.Setup(Theme.Caution, "safetycar", Texts.VirtualSafetyCar, Texts.VirtualSafetyCarInfo, isStriped: true); break;
+            case RaceFlag.SafetyCarEnding: raceControlMessage.Setup(Theme.Caution, "safetycar", Texts.SafetyCarEnding, Texts.SafetyCarEndingInfo); break;
             case RaceFlag.Green:
-                raceControlBox.Setup(Theme.Good, "flag", Texts.GreenFlag, Texts.TrackClear);
-                raceControlBox.timeLeftBar.SetActive(false);
+                raceControlMessage.Setup(Theme.Good, "flag", Texts.GreenFlag, Texts.TrackClear);
+                raceControlMessage.timeLeftBar.SetActive(false);
                 mGreenFlagSecondsLeft = greenFlagSeconds;
                 break;
         }
@@ -140,7 +140,7 @@ public class UISessionVSCWidget : UISessionFlagWidget
     {
         base.OnFrame();
         if (mGreenFlagSecondsLeft <= 0) ShowTimeLeft();
-        else if ((mGreenFlagSecondsLeft -= RaceDisplay.UnpausedDeltaTime) <= 0) Hide();
+        else if ((mGreenFlagSecondsLeft -= RaceHudValues.UnpausedDeltaTime) <= 0) Hide();
     }
 }
 
@@ -151,7 +151,7 @@ public class UISessionEndingWidget : UISessionFlagWidget
 
     private float mUpdateTimer;
 
-    private static string Header => RaceDisplay.Race is { IsQualifying: true } ? Texts.Qualifying : Texts.Finish;
+    private static string Header => RaceHudValues.Race is { IsQualifying: true } ? Texts.Qualifying : Texts.Finish;
 
     public UISessionEndingWidget() => flag = RaceFlag.Chequered;
 
@@ -159,17 +159,17 @@ public class UISessionEndingWidget : UISessionFlagWidget
     {
         base.Show();
         mUpdateTimer = 0;
-        raceControlBox.Setup(Theme.Bone, "chequered", Header, "");
+        raceControlMessage.Setup(Theme.Bone, "chequered", Header, "");
         OnFrame();
     }
 
     protected override void OnFrame()
     {
         base.OnFrame();
-        if ((mUpdateTimer -= Clock.CappedDelta) > 0 || RaceDisplay.Race is not { } race) return;
+        if ((mUpdateTimer -= Clock.CappedDelta) > 0 || RaceHudValues.Race is not { } race) return;
         mUpdateTimer = Refresh;
         // Don't count the cars that are still racing in the scripted first race, because it ends for all cars at once.
-        if (RaceDisplay.IsScriptedRace) return;
+        if (RaceHudValues.IsScriptedRace) return;
         var racingCarCount = 0;
         foreach (var car in race.Cars) if (!car.HasFinished && !car.IsOutOfRace) racingCarCount++;
         if (racingCarCount == 0)
@@ -177,6 +177,6 @@ public class UISessionEndingWidget : UISessionFlagWidget
             Hide();
             return;
         }
-        raceControlBox.ShowTexts(Header, Localisation.Format(racingCarCount == 1 ? Texts.OneCarStillRacing : Texts.CarsStillRacing, racingCarCount));
+        raceControlMessage.ShowTexts(Header, Localisation.Format(racingCarCount == 1 ? Texts.OneCarStillRacing : Texts.CarsStillRacing, racingCarCount));
     }
 }

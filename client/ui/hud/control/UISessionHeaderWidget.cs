@@ -2,16 +2,16 @@
 public class UISessionHeaderWidget : UIElement
 {
     public Label lapLabel;
-    public Bar timeBar;
+    public ValueBar timeBar;
     public SmallWeatherForecastWidget weather;
     private int mLapNumber = -1, mTime = -1;
-    private Label mLapUnitLabel = null!;
+    private Label mLapCaption = null!;
 
     protected override void Layout(Ui ui) => ui.Row(row =>
     {
         row.Row(lap =>
         {
-            lap.TextLine(out mLapUnitLabel, Texts.Lap);
+            lap.TextLine(out mLapCaption, Texts.Lap);
             lap.Countdown(out lapLabel);
         }, 10).Pad(14, 0, 18, 0).Height(48).On(Surface.Panel).GetNode(out var panel);
         new Ui(panel).Bar(out timeBar, 3).IgnoreLayout().AlongBottom(3, 0, 8, 8);
@@ -21,18 +21,18 @@ public class UISessionHeaderWidget : UIElement
     protected override void OnActivate()
     {
         mLapNumber = mTime = -1;
-        mLapUnitLabel.SetActive(RaceDisplay.Race?.Time == null);
+        mLapCaption.SetActive(RaceHudValues.Race?.Time == null);
 
         // Hide the forecast for electric cars, because they have only one kind of tyres. The weather graph still appears when the
         // track gets wet.
-        weather.SetActive(RaceDisplay.Race is not { HasElectricCars: true });
+        weather.SetActive(RaceHudValues.Race is not { HasElectricCars: true });
     }
 
     protected override void OnFrame() => UpdateHeader();
 
     public void UpdateHeader()
     {
-        if (RaceDisplay.Race is not { } race) return;
+        if (RaceHudValues.Race is not { } race) return;
         timeBar.Value = race.RaceProgress;
         if (race.Time is { } elapsedSeconds)
         {
@@ -65,7 +65,7 @@ public class UISessionGridLights : UIElement
         startLights.CatchesTouches = false;
         startLights.Painter = (canvas, rect) =>
         {
-            SurfaceGraphic.Paint(canvas, rect, Surface.Panel);
+            UIElementBackground.Paint(canvas, rect, Surface.Panel);
             for (var i = 0; i < lampCount; i++)
             {
                 var (x, on) = (rect.Left + rect.Width * (i + .5f) / lampCount, i < _litLampCount);
@@ -112,12 +112,12 @@ public static class LightsOutEvents
     public static void Vibrate()
     {
         HapticManager.Vibrate(HapticManager.VibrationRequest.Low);
-        GameUIFacade.Current.PlaySound("light");
+        GameAccessForUI.Current.PlaySound("light");
     }
 
     public static void LightsOut()
     {
         HapticManager.Vibrate(HapticManager.VibrationRequest.Medium);
-        GameUIFacade.Current.PlaySound("lightsOut");
+        GameAccessForUI.Current.PlaySound("lightsOut");
     }
 }

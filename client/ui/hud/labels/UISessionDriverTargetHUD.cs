@@ -111,7 +111,7 @@ public class UISessionDriverTargetHUD : UIElement
 
     protected override void OnLateFrame()
     {
-        if (RaceDisplay.Race is not { } race || RaceDisplay.RaceWithoutGame != null || !App.IsActive() || App.instance.sessionCameraManager?.target == null) return;
+        if (RaceHudValues.Race is not { } race || RaceHudValues.SampleRaceView != null || !App.IsActive() || App.instance.sessionCameraManager?.target == null) return;
         // Update the labels twice a second. But if a car gains or loses a place, show the new place at once, as everywhere else
         // on the screen.
         if ((mVehicleEventTimer -= Clock.CappedDelta) <= 0 || Array.Exists(mNames, static name => name.HasNewPlace))
@@ -130,22 +130,22 @@ public class UISessionDriverTargetHUD : UIElement
         }
         UpdateSafetyCarInfo(race);
         var camera = App.instance.sessionCameraManager.cameraController.GetCamera();
-        UpdateCoveredAreas();
+        UpdateAreasCoveredByWidgets();
         foreach (var label in mSessionInfoAvoidances) label.UpdatePosition(camera, Node.Rect.Size);
         foreach (var label in mSessionInfoAvoidances) label.AvoidAnyOverlapping();
     }
 
-    private readonly List<SKRect> mCoveredAreas = [];
+    private readonly List<SKRect> mAreasCoveredByWidgets = [];
 
-    private void UpdateCoveredAreas()
+    private void UpdateAreasCoveredByWidgets()
     {
-        mCoveredAreas.Clear();
-        foreach (var coveringNode in CoveringNodes) if (coveringNode.Active) mCoveredAreas.Add(Node.Rect.GetLocalArea(coveringNode.Rect));
+        mAreasCoveredByWidgets.Clear();
+        foreach (var coveringNode in CoveringNodes) if (coveringNode.Active) mAreasCoveredByWidgets.Add(Node.Rect.ConvertToLocalArea(coveringNode.Rect));
     }
 
     internal bool IsCovered(SKRect label)
     {
-        foreach (var coveredArea in mCoveredAreas) if (coveredArea.IntersectsWith(label)) return true;
+        foreach (var coveredArea in mAreasCoveredByWidgets) if (coveredArea.IntersectsWith(label)) return true;
         return false;
     }
 }
@@ -154,7 +154,7 @@ public class UISessionDriverTargetHUD : UIElement
 public abstract class UISessionInfoAvoidance : UIElement
 {
     protected const float Height = 22;
-    private const float borderSafe = 10, checkInterval = Height / 5, HideFadeSeconds = .2f, FreeSecondsBeforeLabelReturns = .7f;
+    private const float borderSafe = 10, checkInterval = Height / 5, HideFadeSeconds = .2f, LabelReturnDelaySeconds = .7f;
     private const int CandidatePositionCount = 5;
 
     public UISessionDriverTargetHUD widget = null!;
@@ -191,7 +191,7 @@ public abstract class UISessionInfoAvoidance : UIElement
         var hasFreePosition = AvoidOverlapping();
         mOffset = float.Lerp(mOffset, mTargetAnchorPosition, Math.Min(1, 7 * Clock.CappedDelta));
         var bounds = At(mOffset);
-        mSecondsUntilLabelReturns = hasFreePosition && !widget.IsCovered(bounds) ? mSecondsUntilLabelReturns - Clock.CappedDelta : FreeSecondsBeforeLabelReturns;
+        mSecondsUntilLabelReturns = hasFreePosition && !widget.IsCovered(bounds) ? mSecondsUntilLabelReturns - Clock.CappedDelta : LabelReturnDelaySeconds;
         mVisibility = Math.Clamp(mVisibility + (isShowing ? 1 : -1) * Clock.CappedDelta / HideFadeSeconds, 0, 1);
         Node.Rect.Opacity = mVisibility * Alpha;
         LayoutLabel(bounds, CarPositionOnCanvas.Y);
@@ -265,7 +265,7 @@ public class UISessionDriverTargetInfo : UISessionInfoAvoidance
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.PlaceTopLeft(0, 0, 130, 42);
-        ui.Node.Rect.IsMotionSmoothed = true;
+        ui.Node.Rect.IsInterpolatedBetweenFrames = true;
         ui.Put("Backing", out backing).Fill();
         backing.CatchesTouches = false;
         backing.Painter = PaintBackground;
@@ -308,7 +308,7 @@ public class UISessionDriverTargetInfo : UISessionInfoAvoidance
             ResetInstant();
         }
         tyres.SetTyre(UITyreWearIcon.Mode.IconOnly, (int)car.Tyres, car.TyreCondition);
-        var gap = car.GapToLeader == null ? "" : RaceDisplay.FormatGap(RaceDisplay.Race!, car);
+        var gap = car.GapToLeader == null ? "" : RaceHudValues.FormatGap(RaceHudValues.Race!, car);
         if (car.Position == mPosition && gap == gapLabel.Text) return;
         mPosition = car.Position;
         positionLabel.Text = mPosition.ToString(Localisation.numberFormatter);
@@ -345,7 +345,7 @@ public class UISessionSafetyCarTargetInfo : UISessionInfoAvoidance
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.PlaceTopLeft(0, 0, 44, Height);
-        ui.Node.Rect.IsMotionSmoothed = true;
+        ui.Node.Rect.IsInterpolatedBetweenFrames = true;
         ui.Put<Graphic>("Backing", out var backing).Fill();
         backing.CatchesTouches = false;
         backing.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.Caution, 2);
@@ -399,7 +399,7 @@ public class UISessionVehicleEventInfo : UISessionInfoAvoidance
     {
         (Width, mDefaultAnchorPosition) = (26, 74);
         ui.Node.Rect.PlaceTopLeft(0, 0, Width, Height);
-        ui.Node.Rect.IsMotionSmoothed = true;
+        ui.Node.Rect.IsInterpolatedBetweenFrames = true;
         ui.Put("Backing", out backing).Fill();
         backing.CatchesTouches = false;
         backing.Painter = (canvas, rect) => canvas.Fill(rect, backing.Color, 2);
@@ -427,12 +427,12 @@ public class UIAttackZoneIndicator : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.PlaceTopLeft(0, 0, 30, 30);
-        ui.Node.Rect.IsMotionSmoothed = true;
+        ui.Node.Rect.IsInterpolatedBetweenFrames = true;
         ui.Put<Graphic>("Backing", out var backing).Fill();
         backing.CatchesTouches = false;
         backing.Painter = static (canvas, rect) => canvas.DrawDisc(rect.MidX, rect.MidY, 14, Theme.Dark1.Alpha(.85f));
         ui.Icon(out var icon, "attack", 20).Centre(20, 20);
-        icon.Color = Theme.ColoursByQuality[3].Light;
+        icon.Color = Theme.ColoursByRarity[3].Light;
     }
 
     /// <summary>Shows or hides the marker at a position in the world.</summary>

@@ -97,7 +97,7 @@ public class UIPenaltyMessage : UIDriverInfoWidgetTab
     {
         base.ShowTab();
         Node.GetOrAdd<LayoutElement>().ShouldIgnoreLayout = false;
-        GameUIFacade.Current.PlaySound("radioMessage");
+        GameAccessForUI.Current.PlaySound("radioMessage");
     }
 
     protected override void checkClose(float x, float y) { }

@@ -12,13 +12,13 @@ public class UIDriverPanelManager : Component
     public UIDriverPanel[] drivingStylePanel = [], engineModePanel = [], radioMessagePanel = [], pitSelectionPanel = [], pitProgressPanel = [], dilemmaPanel = [];
 
     /// <summary>The panels for the energy modes and for the driver's traits, of both cars.</summary>
-    public UIDriverPanel[] otherPanels = [];
+    public UIDriverPanel[] energyAndTraitsPanels = [];
 
     private readonly List<UIDriverPanel> mAutoHidePanels = [], mAllPanels = [];
 
     public void OnStart()
     {
-        mAutoHidePanels.AddRange([.. drivingStylePanel, .. engineModePanel, .. radioMessagePanel, .. pitSelectionPanel, .. dilemmaPanel, .. otherPanels]);
+        mAutoHidePanels.AddRange([.. drivingStylePanel, .. engineModePanel, .. radioMessagePanel, .. pitSelectionPanel, .. dilemmaPanel, .. energyAndTraitsPanels]);
         mAllPanels.AddRange([.. mAutoHidePanels, .. pitProgressPanel]);
         mAllPanels.ForEach(panel => panel.Close());
     }
@@ -34,7 +34,7 @@ public class UIDriverPanelManager : Component
     /// </summary>
     public bool isPlayerDeciding => mAutoHidePanels.Exists(panel => panel.isOn && !radioMessagePanel.Contains(panel));
 
-    private static bool HasCarFinished(int carIndex) => RaceDisplay.Race?.GetPlayersCars().ElementAtOrDefault(carIndex)?.HasFinished != false;
+    private static bool HasCarFinished(int carIndex) => RaceHudValues.Race?.GetPlayersCars().ElementAtOrDefault(carIndex)?.HasFinished != false;
 
     /// <summary>
     /// Opens a panel in place of the one that is open. A driver's question only appears if no panel is open.
@@ -100,10 +100,10 @@ public class UIDriverPanel : Component
     {
         mCarID = carIndex;
         SetActive(true);
-        GameUIFacade.Current.PlaySound("screenTransition");
+        GameAccessForUI.Current.PlaySound("screenTransition");
         if (hideStandings) HUD?.SetStandingsAndWeatherVisible(false);
         if (!focusCamera) return;
-        if (RaceDisplay.Race?.GetPlayersCars().ElementAtOrDefault(carIndex) is { IsFollowedByCamera: false } car) car.FollowWithCamera();
+        if (RaceHudValues.Race?.GetPlayersCars().ElementAtOrDefault(carIndex) is { IsFollowedByCamera: false } car) car.FollowWithCamera();
         // Shift the camera, so that the panel doesn't cover the car.
         SessionHUD.CarLock?.SetLookBias(carIndex == 0 ? CarLockCameraBehaviour.LookBias.Down : CarLockCameraBehaviour.LookBias.Up);
     }
@@ -111,7 +111,7 @@ public class UIDriverPanel : Component
     public void Hide()
     {
         SetActive(false);
-        GameUIFacade.Current.PlaySound("screenTransition");
+        GameAccessForUI.Current.PlaySound("screenTransition");
         HUD?.SetStandingsAndWeatherVisible(true);
         // Reset the camera that follows the car, even if the player has switched to another camera:
         // otherwise the car would be off-centre later, and zooming wouldn't work.
@@ -130,7 +130,7 @@ internal static class PanelExtensions
     /// </summary>
     internal static UIDriverPanel Panel(this Ui ui, out Label title, out Button closeButton, string text = "")
     {
-        ui.Node.Add<SurfaceGraphic>().Kind = Surface.Panel;
+        ui.Node.Add<UIElementBackground>().Kind = Surface.Panel;
         ui.Name(out title, text).AlongTop(28, 10, 16, 60);
         ui.IconButton(out closeButton, "close", 32, ButtonKind.Borderless).Right(8, 8, 32, 32);
         return ui.Panel();
@@ -138,7 +138,7 @@ internal static class PanelExtensions
 
     internal static UIDriverPanel Panel(this Ui ui)
     {
-        if (ui.Node.Get<SurfaceGraphic>() == null) ui.Node.Add<SurfaceGraphic>().Kind = Surface.Panel;
+        if (ui.Node.Get<UIElementBackground>() == null) ui.Node.Add<UIElementBackground>().Kind = Surface.Panel;
         return ui.Node.Add<UIDriverPanel>();
     }
 }

@@ -12,14 +12,14 @@ public class UIPitOptionsWidget : UIElement
     /// How close a car has to be to the last point for a pit call, as a share of a lap, for the player to be told that he has to
     /// decide now.
     /// </summary>
-    private const float LastMomentLapShare = .04f;
+    private const float PitWarningDistanceInLaps = .04f;
 
     public UITyreSelectionWidget tyreWidget;
     public UICarConditionWidget carCondition;
     public UIFuelWidget fuelWidget;
     public Button confirmPitButton;
     public Button[] cancelPitButtons = new Button[1];
-    public Label confirmButtonLabel, lapsRemainingLabel, lapsUntilLabel, pitStopForecastLabel;
+    public Label confirmButtonLabel, lapsRemainingLabel, lapsUntilLabel, pitTimeAndRejoinPlaceLabel;
     public Node lapsRemainingContainer, lastsUntilContainer, raceEndContainer;
     private UIDriverPanelManager mPanelManager = null!;
     private ICarView? mVehicle;
@@ -50,9 +50,9 @@ public class UIPitOptionsWidget : UIElement
                 }).GetNode(out lastsUntilContainer);
             }).Height(44).Grow();
         }, 8).AlongBottom(44, 66, 10, 10);
-        ui.Small(out pitStopForecastLabel, "", TextColour.Bone).AlongBottom(36, 113, 14, 14);
-        ui.MainButton(out confirmPitButton, Texts.CallIn, "pit").Label(out confirmButtonLabel).AlongBottom(48, 10, 10, 6);
-        foreach (var label in new[] { lapsRemainingLabel, lapsUntilLabel, pitStopForecastLabel }) (label.Wrap, label.Vertical) = (true, Align.Centre);
+        ui.Small(out pitTimeAndRejoinPlaceLabel, "", TextColour.Bone).AlongBottom(36, 113, 14, 14);
+        ui.MainButton(out confirmPitButton, Texts.CallIn, "pit").GetLabel(out confirmButtonLabel).AlongBottom(48, 10, 10, 6);
+        foreach (var label in new[] { lapsRemainingLabel, lapsUntilLabel, pitTimeAndRejoinPlaceLabel }) (label.Wrap, label.Vertical) = (true, Align.Centre);
     }
 
     public void OnStart(UIDriverPanelManager panels)
@@ -96,16 +96,16 @@ public class UIPitOptionsWidget : UIElement
     /// <summary>Shows after how many laps the next stop is due, if tyres are changed; otherwise how many laps the car still has to race.</summary>
     public void UpdateLapsRemainingLabel()
     {
-        if (mVehicle is not { } car || RaceDisplay.Race is not { } race) return;
+        if (mVehicle is not { } car || RaceHudValues.Race is not { } race) return;
         var left = race.LapCount - car.LapsBehindLeader - car.CompletedLaps;
-        lapsRemainingContainer.SetActive(tyreWidget.chosenCompound == null && !RaceDisplay.IsTutorialRace);
-        lastsUntilContainer.SetActive(tyreWidget.chosenCompound != null && !RaceDisplay.IsTutorialRace);
+        lapsRemainingContainer.SetActive(tyreWidget.chosenCompound == null && !RaceHudValues.IsTutorialRace);
+        lastsUntilContainer.SetActive(tyreWidget.chosenCompound != null && !RaceHudValues.IsTutorialRace);
         if (tyreWidget.chosenCompound is not { } compound)
         {
             lapsRemainingLabel.SetLocalisedText(Texts.LapsLeft, left);
             return;
         }
-        var (laps, lapsAfterPitStop, advice) = (RaceDisplay.GetWholeTyreLaps(car.Orders!.GetTyreLifeInLaps(compound)), new NextPitStop(race, car).LapsAfterStop, race.PitAdvisor.GetAdvice(car));
+        var (laps, lapsAfterPitStop, advice) = (RaceHudValues.GetTyreLifeInWholeLaps(car.Orders!.GetTyreLifeInLaps(compound)), new NextPitStop(race, car).LapsAfterStop, race.PitAdvisor.GetAdvice(car));
         var areTyresForOneLap = compound == advice.Tyres && advice.PlanAfterStop.FirstTyreSetLaps == 1 && lapsAfterPitStop > 1;
         raceEndContainer.SetActive(laps >= lapsAfterPitStop && !areTyresForOneLap);
         lapsUntilLabel.SetActive(!raceEndContainer.IsSwitchedOn);
@@ -117,13 +117,13 @@ public class UIPitOptionsWidget : UIElement
         if (laps >= lapsAfterPitStop) return;
         var lapOfTyreChange = car.CompletedLaps + left - lapsAfterPitStop;
         if (laps < 2) lapsUntilLabel.SetLocalisedText(Texts.TyresGoneByLap, lapOfTyreChange + laps);
-        else lapsUntilLabel.SetLocalisedText(Texts.LastsUntilLaps, lapOfTyreChange + RaceDisplay.GetMinTyreLaps(laps), lapOfTyreChange + laps);
+        else lapsUntilLabel.SetLocalisedText(Texts.LastsUntilLaps, lapOfTyreChange + RaceHudValues.EstimateMinTyreLife(laps), lapOfTyreChange + laps);
     }
 
     protected override void OnFrame()
     {
         tyreWidget.IsBeingConfirmed = confirmPitButton is { Interactable: true, VisualState: { Hovered: true } or { Focused: true } };
-        if (mVehicle is { } car && RaceDisplay.Race is { } race && !new NextPitStop(race, car).IsOpen) Hide();
+        if (mVehicle is { } car && RaceHudValues.Race is { } race && !new NextPitStop(race, car).IsOpen) Hide();
         else
         {
             UpdateLapsRemainingLabel();
@@ -137,9 +137,9 @@ public class UIPitOptionsWidget : UIElement
     /// </summary>
     private void UpdatePitStopForecast()
     {
-        if ((mSecondsUntilForecastUpdate -= Clock.RealDelta) > 0 || mVehicle is not { Orders: { } orders } car || RaceDisplay.Race is not { } race) return;
+        if ((mSecondsUntilForecastUpdate -= Clock.RealDelta) > 0 || mVehicle is not { Orders: { } orders } car || RaceHudValues.Race is not { } race) return;
         mSecondsUntilForecastUpdate = .5f;
-        pitStopForecastLabel.Text = GetPitStopForecastText(race, car, orders);
+        pitTimeAndRejoinPlaceLabel.Text = GetPitStopForecastText(race, car, orders);
     }
 
     private string GetPitStopForecastText(IRaceView race, ICarView car, ICarOrders orders)
@@ -149,12 +149,12 @@ public class UIPitOptionsWidget : UIElement
         var pitForecast = PitForecast.Create(race, car, isAnyWorkChosen ? orders.EstimatePitTime(tyreWidget.chosenCompound != null, carCondition.repairToggle.On) : null);
         // Shortly before the pit entry, tell the player that the car can stop now, or only a lap later. Near the end of the race, don't
         // say so, because the car couldn't stop a lap later any more.
-        var isLastChanceToDecide = new NextPitStop(race, car).LapsAfterStop > 1 && car.LapProgress > orders.MaxLapProgressForPitCall - LastMomentLapShare;
+        var isLastChanceToDecide = new NextPitStop(race, car).LapsAfterStop > 1 && car.LapProgress > orders.MaxLapProgressForPitCall - PitWarningDistanceInLaps;
         var text = orders.HasPassedPitEntry ? Localisation.Localise(Texts.RadioNextLap) : isLastChanceToDecide ? Localisation.Localise(Texts.RadioNowOrNextLap) : pitForecast.ToRadioText();
 
         // If the recommended tyres don't suit the track yet, add from which lap on they will. Otherwise the player would take them
         // for a mistake.
-        return !advice.ShouldPostponeStop && pitForecast.CrewWaitSeconds < 1 && PitAdvice.GetTreadChangeText(race, advice.Tyres) is { } change ? $"{text} {change}" : text;
+        return !advice.ShouldPostponeStop && pitForecast.SecondsWaitingForCrew < 1 && PitAdvice.DescribeWhenTyresSuitTrack(race, advice.Tyres) is { } change ? $"{text} {change}" : text;
     }
 
     /// <summary>Sends the order for the pit stop, if any work has been chosen.</summary>

@@ -6,7 +6,7 @@ public class UIPitPanelInfoWidget : UIElement
     /// <summary>How many seconds the panel stays open after a stop, so that the time of the stop can be read.</summary>
     private const float SecondsOpenAfterPitStop = 2.5f;
 
-    public Bar progressBar;
+    public ValueBar progressBar;
     public Label pitTimeText;
     public Icon completeObject;
 
@@ -60,7 +60,7 @@ public class UIPitPanelInfoWidget : UIElement
         if (mVehicle is not { } car) return;
         if (car.IsBeingServiced && !mWasBeingServiced) QueuePitstop();
         mWasBeingServiced = car.IsBeingServiced;
-        if (!isPitting && Node.IsSwitchedOn && (mSecondsUntilClose -= RaceDisplay.UnpausedDeltaTime) < 0) Close();
+        if (!isPitting && Node.IsSwitchedOn && (mSecondsUntilClose -= RaceHudValues.UnpausedDeltaTime) < 0) Close();
     }
 
     public void QueuePitstop()
@@ -69,17 +69,17 @@ public class UIPitPanelInfoWidget : UIElement
         var steps = orders.PitStepSeconds;
         (mStartingCondition, mEndCondition) = (car.CarCondition, orders.ConditionAfterRepair);
         (mStartingFuel, mEndFuel) = (car.FuelLevel, 1);
-        StartPitStop([steps.Tyres, steps.Fuel, steps.Repair], orders.PitTime, (int)(orders.OrderedTyres ?? car.Tyres));
+        ShowPitStopProgress([steps.Tyres, steps.Fuel, steps.Repair], orders.PitTime, (int)(orders.OrderedTyres ?? car.Tyres));
     }
 
     /// <summary>Shows the scripted pit stop of the tutorial. The crew always changes the tyres, and can also repair the car.</summary>
     public void QueueTutorialPitstop(float tyreTime, int compound, bool isRepairing, float repairTime, float startCondition, float endCondition)
     {
         (mStartingCondition, mEndCondition) = (startCondition, endCondition);
-        StartPitStop([tyreTime, 0, isRepairing ? repairTime : 0], tyreTime + (isRepairing ? repairTime : 0), compound);
+        ShowPitStopProgress([tyreTime, 0, isRepairing ? repairTime : 0], tyreTime + (isRepairing ? repairTime : 0), compound);
     }
 
-    private void StartPitStop(float[] stepSeconds, float total, int compound)
+    private void ShowPitStopProgress(float[] stepSeconds, float total, int compound)
     {
         (isPitting, mCurrentPitTimer, mCurrentPitStep, mSecondsUntilClose) = (true, 0, UIPitStep.Count, SecondsOpenAfterPitStop);
         // Divide the progress bar among the steps in proportion to their times. Don't use the times themselves, because the whole
@@ -112,12 +112,12 @@ public class UIPitPanelInfoWidget : UIElement
         foreach (var icon in tyreIcons) icon.SetActive(areTyresVisible);
     }
 
-    private void ShowPitTime() => pitTimeText.Text = RaceDisplay.Seconds(mCurrentPitTimer, "0.000");
+    private void ShowPitTime() => pitTimeText.Text = RaceHudValues.Seconds(mCurrentPitTimer, "0.000");
 
     protected override void OnFrame()
     {
         if (!isPitting) return;
-        mCurrentPitTimer = Math.Min(mCurrentPitTimer + RaceDisplay.DeltaTime, mCurrentPitDuration);
+        mCurrentPitTimer = Math.Min(mCurrentPitTimer + RaceHudValues.DeltaTime, mCurrentPitDuration);
         ShowPitTime();
         var progress = mCurrentPitTimer / mCurrentPitDuration;
         progressBar.Value = progress;
@@ -136,13 +136,13 @@ public class UIPitPanelInfoWidget : UIElement
         }
         if (step == UIPitStep.Count) return;
         var (from, to) = (mNormalizedStartPoints[(int)step], GetUIPitStepEndNormalized(step));
-        var value = GetPitStepValue(step, Math.Clamp((progress - from) / Math.Max(to - from, .001f), 0, 1));
+        var value = GetTyreFuelOrRepairLevel(step, Math.Clamp((progress - from) / Math.Max(to - from, .001f), 0, 1));
         states[(int)step].UpdateState(value);
         if (step == UIPitStep.Tyres)
             foreach (var icon in tyreIcons) icon.UpdateCondition(value);
     }
 
-    private float GetPitStepValue(UIPitStep step, float share) => step switch
+    private float GetTyreFuelOrRepairLevel(UIPitStep step, float share) => step switch
     {
         UIPitStep.Repairing => float.Lerp(mStartingCondition, mEndCondition, share),
         UIPitStep.Fuel => float.Lerp(mStartingFuel, mEndFuel, share),
@@ -166,7 +166,7 @@ public class UIPitPanelInfoWidget : UIElement
     private void CompleteStep(UIPitStep step)
     {
         if (step == UIPitStep.Count) return;
-        states[(int)step].UpdateState(GetPitStepValue(step, 1));
+        states[(int)step].UpdateState(GetTyreFuelOrRepairLevel(step, 1));
         states[(int)step].SetState(UIPitPanelStateLabel.State.Complete);
     }
 

@@ -9,7 +9,7 @@ public class UICarConditionWidget : UIPitOption
     private ICarView? mVehicle;
     private int mCondition = -1;
 
-    protected override void Layout(Ui ui) => ui.Choice(out repairToggle, ChoiceFace.ControlKind.Option, optionBox =>
+    protected override void Layout(Ui ui) => ui.Choice(out repairToggle, SelectableItemGraphic.ControlKind.Option, optionBox =>
     {
         optionBox.Icon("spanner", 20).At(12, 12, 20, 20);
         optionBox.Text(out repairToggleLabel, "", TextStyles.NameSmall).Fill(36, 0, 60).ShrinkToFit(11).GetNode(out repairContainer);
@@ -23,7 +23,7 @@ public class UICarConditionWidget : UIPitOption
     public void Setup(ICarView car)
     {
         mVehicle = car;
-        mCondition = RaceDisplay.ToWholePercent(car.CarCondition);
+        mCondition = RaceHudValues.ToWholePercent(car.CarCondition);
         warningContainer.SetActive(car.CarCondition < ConditionWarningLimit);
         repairToggle.SetWithoutEvent(false);
         UpdateCarConditionLabel();
@@ -45,8 +45,8 @@ public class UICarConditionWidget : UIPitOption
 
     private void UpdateVehicleCondition()
     {
-        if (mVehicle == null || RaceDisplay.ToWholePercent(mVehicle.CarCondition) == mCondition) return;
-        mCondition = RaceDisplay.ToWholePercent(mVehicle.CarCondition);
+        if (mVehicle == null || RaceHudValues.ToWholePercent(mVehicle.CarCondition) == mCondition) return;
+        mCondition = RaceHudValues.ToWholePercent(mVehicle.CarCondition);
         UpdateCarConditionLabel();
     }
 
@@ -103,7 +103,7 @@ public class UIFuelWidget : UIPitOption
     public void Setup(ICarView car)
     {
         mCar = car;
-        var race = RaceDisplay.Race!;
+        var race = RaceHudValues.Race!;
         var isRefuellingAllowed = race.Rules.IsRuleActive(RaceRules.RuleType.Refuelling);
         refuellingEnabledObject.SetActive(isRefuellingAllowed);
         refuellingBanObject.SetActive(!isRefuellingAllowed);

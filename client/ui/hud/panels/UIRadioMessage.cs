@@ -14,14 +14,14 @@ public class UIRadioMessage : UIElement
     /// <summary>The name of the icon beside the speaker's face. The icon shows what the message is about.</summary>
     public string iconName = "radio";
     public HeadPortrait head;
-    public Label messageText, subjectLabel;
+    public Label messageText, topicLabel;
     public Node messageContainer;
     public Button openButton, closeButton;
-    public Bar[] closeDownFills = new Bar[1];
+    public ValueBar[] closeDownFills = new ValueBar[1];
     private SlantedBackground mIconBackground = null!;
     private Icon mIcon = null!;
     private Graphic mHighlightFrame = null!;
-    private Node mMessageSubjectNode = null!;
+    private Node mMessageTopicNode = null!;
     private Animator mAnimator = null!;
     private LayoutElement mWidth = null!;
     private UIDriverPanelManager mPanelManager = null!;
@@ -48,25 +48,25 @@ public class UIRadioMessage : UIElement
     {
         ui.Node.Rect.Size = new(IconWidth, Height);
         mWidth = ui.Node.GetOrAdd<LayoutElement>();
-        ui.Node.Add<SurfaceGraphic>().Kind = Surface.Panel;
+        ui.Node.Add<UIElementBackground>().Kind = Surface.Panel;
         mAnimator = ui.Node.Add<Animator>();
-        mAnimator.Add("Call", Motions.Pop);
+        mAnimator.Add("Call", CommonNodeAnimations.Pop);
         ui.Put("Head", out head).AlongLeft(IconWidth);
         ui.Box(message =>
         {
             message.Body(out messageText, "", TextColour.Bone).Fill(IconWidth + 12, 3, 46, 5).ShrinkToFit(11);
             message.IconButton(out closeButton, "close", 32, ButtonKind.Borderless).Right(8, 15, 32, 32);
         }).Fill().GetNode(out messageContainer).Hidden();
-        ui.Put<Graphic>("Subject", out var field).BottomLeft(0, 3, IconWidth, 17).GetNode(out mMessageSubjectNode);
+        ui.Put<Graphic>("Subject", out var field).BottomLeft(0, 3, IconWidth, 17).GetNode(out mMessageTopicNode);
         (field.CatchesTouches, field.Painter) = (false, static (canvas, rect) => canvas.Fill(rect, Theme.Dark1.Alpha(.85f)));
-        new Ui(mMessageSubjectNode).Text(out subjectLabel, "", TextStyles.NameSmall, alignment: Align.Centre).Fill(3, 0, 3).ShrinkToFit(10);
+        new Ui(mMessageTopicNode).Text(out topicLabel, "", TextStyles.NameSmall, alignment: Align.Centre).Fill(3, 0, 3).ShrinkToFit(10);
         ui.Put("Sign", out mIconBackground).At(5, 4, 24, 20);
         ui.Icon(out mIcon, "radio", 14).At(9, 7, 14, 14);
         ui.Bar(out closeDownFills[0], 3).AlongBottom(3);
         ui.Put("Frame", out mHighlightFrame).Fill();
         (mHighlightFrame.CatchesTouches, mHighlightFrame.Painter) = (false, static (canvas, rect) => canvas.Outline(rect, Theme.Amber, 3, Theme.PanelCornerRadius));
         var pulseAnimator = mHighlightFrame.Node.Add<Animator>();
-        pulseAnimator.Add("Pulse", Motions.Pulse);
+        pulseAnimator.Add("Pulse", CommonNodeAnimations.Pulse);
         pulseAnimator.DefaultState = "Pulse";
         ui.ClickableBox(out openButton, _ => { }, ButtonKind.Borderless).Fill();
         (messageText.Wrap, messageText.Vertical) = (true, Align.Centre);
@@ -92,7 +92,7 @@ public class UIRadioMessage : UIElement
     /// <param name="isReplyToOrder">Whether this is the pit wall's reply to an order that the player has just given. It opens at once.</param>
     public void SetupNewMessage(ICarView car, string text, string subject, bool isCallToPits = false, bool isReplyToOrder = false)
     {
-        subjectLabel.SetLocalisedText(subject);
+        topicLabel.SetLocalisedText(subject);
         (mRacingVehicle, head.Look, head.Team) = (car, car.Orders?.Engineer ?? car.Portrait, car.TeamColour);
         messageText.Text = text;
         mHighlightFrame.SetActive(mIsCallToPits = isCallToPits);
@@ -101,7 +101,7 @@ public class UIRadioMessage : UIElement
         mIcon.Name = isCallToPits ? "pit" : iconName;
         (mIconBackground.Color, mIcon.Color) = isCallToPits ? (Theme.Amber, Theme.TextOnAmber) : (Theme.Dark1, Theme.Bone);
         if (mMode != MessageMode.Hidden) return;
-        GameUIFacade.Current.PlaySound("radioMessage");
+        GameAccessForUI.Current.PlaySound("radioMessage");
 
         // A message mustn't close a panel in which the player is choosing something, nor move the camera away from the car that he is watching.
         var shouldOpenAtOnce = (isReplyToOrder || Preferences.GetInt(PreferencesScreen.autoOpenRadioMessagesPreference) == 1) && !(isCallToPits ? mPanelManager.isPlayerDeciding : mPanelManager.isAnyClosablePanelOpen);
@@ -116,7 +116,7 @@ public class UIRadioMessage : UIElement
         SetActive(mode != MessageMode.Hidden);
         openButton.SetActive(mode != MessageMode.Open);
         messageContainer.SetActive(mode == MessageMode.Open);
-        mMessageSubjectNode.SetActive(mode != MessageMode.Open);
+        mMessageTopicNode.SetActive(mode != MessageMode.Open);
         mWidth.FlexibleWidth = mode == MessageMode.Open ? 1 : 0;
         mTimer = mTimerTotal = mode switch { MessageMode.Open => OpenMessageSeconds, MessageMode.IconVisible => IconVisibleSeconds, _ => 1 };
         if (mode != MessageMode.Open) return;
@@ -145,9 +145,9 @@ public class UIRadioMessage : UIElement
 
     protected override void OnFrame()
     {
-        mTimer -= RaceDisplay.UnpausedDeltaTime;
+        mTimer -= RaceHudValues.UnpausedDeltaTime;
         foreach (var fill in closeDownFills) fill.Value = mTimer / mTimerTotal;
-        var isObsolete = hideWhenSeenChequeredFlag && mRacingVehicle is { HasFinished: true } || !mWasAlreadyOutOfRace && mRacingVehicle is { IsOutOfRace: true } || mIsCallToPits && (mRacingVehicle is { IsGoingToPit: true } || mPanelManager.pitSelectionPanel[carID].isOn || RaceDisplay.Race is { Flag: RaceFlag.Chequered })
+        var isObsolete = hideWhenSeenChequeredFlag && mRacingVehicle is { HasFinished: true } || !mWasAlreadyOutOfRace && mRacingVehicle is { IsOutOfRace: true } || mIsCallToPits && (mRacingVehicle is { IsGoingToPit: true } || mPanelManager.pitSelectionPanel[carID].isOn || RaceHudValues.Race is { Flag: RaceFlag.Chequered })
             || mExpiresAtPitEntry && mRacingVehicle is { } calledCar && (calledCar.Orders!.HasPassedPitEntry || IsPitCallOutdated(calledCar));
         var isReplacedByPanel = mMode == MessageMode.Open && !Panel.isOn;
         if (isReplacedByPanel && mIsCallToPits && !isObsolete) SetMode(MessageMode.IconVisible);
@@ -159,5 +159,5 @@ public class UIRadioMessage : UIElement
     /// was called in meanwhile and it isn't worth queueing behind it.
     /// </summary>
     private static bool IsPitCallOutdated(ICarView car) =>
-        RaceDisplay.Race is { } race && PitForecast.GetCrewWaitSeconds(race, car) > 0 && race.PitAdvisor.GetAdvice(car).ShouldPostponeStop;
+        RaceHudValues.Race is { } race && PitForecast.GetSecondsWaitingForCrew(race, car) > 0 && race.PitAdvisor.GetAdvice(car).ShouldPostponeStop;
 }

@@ -7,14 +7,14 @@ public class UISessionDriverActionsWidget : UIElement
     public Label strategyButtonLabel;
     public UITyreIcon cancelButtonTyreIcon;
     public Icon cancelButtonRepairIcon;
-    private ButtonFace mPitButtonFace = null!;
+    private ButtonGraphic mPitButtonGraphic = null!;
     private Icon mPitIcon = null!;
     private UIPitOptionsWidget mPitWidget = null!;
     private ICarView? mVehicle;
 
     protected override void Layout(Ui ui)
     {
-        ui.Order(out pitStrategyButton, Texts.Pit, "pit").Fill().Label(out strategyButtonLabel).Icon(out mPitIcon).Part(out mPitButtonFace);
+        ui.Order(out pitStrategyButton, Texts.Pit, "pit").Fill().GetLabel(out strategyButtonLabel).GetIcon(out mPitIcon).GetComponent(out mPitButtonGraphic);
         ui.Order(out cancelButton, Texts.CancelStop, "close").Fill().Hidden();
         var cancelContent = new Ui(cancelButton.Node);
         cancelContent.Add(out cancelButtonTyreIcon).At(8, 4, 18, 18);
@@ -32,15 +32,15 @@ public class UISessionDriverActionsWidget : UIElement
     public void SetVehicle(ICarView car)
     {
         mVehicle = car;
-        SetActive(RaceDisplay.Race is not { } race || race.Rules.IsRuleActive(RuleType.Pitting) && !race.HasElectricCars);
+        SetActive(RaceHudValues.Race is not { } race || race.Rules.IsRuleActive(RuleType.Pitting) && !race.HasElectricCars);
     }
 
     protected override void OnFrame()
     {
-        if (mVehicle is not { } car || RaceDisplay.Race is not { } race) return;
+        if (mVehicle is not { } car || RaceHudValues.Race is not { } race) return;
         // Hide both buttons while the car is in the pits. Also hide the cancel button when it is too late to cancel the pit stop.
         var (running, isTooEarlyForPitStop) = (race.Flag != RaceFlag.None && !car.HasFinished && !car.IsOutOfRace && !car.IsInPitLane, IsTooEarlyForPitLesson(race, car));
-        cancelButton.SetActive(running && car.IsGoingToPit && (car.Orders?.CanCancelPitStop == true || RaceDisplay.IsScriptedRace));
+        cancelButton.SetActive(running && car.IsGoingToPit && (car.Orders?.CanCancelPitStop == true || RaceHudValues.IsScriptedRace));
         pitStrategyButton.SetActive(running && !car.IsGoingToPit);
         pitStrategyButton.Interactable = !mPitWidget.IsOpen && !car.IsPenalised && !isTooEarlyForPitStop && new NextPitStop(race, car).IsOpen;
         if (cancelButton.Node.IsSwitchedOn)
@@ -66,11 +66,11 @@ public class UISessionDriverActionsWidget : UIElement
 
     private void HighlightPitButton(bool isUrgent)
     {
-        if (isUrgent == (mPitButtonFace.Kind == ButtonKind.Main)) return;
-        mPitButtonFace.Kind = isUrgent ? ButtonKind.Main : ButtonKind.Normal;
+        if (isUrgent == (mPitButtonGraphic.Kind == ButtonKind.Main)) return;
+        mPitButtonGraphic.Kind = isUrgent ? ButtonKind.Main : ButtonKind.Normal;
         var colour = isUrgent ? Theme.TextOnAmber : Theme.Bone;
-        mPitButtonFace.AddTintedGraphic(strategyButtonLabel, colour);
-        mPitButtonFace.AddTintedGraphic(mPitIcon, colour);
+        mPitButtonGraphic.AddTintedGraphic(strategyButtonLabel, colour);
+        mPitButtonGraphic.AddTintedGraphic(mPitIcon, colour);
     }
 
     public void OnPitButton()
@@ -108,7 +108,7 @@ public class UIVehicleOrdersWidget : UIElement
     {
         foreach (var (action, text, icon) in OrderOptions)
         {
-            row.Choice(out driverActions[(int)action], ChoiceFace.ControlKind.Row, content =>
+            row.Choice(out driverActions[(int)action], SelectableItemGraphic.ControlKind.Row, content =>
             {
                 content.Icon(icon, 20).Centre(20, 20, 0, -12);
                 content.Text(out _, text, TextStyles.NameSmall, alignment: Align.Centre).AlongBottom(18, 8, 4, 4).ShrinkToFit(10);

@@ -12,7 +12,7 @@ public class UISessionDriverStrategyPanel : UIElement
     ];
 
     /// <summary>The driving styles in the order of their buttons, from the most careful to the hardest.</summary>
-    private static readonly DrivingStyle[] DrivingStyleOrder =
+    private static readonly DrivingStyle[] DrivingStylesInButtonOrder =
         [DrivingStyle.SuperConserve, DrivingStyle.Conserve, DrivingStyle.Neutral, DrivingStyle.Attack, DrivingStyle.SuperAttack];
 
     /// <summary>The buttons of the driving styles, indexed by <see cref="DrivingStyle"/>.</summary>
@@ -38,7 +38,7 @@ public class UISessionDriverStrategyPanel : UIElement
     /// </summary>
     private const float UpdateIntervalSeconds = .5f;
 
-    private Node mModeStateBanner = null!;
+    private Node mNewDrivingModeBanner = null!;
     private UISessionDriverWidget? mWidget;
     private UIDriverPanelManager mPanelManager = null!;
     private ICarView? mVehicle;
@@ -55,14 +55,14 @@ public class UISessionDriverStrategyPanel : UIElement
         {
             banner.Tag(out modeStateLabel, "", hasSlantedText: true).Height(30).GetNode(out var bannerBackground);
             modeStateAnimator = bannerBackground.Add<Animator>();
-        }, 0, Align.Centre).Height(38).GetNode(out mModeStateBanner).Hidden();
+        }, 0, Align.Centre).Height(38).GetNode(out mNewDrivingModeBanner).Hidden();
 
         ui.Box(page =>
         {
             Head(page, Mode.DrivingStyle, Texts.ChooseDrivingStyle);
             page.Row(row =>
             {
-                foreach (var style in DrivingStyleOrder) Style(row, style);
+                foreach (var style in DrivingStylesInButtonOrder) Style(row, style);
             }, 8, stretch: true).Fill(10, 44, 10, 10);
         }, "DrivingStyle").Height(170).GetNode(out containers[(int)Mode.DrivingStyle]);
 
@@ -142,16 +142,16 @@ public class UISessionDriverStrategyPanel : UIElement
     {
         if (car.Orders is not { } orders) return;
         mPreviousCondition = car.TyreCondition;
-        var lapsLeft = RaceDisplay.Race!.LapCount - car.CompletedLaps - car.LapProgress;
+        var lapsLeft = RaceHudValues.Race!.LapCount - car.CompletedLaps - car.LapProgress;
         for (var i = 0; i < strategyButtons.Length; i++)
         {
             var style = (DrivingStyle)i;
             strategyButtons[i].SetActive(orders.DrivingStyles.Contains(style));
             if (!strategyButtons[i].Node.IsSwitchedOn) continue;
             var wear = orders.GetWearPerLap(style);
-            strategySpeedLabels[i].SetLocalisedText(SimLocalisation.GetLevelTextKey(GetSpeedLevel(style)), Texts.Speed);
-            if (RaceDisplay.ShowsValuesAsWords) strategyWearRateLabels[i].SetLocalisedText(SimLocalisation.GetLevelTextKey(GetSpeedLevel(style)), Texts.ModeWear);
-            else strategyWearRateLabels[i].Text = $"{RaceDisplay.FormatDecimal(-100 * wear, "+0;-0;+0")}% {Localisation.Localise(Texts.PerLap)}";
+            strategySpeedLabels[i].SetLocalisedText(SimLocalisation.GetHighOrLowTextKey(GetSpeedLevel(style)), Texts.Speed);
+            if (RaceHudValues.ShowsValuesAsWords) strategyWearRateLabels[i].SetLocalisedText(SimLocalisation.GetHighOrLowTextKey(GetSpeedLevel(style)), Texts.ModeWear);
+            else strategyWearRateLabels[i].Text = $"{RaceHudValues.FormatDecimal(-100 * wear, "+0;-0;+0")}% {Localisation.Localise(Texts.PerLap)}";
             lastsTillEndOfRaceContainer[i].SetActive(car.TyreCondition / wear > lapsLeft);
         }
     }
@@ -174,7 +174,7 @@ public class UISessionDriverStrategyPanel : UIElement
     {
         // Hide the banner at once if another panel has opened above it. If the banner disappeared later, the panel would move down,
         // and the player might press the wrong button on it.
-        if (mPanelManager.isAnyClosablePanelOpen) mModeStateBanner.SetActive(false);
+        if (mPanelManager.isAnyClosablePanelOpen) mNewDrivingModeBanner.SetActive(false);
         engineModeMask.SetActive(containers[(int)Mode.EngineMode].IsSwitchedOn);
         drivingStyleMask.SetActive(containers[(int)Mode.DrivingStyle].IsSwitchedOn);
         if (mVehicle is { } vehicle && containers[(int)Mode.EngineMode].IsSwitchedOn)
@@ -215,14 +215,14 @@ public class UISessionDriverStrategyPanel : UIElement
         modeStateLabel.SetLocalisedText(name);
         modeStateLabel.Color = Theme.GetTextColourOn(colour);
         modeStateLabel.Node.GetAbove<SlantedBackground>()!.Color = colour;
-        mModeStateBanner.SetActive(true);
+        mNewDrivingModeBanner.SetActive(true);
         modeStateAnimator.Play("Reveal");
-        StopRoutines();
+        StopCoroutines();
         Run(Hide());
         IEnumerator<Wait> Hide()
         {
             yield return Wait.Seconds(2);
-            mModeStateBanner.SetActive(false);
+            mNewDrivingModeBanner.SetActive(false);
         }
     }
 
@@ -294,11 +294,11 @@ public class UIEngineModeOptionButton : UIElement
         dial.Color = fuelBurnRate.Color = UIColors.instance.GetEngineModeColor(mode);
         dial.Repaint();
         engineModeIcon.SetupIconSmallHUD(mode);
-        fuelBurnRate.Node.Parent!.GetFirstBelow<Icon>()!.Name = RaceDisplay.Race is { HasElectricCars: true } ? "battery" : "fuel";
+        fuelBurnRate.Node.Parent!.GetFirstBelow<Icon>()!.Name = RaceHudValues.Race is { HasElectricCars: true } ? "battery" : "fuel";
         var level = DesignData.instance.carPerformance.fuel.engineModes.GetEngineModeData(mode)?.rateLevelEnum ?? 2;
         fuelBurnRateEnum.SetLocalisedText(SimLocalisation.GetEningeModePowerID(mode), Texts.ModePower);
-        if (RaceDisplay.ShowsValuesAsWords) fuelBurnRate.SetLocalisedText(SimLocalisation.GetLevelTextKey(level), Texts.Fuel);
-        else fuelBurnRate.Text = $"{RaceDisplay.Signed(1 - car.Orders!.GetFuelPerLap(mode))} {Localisation.Localise(Texts.PerLap)}";
+        if (RaceHudValues.ShowsValuesAsWords) fuelBurnRate.SetLocalisedText(SimLocalisation.GetHighOrLowTextKey(level), Texts.Fuel);
+        else fuelBurnRate.Text = $"{RaceHudValues.Signed(1 - car.Orders!.GetFuelPerLap(mode))} {Localisation.Localise(Texts.PerLap)}";
     }
 
     public void SetReliabilityData(ICarView car) => reliabilityWidget.SetData(car.CarCondition, mMode, car);
@@ -318,6 +318,6 @@ internal static class StrategyOptionExtensions
     internal static PlacedElement Cost(this Ui content, string iconName, out Label value) => content.Row(valueRow =>
     {
         valueRow.Icon(iconName, 14, TextColour.Faint);
-        valueRow.Text(out _, "", TextStyles.Small).MinSize(20).ShrinkToFit(10).With<ShrinkingText>(static text => text.ShouldKeepFullWidth = true);
-    }, 4, Align.Centre).Label(out value);
+        valueRow.Text(out _, "", TextStyles.Small).MinSize(20).ShrinkToFit(10).With<ShrinkingText>(static text => text.ShouldKeepLabelWidth = true);
+    }, 4, Align.Centre).GetLabel(out value);
 }

@@ -4,13 +4,13 @@ public class UISessionERSWidget : UISessionInfoWidget
     public Button openButton;
     public Label modeLabel, chargeLabel;
     public Icon modeIcon;
-    public Bar backingFill;
+    public ValueBar backingFill;
 
     /// <summary>
     /// Two toggles for each energy mode, indexed by the mode: a small one below the battery charge, and a large one in the panel
     /// that explains the modes. The toggles of modes that the car doesn't have are hidden.
     /// </summary>
-    public Toggle[] modeToggles = [], modePanelToggles = [];
+    public Toggle[] modeToggles = [], modeTogglesInPanel = [];
     public Node harvestingArrow, depletingArrow, fullyCharged;
     public Button attackModeButton, fanBoostButton;
     public UIDriverPanel panel = null!;
@@ -27,7 +27,7 @@ public class UISessionERSWidget : UISessionInfoWidget
 
     protected override void Layout(Ui ui)
     {
-        ui.Order(out openButton, Texts.EnergyHarvest, "battery").Fill().Icon(out modeIcon).Label(out modeLabel);
+        ui.Order(out openButton, Texts.EnergyHarvest, "battery").Fill().GetIcon(out modeIcon).GetLabel(out modeLabel);
         var button = new Ui(openButton.Node);
         button.Text(out chargeLabel, "", TextStyles.Small, TextColour.Soft, Align.Centre).AlongTop(16, 4, 2, 10).ShrinkToFit(11);
         button.Icon("down", 10, TextColour.Good).Right(2, 7, 10, 10).GetNode(out harvestingArrow);
@@ -38,7 +38,7 @@ public class UISessionERSWidget : UISessionInfoWidget
         {
             modeToggles = rows.CreatePerEnumValue<EnergyMode, Toggle>(mode =>
             {
-                rows.Choice(out var toggle, ChoiceFace.ControlKind.Option, content =>
+                rows.Choice(out var toggle, SelectableItemGraphic.ControlKind.Option, content =>
                 {
                     content.Icon(out var icon, GetIconName(mode), 18).Centre(18, 18);
                     icon.Color = GetColour(mode);
@@ -80,13 +80,13 @@ public class UISessionERSWidget : UISessionInfoWidget
         panel = page.Panel(out _, out mCloseButton, Texts.EnergyModes);
         page.Row(row =>
         {
-            modePanelToggles = row.CreatePerEnumValue<EnergyMode, Toggle>(mode =>
+            modeTogglesInPanel = row.CreatePerEnumValue<EnergyMode, Toggle>(mode =>
             {
-                row.Choice(out var toggle, ChoiceFace.ControlKind.Option, content =>
+                row.Choice(out var toggle, SelectableItemGraphic.ControlKind.Option, content =>
                 {
                     content.Icon(out var icon, GetIconName(mode), 24).AlongTop(24, 10);
                     icon.Color = GetColour(mode);
-                    AddNameAndAdvantage(content, GetNameKey(mode), GetAdvantageKey(mode));
+                    AddNameAndAdvantage(content, GetModeNameTextKey(mode), GetModeAdvantageTextKey(mode));
                 }).Grow();
                 return toggle;
             });
@@ -95,13 +95,13 @@ public class UISessionERSWidget : UISessionInfoWidget
             row.ClickableBox(out attackModeButton, content =>
             {
                 content.Icon(out var icon, "attack", 24).AlongTop(24, 10);
-                icon.Color = Theme.ColoursByQuality[3].Light;
+                icon.Color = Theme.ColoursByRarity[3].Light;
                 AddNameAndAdvantage(content, Texts.AttackMode, Texts.AttackModeGain);
             }, ButtonKind.Normal).Grow();
             row.ClickableBox(out fanBoostButton, content =>
             {
                 content.Icon(out var icon, "friends", 24).AlongTop(24, 10);
-                icon.Color = Theme.ColoursByQuality[4].Light;
+                icon.Color = Theme.ColoursByRarity[4].Light;
                 AddNameAndAdvantage(content, Texts.FanBoost, Texts.FanBoostGain);
             }, ButtonKind.Normal).Grow();
         }, 8, stretch: true).Fill(10, 44, 10, 10);
@@ -115,9 +115,9 @@ public class UISessionERSWidget : UISessionInfoWidget
 
     /// <summary>The mode that a toggle switches on; null for other controls.</summary>
     public EnergyMode? FindMode(Control? control) =>
-        Math.Max(Array.IndexOf(modeToggles, control), Array.IndexOf(modePanelToggles, control)) is >= 0 and var mode ? (EnergyMode)mode : null;
+        Math.Max(Array.IndexOf(modeToggles, control), Array.IndexOf(modeTogglesInPanel, control)) is >= 0 and var mode ? (EnergyMode)mode : null;
 
-    public static string GetNameKey(EnergyMode mode) => mode switch
+    public static string GetModeNameTextKey(EnergyMode mode) => mode switch
     {
         EnergyMode.Hybrid => Texts.EnergyHybrid,
         EnergyMode.Power => Texts.EnergyPower,
@@ -129,7 +129,7 @@ public class UISessionERSWidget : UISessionInfoWidget
         _ => Texts.EnergyHarvest,
     };
 
-    private static string GetAdvantageKey(EnergyMode mode) => mode switch
+    private static string GetModeAdvantageTextKey(EnergyMode mode) => mode switch
     {
         EnergyMode.Hybrid => Texts.EnergyHybridGain,
         EnergyMode.Power => Texts.EnergyPowerGain,
@@ -156,9 +156,9 @@ public class UISessionERSWidget : UISessionInfoWidget
     public static SkiaSharp.SKColor GetColour(EnergyMode mode) => mode switch
     {
         EnergyMode.Harvest => Theme.Good,
-        EnergyMode.Off => Theme.Bone3,
-        EnergyMode.Hybrid or EnergyMode.ExperimentalHybrid or EnergyMode.Defence => Theme.ColoursByQuality[2].Light,
-        _ => Theme.ColoursByQuality[4].Light,
+        EnergyMode.Off => Theme.FaintTextColour,
+        EnergyMode.Hybrid or EnergyMode.ExperimentalHybrid or EnergyMode.Defence => Theme.ColoursByRarity[2].Light,
+        _ => Theme.ColoursByRarity[4].Light,
     };
 
     public void OnStart(UIDriverPanelManager panels, UISessionAttackModeWidget attackMode)
@@ -171,19 +171,19 @@ public class UISessionERSWidget : UISessionInfoWidget
         for (var i = 0; i < modeToggles.Length; i++)
         {
             var mode = (EnergyMode)i;
-            foreach (var toggles in new[] { modeToggles, modePanelToggles }) toggles[i].Changed.Add(on => OnValueChanged(on, mode, toggles));
+            foreach (var toggles in new[] { modeToggles, modeTogglesInPanel }) toggles[i].Changed.Add(on => OnValueChanged(on, mode, toggles));
         }
     }
 
     public override void Setup(ICarView car)
     {
         mMode = EnergyMode.Count;
-        isActive = car.Orders is { } orders && (orders.EnergyModes.Count > 0 || orders.HasAttackMode);
+        isActive = car.Orders is { } orders && (orders.EnergyModes.Count > 0 || orders.IsEquippedWithAttackMode);
         for (var i = 0; i < modeToggles.Length; i++)
         {
             var hasMode = car.Orders?.EnergyModes.Contains((EnergyMode)i) == true;
             modeToggles[i].SetActive(hasMode);
-            modePanelToggles[i].SetActive(hasMode);
+            modeTogglesInPanel[i].SetActive(hasMode);
         }
         LayoutEnergyButtons(car.Orders is { EnergyModes.Count: > 0 and <= MaxModes });
         SetActive(isActive);
@@ -195,7 +195,7 @@ public class UISessionERSWidget : UISessionInfoWidget
     /// <summary>Opens or closes the panel. If the car has nothing but attack mode, orders it at once instead.</summary>
     private void Toggle()
     {
-        if (mVehicle?.Orders is { EnergyModes.Count: 0, HasFanBoost: false }) OnAttackMode();
+        if (mVehicle?.Orders is { EnergyModes.Count: 0, IsEquippedWithFanBoost: false }) OnAttackMode();
         else if (panel.isOn) mPanelManager.CloseAll();
         else if (mVehicle != null) mPanelManager.ReplaceOpenPanel(panel, mVehicle.TeamCarIndex);
     }
@@ -204,16 +204,16 @@ public class UISessionERSWidget : UISessionInfoWidget
     /// Whether the car accepts orders about its energy: not in the pits, not under a yellow flag or behind a safety car, and not
     /// before its first lap is over.
     /// </summary>
-    private static bool CanUseEnergy(ICarView car) => RaceDisplay.Race is { LeaderLap: > 1 } race && (car.CompletedLaps > 0 || car.Orders!.EnergyModes.Count == 0) && !car.HasFinished && !car.IsOutOfRace && !car.IsInPitLane
+    private static bool CanUseEnergy(ICarView car) => RaceHudValues.Race is { LeaderLap: > 1 } race && (car.CompletedLaps > 0 || car.Orders!.EnergyModes.Count == 0) && !car.HasFinished && !car.IsOutOfRace && !car.IsInPitLane
         && race.Flag is not (RaceFlag.Yellow or RaceFlag.SafetyCar or RaceFlag.VirtualSafetyCar or RaceFlag.None);
 
-    private static bool CanUseFanBoost(ICarView car) => car is { Orders.HasFanBoost: true, FanBoostMode: FanBoostController.Mode.Available } && RaceDisplay.Race is { LeaderLap: >= FanBoostController.FirstAllowedLap };
+    private static bool CanUseFanBoost(ICarView car) => car is { Orders.IsEquippedWithFanBoost: true, FanBoostMode: FanBoostController.Mode.Available } && RaceHudValues.Race is { LeaderLap: >= FanBoostController.FirstAllowedLap };
 
     private static bool CanUseAttackMode(ICarView car) => car is { AttackMode: AttackModeController.Mode.Disabled, Orders.GatesToAttackZoneEnd: not null };
 
     /// <summary>Whether the car has no modes, but only boosts, and has used them all.</summary>
     private static bool HasUsedAllBoosts(ICarView car, ICarOrders orders) => orders.EnergyModes.Count == 0
-        && car.AttackMode == AttackModeController.Mode.Depleted && (!orders.HasFanBoost || car.FanBoostMode == FanBoostController.Mode.Used);
+        && car.AttackMode == AttackModeController.Mode.Depleted && (!orders.IsEquippedWithFanBoost || car.FanBoostMode == FanBoostController.Mode.Used);
 
     private void UpdateAnimationStates(bool force)
     {
@@ -237,7 +237,7 @@ public class UISessionERSWidget : UISessionInfoWidget
         UpdateAnimationStates(mMode == EnergyMode.Count);
         if (orders.EnergyModes.Count == 0)
         {
-            if (mMode == EnergyMode.Count) modeLabel.SetLocalisedText(orders.HasFanBoost ? Texts.Boosts : Texts.AttackMode);
+            if (mMode == EnergyMode.Count) modeLabel.SetLocalisedText(orders.IsEquippedWithFanBoost ? Texts.Boosts : Texts.AttackMode);
             mMode = EnergyMode.Off;
             (backingFill.Value, modeIcon.Name) = (car.AttackModeCharge, "attack");
             foreach (var chargeIcon in new[] { harvestingArrow, depletingArrow, fullyCharged }) chargeIcon.SetActive(false);
@@ -247,9 +247,9 @@ public class UISessionERSWidget : UISessionInfoWidget
             ManageEnergyForPlayer(car, orders);
             ShowCharge(car);
         }
-        attackModeButton.SetActive(orders.HasAttackMode && car.AttackMode != AttackModeController.Mode.Depleted);
+        attackModeButton.SetActive(orders.IsEquippedWithAttackMode && car.AttackMode != AttackModeController.Mode.Depleted);
         attackModeButton.Interactable = CanUseAttackMode(car);
-        fanBoostButton.SetActive(orders.HasFanBoost && car.FanBoostMode != FanBoostController.Mode.Used);
+        fanBoostButton.SetActive(orders.IsEquippedWithFanBoost && car.FanBoostMode != FanBoostController.Mode.Used);
         fanBoostButton.Interactable = CanUseFanBoost(car);
     }
 
@@ -280,9 +280,9 @@ public class UISessionERSWidget : UISessionInfoWidget
         for (var i = 0; i < modeToggles.Length; i++)
         {
             modeToggles[i].SetWithoutEvent(i == (int)mMode);
-            modePanelToggles[i].SetWithoutEvent(i == (int)mMode);
+            modeTogglesInPanel[i].SetWithoutEvent(i == (int)mMode);
         }
-        modeLabel.SetLocalisedText(GetNameKey(mMode));
+        modeLabel.SetLocalisedText(GetModeNameTextKey(mMode));
         modeIcon.Name = GetIconName(mMode);
         backingFill.Color = modeIcon.Color = GetColour(mMode);
     }
@@ -328,7 +328,7 @@ public class UISessionAttackModeWidget : UIElement
     private const int ChevronCount = 8;
 
     public Node armed, active;
-    public Bar vehicleDistanceSlider;
+    public ValueBar vehicleDistanceSlider;
     public Label countdownLabel;
     public Icon[] countdownChevrons = [];
     private ICarView? mVehicle;
@@ -338,9 +338,9 @@ public class UISessionAttackModeWidget : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Height = 40;
-        ui.Node.Add<SurfaceGraphic>().Kind = Surface.Row;
+        ui.Node.Add<UIElementBackground>().Kind = Surface.Row;
         ui.Icon(out var icon, "attack", 18).At(12, 11, 18, 18);
-        icon.Color = Theme.ColoursByQuality[3].Light;
+        icon.Color = Theme.ColoursByRarity[3].Light;
         ui.Row(row =>
         {
             row.Text(out _, Texts.AttackModeAhead, TextStyles.NameSmall);
@@ -352,7 +352,7 @@ public class UISessionAttackModeWidget : UIElement
             countdownChevrons = [.. Enumerable.Range(0, ChevronCount).Select(_ =>
             {
                 row.Icon(out var chevron, "forward", 14);
-                chevron.Color = Theme.ColoursByQuality[3].Light;
+                chevron.Color = Theme.ColoursByRarity[3].Light;
                 return chevron;
             })];
             row.Space();
@@ -376,7 +376,7 @@ public class UISessionAttackModeWidget : UIElement
         mMode = mode;
         armed.SetActive(isArming);
         active.SetActive(mode == AttackModeController.Mode.Active);
-        if (mode == AttackModeController.Mode.Active) GameUIFacade.Current.PlaySound("attackModeActivation");
+        if (mode == AttackModeController.Mode.Active) GameAccessForUI.Current.PlaySound("attackModeActivation");
         if (mode is AttackModeController.Mode.Disabled or AttackModeController.Mode.Depleted) SetActive(false);
     }
 
@@ -392,7 +392,7 @@ public class UISessionAttackModeWidget : UIElement
         if (mMode != AttackModeController.Mode.ArmOnNextAttackZone || car.AttackMode is AttackModeController.Mode.Arming or AttackModeController.Mode.Active) SetState(car.AttackMode);
         if (armed.IsSwitchedOn) UpdateArmedVehiclePositionSlider(car);
         if (!active.IsSwitchedOn) return;
-        countdownLabel.Text = RaceDisplay.Seconds(DesignData.instance.attackModeDesignData.armedDuration * car.AttackModeCharge);
+        countdownLabel.Text = RaceHudValues.Seconds(DesignData.instance.attackModeDesignData.armedDuration * car.AttackModeCharge);
         for (var i = 0; i < countdownChevrons.Length; i++) countdownChevrons[i].Node.Rect.Opacity = i < MathF.Round(car.AttackModeCharge * countdownChevrons.Length) ? 1 : 0;
     }
 

@@ -79,7 +79,7 @@ public class UISessionTraitsPanel : UIElement
 
     private void UpdateData()
     {
-        if (mVehicle is not { } car || RaceDisplay.Race is not { } race) return;
+        if (mVehicle is not { } car || RaceHudValues.Race is not { } race) return;
         if (car.Position != mPosition)
         {
             mPosition = car.Position;
@@ -172,7 +172,7 @@ public class UISessionTrait : UIElement
     public void SetIsActive(bool active)
     {
         activeObject.SetActive(active);
-        nameText.Color = active ? Theme.Bone : Theme.Bone3;
+        nameText.Color = active ? Theme.Bone : Theme.FaintTextColour;
     }
 }
 
@@ -206,7 +206,7 @@ public class UIActiveTraitsIcon : UIElement
                 if (trait is RaceTrait race && race.simTrait?.HasConditions() != false && orders.IsTraitActive(trait)) count++;
         if (count == mActiveTraitsCount) return;
         mActiveTraitsCount = count;
-        starIcon.Color = count > 0 ? Theme.Good : Theme.Bone2;
+        starIcon.Color = count > 0 ? Theme.Good : Theme.SoftTextColour;
         animator.Play(count > 0 ? "OnActivated" : "Off");
     }
 

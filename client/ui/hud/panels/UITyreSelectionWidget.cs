@@ -40,7 +40,7 @@ public class UITyreSelectionWidget : UIPitOption
 
     public void UpdateTyreOptions(ICarView car)
     {
-        if (car.Orders is not { } orders || RaceDisplay.Race is not { } race) return;
+        if (car.Orders is not { } orders || RaceHudValues.Race is not { } race) return;
         mCar = car;
         for (var i = 0; i < tyreWidgets.Length; i++)
         {
@@ -59,13 +59,13 @@ public class UITyreSelectionWidget : UIPitOption
     private Compound? UpdateRecommendation(IRaceView race, ICarView car)
     {
         var advice = race.PitAdvisor.GetAdvice(car);
-        Compound? recommendedCompound = advice.ShouldPostponeStop && !RaceDisplay.IsTutorialRace ? null : advice.Tyres;
+        Compound? recommendedCompound = advice.ShouldPostponeStop && !RaceHudValues.IsTutorialRace ? null : advice.Tyres;
         var wantedTread = TyreSet.GetTread(recommendedCompound ?? car.Tyres);
         foreach (var entry in tyreWidgets) if (entry.Node.IsSwitchedOn) entry.ShowSuitability(entry.compound == recommendedCompound, SuitsTrack(entry.compound));
         currentTyre.ShowSuitability(recommendedCompound == null, SuitsTrack(car.Tyres));
-        return advice.IsStopDue || RaceDisplay.IsTutorialRace ? advice.Tyres : null;
+        return advice.IsStopDue || RaceHudValues.IsTutorialRace ? advice.Tyres : null;
 
-        bool SuitsTrack(Compound set) => TyreSet.GetTread(set) is var tread && (tread == wantedTread || advice.PlanAfterStop.FirstLapWaterTimeCosts.IsSuitable(tread));
+        bool SuitsTrack(Compound set) => TyreSet.GetTread(set) is var tread && (tread == wantedTread || advice.PlanAfterStop.TimeLossOnPlansFirstLap.IsSuitable(tread));
     }
 
     private void ChooseTyres(Compound? set)
@@ -80,7 +80,7 @@ public class UITyreSelectionWidget : UIPitOption
     /// </summary>
     protected override void OnFrame()
     {
-        if (mCheckForTyeChanges || IsBeingConfirmed || mCar is not { Orders: not null, IsInPitLane: false } car || RaceDisplay.Race is not { } race) return;
+        if (mCheckForTyeChanges || IsBeingConfirmed || mCar is not { Orders: not null, IsInPitLane: false } car || RaceHudValues.Race is not { } race) return;
         var recommendedSet = UpdateRecommendation(race, car);
         if (mHasPlayerChosen || recommendedSet == chosenCompound) return;
         ChooseTyres(recommendedSet);
@@ -114,9 +114,9 @@ public class UITyreEntry : UIElement
     private Compound mCompound = Compound.Soft;
 
     /// <summary>The car on which the set is fitted; null for a new set.</summary>
-    private ICarView? mCarWithTyreSet;
+    private ICarView? mCarUsingTyreSet;
     private float mCondition = 1;
-    private ControlFace mControlFace = null!;
+    private UIControlGraphic mToggleGraphic = null!;
 
     public Compound compound => mCompound;
     public bool isSuitableForTrack { get; private set; }
@@ -124,7 +124,7 @@ public class UITyreEntry : UIElement
     /// <summary>How many more laps the set lasts.</summary>
     public float lapsLeft { get; private set; }
 
-    protected override void Layout(Ui ui) => ui.Choice(out toggle, ChoiceFace.ControlKind.Option, card =>
+    protected override void Layout(Ui ui) => ui.Choice(out toggle, SelectableItemGraphic.ControlKind.Option, card =>
     {
         card.Add(out tyreIcon).Centre(44, 44, 0, -44);
         card.Icon("upgrade", 14, TextColour.Good).Right(4, 4, 14, 14).GetNode(out statBoost);
@@ -140,7 +140,7 @@ public class UITyreEntry : UIElement
             speed.Icon("speed", 12, TextColour.Faint);
             speed.Segments(out speedSlider, 7).Size(50, 6);
         }, 3, Align.Centre).AlongTop(14, 94, 2, 2).GetNode(out speedContainer);
-        speedSlider.GrooveColour = Theme.Bone3.Alpha(.3f);
+        speedSlider.GrooveColour = Theme.FaintTextColour.Alpha(.3f);
         card.Row(water =>
         {
             water.Icon("rain", 12, TextColour.Faint);
@@ -149,7 +149,7 @@ public class UITyreEntry : UIElement
         AddSuitabilityLabel(card, Texts.Recommended, TextColour.Good).GetNode(out isRecommendedObject);
         AddSuitabilityLabel(card, Texts.WrongWeatherTyre, TextColour.Bad).GetNode(out weatherWarning);
         AddSuitabilityLabel(card, Texts.WrongTyres, TextColour.Bad).GetNode(out notRecommendedObject);
-    }).Fill().Part(out mControlFace).With<ChoiceFace>(choiceFace => choiceFace.AddTintedGraphic(speedSlider, Theme.Bone2, Theme.TextOnLight));
+    }).Fill().GetComponent(out mToggleGraphic).With<SelectableItemGraphic>(choiceFace => choiceFace.AddTintedGraphic(speedSlider, Theme.SoftTextColour, Theme.TextOnLight));
 
     private static PlacedElement AddSuitabilityLabel(Ui card, string text, TextColour colour)
     {
@@ -160,15 +160,15 @@ public class UITyreEntry : UIElement
 
     public void Setup(Compound newCompound, ICarView car)
     {
-        (mCompound, mCarWithTyreSet, mCondition) = (newCompound, null, 1);
+        (mCompound, mCarUsingTyreSet, mCondition) = (newCompound, null, 1);
         tyreIcon.SetTyre(UITyreWearIcon.Mode.IconAndColor, (int)newCompound, 1);
         tyreSetName.SetLocalisedText(TyreSet.GetNameKey(newCompound));
         var isWetTyre = newCompound is Compound.Intermediate or Compound.Wet;
         var strategy = car.Orders!.Traits.FirstOrDefault(trait => trait.Source == TraitSource.Strategy)?.Trait;
         var isBoostedByStrategy = strategy?.AffectsTyreCompound((int)newCompound) == true;
         statBoost.SetActive(isBoostedByStrategy && strategy!.affectsUITyreSpeed);
-        if (isBoostedByStrategy && strategy!.affectsUITyreWear) mControlFace.AddTintedGraphic(estimatedLapsText, UIColors.instance.tyreStatBoostColor, Theme.GoodTextOnLight);
-        else mControlFace.AddTintedGraphic(estimatedLapsText, Theme.Bone2, Theme.TextOnLight);
+        if (isBoostedByStrategy && strategy!.affectsUITyreWear) mToggleGraphic.AddTintedGraphic(estimatedLapsText, UIColors.instance.tyreStatBoostColor, Theme.GoodTextOnLight);
+        else mToggleGraphic.AddTintedGraphic(estimatedLapsText, Theme.SoftTextColour, Theme.TextOnLight);
         speedContainer.SetActive(!isWetTyre);
         waterLevelContainer.SetActive(isWetTyre);
         if (isWetTyre) recommendedWaterLevelText.Text = TyrePerformanceUtility.FormatBestWaterRange(TyreSet.GetTread(newCompound));
@@ -186,7 +186,7 @@ public class UITyreEntry : UIElement
         weatherWarning.SetActive(!isSuitableForTrack && !isWetTyre);
 
         // New players are warned that wet tyres are the wrong ones on a dry track.
-        notRecommendedObject.SetActive(!isSuitableForTrack && isWetTyre && RaceDisplay.ShowsValuesAsWords);
+        notRecommendedObject.SetActive(!isSuitableForTrack && isWetTyre && RaceHudValues.ShowsValuesAsWords);
     }
 
     /// <summary>Shows the set that is on the car now, and keeps its wear up to date.</summary>
@@ -196,13 +196,13 @@ public class UITyreEntry : UIElement
         tyreSetName.SetLocalisedText(Texts.FittedTyres);
         // Hide the water level that the tyres are made for, because the player only needs it to choose a new set.
         waterLevelContainer.SetActive(false);
-        mCarWithTyreSet = car;
+        mCarUsingTyreSet = car;
         UpdateCondition(car);
     }
 
     protected override void OnFrame()
     {
-        if (mCarWithTyreSet is { } car && MathF.Abs(car.TyreCondition - mCondition) >= .005f) UpdateCondition(car);
+        if (mCarUsingTyreSet is { } car && MathF.Abs(car.TyreCondition - mCondition) >= .005f) UpdateCondition(car);
     }
 
     private void UpdateCondition(ICarView car)
@@ -214,9 +214,9 @@ public class UITyreEntry : UIElement
 
     private void ShowLapRange(ICarView car)
     {
-        lapsLeft = mCarWithTyreSet == null ? car.Orders!.GetTyreLifeInLaps(mCompound) : RaceDisplay.GetTyreLapsLeft(car);
-        var race = RaceDisplay.Race!;
-        raceEndContainer.SetActive(RaceDisplay.GetWholeTyreLaps(lapsLeft) >= (mCarWithTyreSet == null ? new NextPitStop(race, car).LapsAfterStop : race.LapCount - car.CompletedLaps));
-        estimatedLapsText.Text = RaceDisplay.FormatTyreLapRange(lapsLeft);
+        lapsLeft = mCarUsingTyreSet == null ? car.Orders!.GetTyreLifeInLaps(mCompound) : RaceHudValues.GetTyreLapsLeft(car);
+        var race = RaceHudValues.Race!;
+        raceEndContainer.SetActive(RaceHudValues.GetTyreLifeInWholeLaps(lapsLeft) >= (mCarUsingTyreSet == null ? new NextPitStop(race, car).LapsAfterStop : race.LapCount - car.CompletedLaps));
+        estimatedLapsText.Text = RaceHudValues.FormatTyreLifeRange(lapsLeft);
     }
 }

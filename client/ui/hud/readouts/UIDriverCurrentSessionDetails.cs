@@ -13,7 +13,7 @@ public class UIDriverCurrentSessionDetails : UIElement
     /// <summary>The car's time in the pit lane. In qualifying, the car's set-up is shown instead.</summary>
     public UISessionPitLaneInfoWidget pitInfoContainer;
     public UISessionSetupImpactWidget bodyWorkTimeCost;
-    public UISessionSendingOutInfoWidget sendingOutWidget;
+    public UISessionSendingOutInfoWidget sendingCarOutWidget;
     public Node setupInfoContainer;
     private ICarView? mVehicle;
 
@@ -38,7 +38,7 @@ public class UIDriverCurrentSessionDetails : UIElement
         row.Box(setup =>
         {
             setup.Add(out bodyWorkTimeCost).AlongTop(24);
-            setup.Add(out sendingOutWidget).AlongBottom(26);
+            setup.Add(out sendingCarOutWidget).AlongBottom(26);
         }).Size(64, 52).GetNode(out setupInfoContainer);
         row.Add(out staminaWidget).Size(96, 20).Hidden();
     }, 12).Pad(16, 0, 16, 0).Fill().On(Surface.Panel);
@@ -50,7 +50,7 @@ public class UIDriverCurrentSessionDetails : UIElement
         carNumber.SetLocalisedText(vehicle.TeamCarIndex == 0 ? Texts.Car1 : Texts.Car2);
         driverPositionLabel.Text = GameUtility.OrdinalString(vehicle.Position);
         RefreshVisibility(isSetup);
-        foreach (var infoWidget in new UISessionInfoWidget[] { tyreInfo, fuelInfo, carConditionInfo, lapTimeInfo, pitInfoContainer, bodyWorkTimeCost, sendingOutWidget, staminaWidget }) infoWidget.Setup(vehicle);
+        foreach (var infoWidget in new UISessionInfoWidget[] { tyreInfo, fuelInfo, carConditionInfo, lapTimeInfo, pitInfoContainer, bodyWorkTimeCost, sendingCarOutWidget, staminaWidget }) infoWidget.Setup(vehicle);
         RefreshStrategyIcons();
         SetupDriverStatus();
     }
@@ -81,7 +81,7 @@ public class UIDriverCurrentSessionDetails : UIElement
 /// <summary>The stamina of a driver. Always hidden, because drivers don't tire.</summary>
 public class UIDriverStaminaWidget : UIElement
 {
-    public Bar maximumStaminaSlider, currentStaminaSlider;
+    public ValueBar maximumStaminaSlider, currentStaminaSlider;
 
     protected override void Layout(Ui ui)
     {

@@ -24,7 +24,7 @@ public class UIDriverInformationHelper : Component
     public UIEngineModeIcon engineModeImage;
     public UIDrivingStyleIcon drivingStyleImage;
     public Icon ERSIcon;
-    public Bar attackModeIconFill;
+    public ValueBar attackModeIconFill;
     private float mCondition = -1;
     private int mPosition = -1, mTeam = -1;
 
@@ -58,7 +58,7 @@ public class UIDriverInformationHelper : Component
             case ComponentType.TeamName: SetText(teamNameLabel, vehicle.TeamName); break;
             case ComponentType.TyreIcon: ShowTyres(vehicle); break;
             case ComponentType.LapTime: SetText(lapTimeLabel, vehicle.LastLapTime > 0 ? GameUtility.GetLapTimeText(vehicle.LastLapTime) : "-"); break;
-            case ComponentType.GapToLeader: SetText(gapToLeader, RaceDisplay.FormatGap(position, RaceDisplay.GapToLeader(RaceDisplay.Race!, vehicle), showsThousandths: true)); break;
+            case ComponentType.GapToLeader: SetText(gapToLeader, RaceHudValues.FormatGap(position, RaceHudValues.GapToLeader(RaceHudValues.Race!, vehicle), showsThousandths: true)); break;
             case ComponentType.PredictedDriverPoints: SetText(predictedDriverPoints, "-"); break;
             case ComponentType.PredictedTeamPoints: ShowTeamPoints(vehicle); break;
             case ComponentType.OutOfRace:
@@ -104,8 +104,8 @@ public class UIDriverInformationHelper : Component
 
     private void ShowTeamPoints(ICarView vehicle)
     {
-        var cars = RaceDisplay.Race!.Standings.Where(car => car.Team == vehicle.Team).ToArray();
-        var points = cars.Sum(car => RaceDisplay.Race!.GetPoints(car.Position));
+        var cars = RaceHudValues.Race!.Standings.Where(car => car.Team == vehicle.Team).ToArray();
+        var points = cars.Sum(car => RaceHudValues.Race!.GetPoints(car.Position));
         SetText(predictedTeamPoints, points < 1 ? "-" : $"{points} {Localisation.Localise(Texts.PointsShort)}");
         SetText(teamDriverPointsText, string.Join(" / ", cars.Select(car => GameUtility.OrdinalString(car.Position))));
     }

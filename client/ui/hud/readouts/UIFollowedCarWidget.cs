@@ -10,14 +10,14 @@ public class UIFollowedCarWidget : UIElement
 
     protected override void Layout(Ui card)
     {
-        card.Node.Add<SurfaceGraphic>().Kind = Surface.Panel;
+        card.Node.Add<UIElementBackground>().Kind = Surface.Panel;
         carDataLabels = card.Node.Add<UIDriverInformationHelper>();
         card.Add(out carDataLabels.teamProfilePic).At(10, 9, 30, 30);
         card.Row(head =>
         {
             head.Text(out carDataLabels.driverNameLabel, "", TextStyles.NameMedium).MinSize(40);
             Sign(head, Shown.ChequeredFlagIcon, "chequered");
-            Sign(head, Shown.AttackModeIcon, "attack").Color = Theme.ColoursByQuality[3].Light;
+            Sign(head, Shown.AttackModeIcon, "attack").Color = Theme.ColoursByRarity[3].Light;
             carDataLabels.ERSIcon = Sign(head, Shown.ERSPowerIcon, "instant");
         }, 6).AlongTop(22, 8, 48, 74);
         card.Text(out carDataLabels.gapToLeader, "", TextStyles.SlantedNameSmall, TextColour.Soft, Align.End).Right(12, 9, 62, 20);
@@ -49,7 +49,7 @@ public class UIFollowedCarWidget : UIElement
     /// <param name="topY">The distance from the top edge of the screen at which the widget is placed.</param>
     public void OnUpdate(float topY)
     {
-        if ((_secondsUntilUpdate -= Clock.RealDelta) > 0 || RaceDisplay.Race is not { } race) return;
+        if ((_secondsUntilUpdate -= Clock.RealDelta) > 0 || RaceHudValues.Race is not { } race) return;
         _secondsUntilUpdate = Refresh;
         var followedCar = race.Cars.FirstOrDefault(car => car.IsFollowedByCamera && !car.IsPlayerCar);
         SetActive(followedCar != null);

@@ -14,5 +14,5 @@ public class UISessionInGarageWidget : UIElement
     public void CleanUpReferences() => mVehicle = null;
 
     protected override void OnActivate() =>
-        label.SetLocalisedText(Texts.InTheGarage, mVehicle == null || RaceDisplay.RaceWithoutGame != null || !Game.IsActive() ? null : Game.instance.vehicleManager.GetVehicle(mVehicle.Number)?.driver);
+        label.SetLocalisedText(Texts.InTheGarage, mVehicle == null || RaceHudValues.SampleRaceView != null || !Game.IsActive() ? null : Game.instance.vehicleManager.GetVehicle(mVehicle.Number)?.driver);
 }

@@ -87,11 +87,11 @@ public class UISessionTyreInfoWidget : UISessionInfoWidget
         UpdateDrivingStyleArrows(car.DrivingStyle);
         var areWornOut = car.TyreCondition <= WornOutCondition;
         tyreWarningIcon.SetActive(areWornOut);
-        GameUtility.SetActive(tyreWarningIcons, areWornOut && !car.IsGoingToPit && !car.IsInPitLane && car.CompletedLaps < RaceDisplay.Race!.LapCount - 1);
+        GameUtility.SetActive(tyreWarningIcons, areWornOut && !car.IsGoingToPit && !car.IsInPitLane && car.CompletedLaps < RaceHudValues.Race!.LapCount - 1);
         if (car.Orders == null) return;
-        lapsLabel.Text = RaceDisplay.FormatTyreLapRange(RaceDisplay.GetTyreLapsLeft(car));
-        var race = RaceDisplay.Race!;
-        lapsLabel.Color = !race.IsQualifying && race.Rules.IsRuleActive(RuleType.Pitting) && race.PitAdvisor.GetAdvice(car).HasTooFewTyreLaps(race, car, car.DrivingStyle) ? Theme.PaleRed : Theme.Bone2;
+        lapsLabel.Text = RaceHudValues.FormatTyreLifeRange(RaceHudValues.GetTyreLapsLeft(car));
+        var race = RaceHudValues.Race!;
+        lapsLabel.Color = !race.IsQualifying && race.Rules.IsRuleActive(RuleType.Pitting) && race.PitAdvisor.GetAdvice(car).AreTyresTooWornToFinish(race, car, car.DrivingStyle) ? Theme.PaleRed : Theme.SoftTextColour;
     }
 
     private void UpdateDrivingStyleArrows(DrivingStyle style)
@@ -156,7 +156,7 @@ public class UISessionFuelInfoWidget : UISessionInfoWidget
 
     protected override void UpdateWidgetImpl()
     {
-        var (car, race) = (mVehicle!, RaceDisplay.Race!);
+        var (car, race) = (mVehicle!, RaceHudValues.Race!);
         var isRefuellingAllowed = race.Rules.IsRuleActive(RaceRules.RuleType.Refuelling);
         RefuelingContainer.SetActive(isRefuellingAllowed);
         NoRefuelingContainer.SetActive(!isRefuellingAllowed);
@@ -171,7 +171,7 @@ public class UISessionFuelInfoWidget : UISessionInfoWidget
         var laps = MathF.Round(car.FuelLapsLeft * 100, MidpointRounding.ToEven) / 100;
         if (laps == mCachedLapsRemaining) return;
         mCachedLapsRemaining = laps;
-        fuelLevelLabel.Text = RaceDisplay.FormatDecimal(Math.Max(0, laps), "0.00");
+        fuelLevelLabel.Text = RaceHudValues.FormatDecimal(Math.Max(0, laps), "0.00");
     }
 
     private void SetupFuelLevel(IRaceView race, ICarView car)
@@ -180,19 +180,19 @@ public class UISessionFuelInfoWidget : UISessionInfoWidget
         var hasEnoughFuel = car.FuelLapsLeft + car.CompletedLaps + car.LapProgress >= race.LapCount;
         ShowWarning(car.FuelLevel <= .15f && !hasEnoughFuel);
         extraFuelState.SetActive(hasEnoughFuel);
-        fuelLevelLabel.Color = car.FuelLapsLeft <= 1 && !hasEnoughFuel ? Theme.Bad : Theme.Bone2;
+        fuelLevelLabel.Color = car.FuelLapsLeft <= 1 && !hasEnoughFuel ? Theme.Bad : Theme.SoftTextColour;
     }
 
     private void SetupFuelDelta(ICarView car)
     {
         var delta = car.FuelDelta;
-        fuelDeltaLabel.Text = RaceDisplay.Signed(delta);
+        fuelDeltaLabel.Text = RaceHudValues.Signed(delta);
         fuelDeltaLabel.Color = delta <= -.01f ? UIConstants.negativeColor : UIConstants.positiveColor;
         ShowWarning(delta < -1 || car.IsEngineModeLocked);
         extraFuelState.SetActive(delta > 1.5f);
     }
 
-    private void ShowWarning(bool low) => fuelWarningIcon.Color = low ? Theme.Bad : Theme.Bone2;
+    private void ShowWarning(bool low) => fuelWarningIcon.Color = low ? Theme.Bad : Theme.SoftTextColour;
 
     /// <summary>Shows by an arrow whether the engine saves or spends fuel. A car that has to save fuel shows a lock instead.</summary>
     private void UpdateFuelArrows(ICarView car)
@@ -211,7 +211,7 @@ public class UISessionFuelInfoWidget : UISessionInfoWidget
 public class UISessionBatteryInfoWidget : UISessionInfoWidget
 {
     public Icon batteryImage, powerModeIcon;
-    public Bar batterySlider;
+    public ValueBar batterySlider;
     public Label chargeLabel, deltaLabel;
 
     protected override void Layout(Ui ui)
@@ -229,7 +229,7 @@ public class UISessionBatteryInfoWidget : UISessionInfoWidget
         batterySlider.Value = car.FuelLevel;
         chargeLabel.Text = $"{(int)(car.FuelLevel * 100 + .5f)}%";
         chargeLabel.Color = batteryImage.Color = batterySlider.Color = GetChargeColour(car.FuelDelta);
-        deltaLabel.Text = RaceDisplay.Signed(car.FuelDelta);
+        deltaLabel.Text = RaceHudValues.Signed(car.FuelDelta);
         powerModeIcon.Color = UIColors.instance.GetEngineModeColor(car.EngineMode);
     }
 
@@ -253,7 +253,7 @@ public class UISessionLapTimeInfoWidget : UISessionInfoWidget
 
     protected override void UpdateWidgetImpl()
     {
-        if (RaceDisplay.Race is { IsQualifying: true }) UpdateQualifyingTimings(mVehicle!);
+        if (RaceHudValues.Race is { IsQualifying: true }) UpdateQualifyingTimings(mVehicle!);
         else UpdateRaceTimings(mVehicle!);
     }
 
@@ -261,13 +261,13 @@ public class UISessionLapTimeInfoWidget : UISessionInfoWidget
     private void UpdateQualifyingTimings(ICarView car)
     {
         firstTimeLabel.Text = "";
-        secondTimeLabel.Text = RaceDisplay.FormatGap(car.GapToLeader);
+        secondTimeLabel.Text = RaceHudValues.FormatGap(car.GapToLeader);
     }
 
     private void UpdateRaceTimings(ICarView car)
     {
-        firstTimeLabel.Text = RaceDisplay.FormatGap(car.GapToCarAhead, showsThousandths: true);
-        secondTimeLabel.Text = RaceDisplay.FormatGap(car.GapToCarBehind, showsThousandths: true);
+        firstTimeLabel.Text = RaceHudValues.FormatGap(car.GapToCarAhead, showsThousandths: true);
+        secondTimeLabel.Text = RaceHudValues.FormatGap(car.GapToCarBehind, showsThousandths: true);
     }
 }
 
@@ -314,7 +314,7 @@ public class UISessionCarConditionInfoWidget : UISessionInfoWidget
     protected override void UpdateWidgetImpl()
     {
         var condition = mVehicle!.CarCondition;
-        carConditionLabel.Text = $"{RaceDisplay.ToWholePercent(condition)}%";
+        carConditionLabel.Text = $"{RaceHudValues.ToWholePercent(condition)}%";
         carConditionColor.Color = MultiplayerVehicleData.GetCarConditionColor(condition);
         carConditionLabel.Color = carIcon.Color = MultiplayerVehicleData.GetCarConditionTextColor(condition);
         warningState.SetActive(condition <= UISessionReliabilityInfoWidget.ConditionWarningLimit);
@@ -343,11 +343,11 @@ public class UISessionPitLaneInfoWidget : UISessionInfoWidget
 
     protected override void UpdateWidgetImpl()
     {
-        _pitLaneSeconds += RaceDisplay.DeltaTime;
+        _pitLaneSeconds += RaceHudValues.DeltaTime;
         var plannedPitSeconds = mVehicle!.Orders?.PitTime ?? float.MaxValue;
-        if (mVehicle.IsBeingServiced) _pitStopSeconds = Math.Min(_pitStopSeconds + RaceDisplay.DeltaTime, plannedPitSeconds);
+        if (mVehicle.IsBeingServiced) _pitStopSeconds = Math.Min(_pitStopSeconds + RaceHudValues.DeltaTime, plannedPitSeconds);
         else if (_pitStopSeconds > 0) _pitStopSeconds = plannedPitSeconds;
-        (pitlaneTime.Text, pitStopTime.Text) = (RaceDisplay.Seconds(_pitLaneSeconds), RaceDisplay.Seconds(_pitStopSeconds));
+        (pitlaneTime.Text, pitStopTime.Text) = (RaceHudValues.Seconds(_pitLaneSeconds), RaceHudValues.Seconds(_pitStopSeconds));
     }
 }
 
@@ -355,7 +355,7 @@ public class UISessionPitLaneInfoWidget : UISessionInfoWidget
 public class UIReliabilityWidget : UIElement
 {
     public Label reliabilityPercentagelabel;
-    public Bar greenSlider, redSlider;
+    public ValueBar greenSlider, redSlider;
     public Icon greenZoneArrow, redZoneArrow;
 
     protected override void Layout(Ui ui)
@@ -374,7 +374,7 @@ public class UIReliabilityWidget : UIElement
 
     public void SetData(float condition, EngineMode mode, ICarView? vehicle)
     {
-        var redZone = Math.Min(vehicle?.Orders?.GetRedZoneCondition(mode) ?? 0, condition);
+        var redZone = Math.Min(vehicle?.Orders?.GetMinSafeCarCondition(mode) ?? 0, condition);
         reliabilityPercentagelabel.Text = $"{Math.Clamp((int)MathF.Round(condition * 100), 0, 100)}%";
         greenSlider.Value = condition;
         redSlider.Value = redZone;

@@ -33,7 +33,7 @@ public class UISessionStaminaWidget : UISessionInfoWidget
 /// <summary>The progress of the crew in sending a car out of its garage. Not used in races, because all cars are already out.</summary>
 public class UISessionSendingOutInfoWidget : UISessionInfoWidget
 {
-    public Bar setupProgress;
+    public ValueBar setupProgress;
     public Label timeRemaining;
 
     protected override void Layout(Ui ui)

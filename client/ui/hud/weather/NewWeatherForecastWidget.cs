@@ -6,7 +6,7 @@ internal static class WeatherGraph
     public const int SectorsPerLap = 12;
 
     /// <summary>For how many laps ahead the player is shown which tyres he will need.</summary>
-    public const int TyreForecastLaps = 3;
+    public const int LapsAheadForTyreAdvice = 3;
 
     public static SKColor GetTreadColour(float water) => GetBestTread(water) switch
     {
@@ -19,7 +19,7 @@ internal static class WeatherGraph
     public static string FormatWater(float water) => $"{Math.Clamp((int)MathF.Round(water * 100), 0, 100)}%";
 
     /// <summary>The tread that loses the least time at a water level.</summary>
-    public static Tread GetBestTread(float water) => TreadTimeCosts.On(water).Best;
+    public static Tread GetBestTread(float water) => TreadLapTimeLosses.On(water).Best;
 
     /// <summary>The compounds that the crew has ready; null if none of the player's cars is in the race.</summary>
     public static IReadOnlyList<Compound>? GetAvailableCompounds(IRaceView race) => race.GetPlayersCars().FirstOrDefault()?.Orders?.AvailableCompounds;
@@ -41,7 +41,7 @@ internal static class WeatherGraph
     }
 
     /// <summary>Mixes the colours of the treads, by how well each one suits the water.</summary>
-    public static SKColor MixTreadColours(float water)
+    public static SKColor MixTyreColoursForWater(float water)
     {
         var colour = Theme.Mix(Theme.Dark0, UIColors.instance.forecastSlickTreadColor, TyrePerformanceUtility.GetPerformanceForSurfaceWater(Tread.Slick, water));
         colour = Theme.Mix(colour, UIColors.instance.forecastInterTreadColor, TyrePerformanceUtility.GetPerformanceForSurfaceWater(Tread.LightTread, water));
@@ -81,7 +81,7 @@ public class WeatherLapForecast : UIElement
         for (var i = 0; i < _waterLevels.Length; i++)
         {
             var height = 3 + (rect.Height - 3) * Math.Clamp(_waterLevels[i], 0, 1);
-            canvas.Fill(Shapes.At(i * width, rect.Height - height, width - .5f, height), WeatherGraph.MixTreadColours(_waterLevels[i]));
+            canvas.Fill(Shapes.At(i * width, rect.Height - height, width - .5f, height), WeatherGraph.MixTyreColoursForWater(_waterLevels[i]));
         }
         canvas.Fill(Shapes.At(0, 0, 1, rect.Height), Theme.LineColour);
     }
@@ -121,7 +121,7 @@ public class NewWeatherForecastWidget : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Add<VerticalGroup>().ShouldStretchChildren = true;
-        ui.Node.Add<SurfaceGraphic>().Kind = Surface.Row;
+        ui.Node.Add<UIElementBackground>().Kind = Surface.Row;
         ui.Box(box =>
         {
             box.ScrollRow(out lapScroll, laps => laps.Box(end => end.Icon("chequered", 14, TextColour.Soft).Centre(14, 14, 0, -6)).Width(End).GetNode(out lapEndWidget), 0).Fill(8, 4, 76, 2);
@@ -160,7 +160,7 @@ public class NewWeatherForecastWidget : UIElement
 
     public void Setup()
     {
-        if (RaceDisplay.Race is not { } race) return;
+        if (RaceHudValues.Race is not { } race) return;
         (mHasOpened, mPreviousSector, mPreviousLap, constantUpdateTimer, mScrollProgress) = (IsAlwaysOpen, -1, -1, 0, 1);
         Array.Fill(mPreviousCompounds, Compound.Count);
         mPlayerVehicles = [.. race.GetPlayersCars().Take(2)];
@@ -179,7 +179,7 @@ public class NewWeatherForecastWidget : UIElement
 
     /// <summary>How many seconds per lap a car loses with this compound, because its tread doesn't suit the water on the track.</summary>
     /// <param name="water">The water on the track, from 0 for dry to 1.</param>
-    public static float GetCompoundTimeCost(Compound compound, float water) => TreadTimeCosts.On(water)[TyreSet.GetTread(compound)];
+    public static float GetCompoundTimeCost(Compound compound, float water) => TreadLapTimeLosses.On(water)[TyreSet.GetTread(compound)];
 
     private void SetRecommendedTyre(IRaceView race)
     {
@@ -189,8 +189,8 @@ public class NewWeatherForecastWidget : UIElement
 
         // Also show the tyres that will be needed soon, because a radio message may already tell the player to change to them. If
         // the current tread stays suitable, show no second tyre icon, because it would look like a call to the pits.
-        var next = Enumerable.Range(race.LeaderLap, WeatherGraph.TyreForecastLaps).Where(lap => lap < race.LapCount)
-            .Select(lap => TreadTimeCosts.On(race.GetTrackWaterAt((lap + .5f) / race.LapCount))).Where(then => !then.IsSuitable(tread))
+        var next = Enumerable.Range(race.LeaderLap, WeatherGraph.LapsAheadForTyreAdvice).Where(lap => lap < race.LapCount)
+            .Select(lap => TreadLapTimeLosses.On(race.GetTrackWaterAt((lap + .5f) / race.LapCount))).Where(then => !then.IsSuitable(tread))
             .Select(then => then.Best).FirstOrDefault(tread);
         var isTyreChangeDue = next != tread && offer is not [_];
         mTyreChangeArrow.SetActive(isTyreChangeDue);
@@ -206,8 +206,8 @@ public class NewWeatherForecastWidget : UIElement
 
     private void UpdateShowWeatherWidget(IRaceView race)
     {
-        if (mHasOpened || RaceDisplay.IsTutorialRace) return;
-        for (var lap = race.LeaderLap; lap < Math.Min(race.LeaderLap + WeatherGraph.TyreForecastLaps, race.LapCount); lap++) mHasOpened |= race.GetTrackWaterAt(lap / (float)Math.Max(1, race.LapCount - 1)) > .001f;
+        if (mHasOpened || RaceHudValues.IsTutorialRace) return;
+        for (var lap = race.LeaderLap; lap < Math.Min(race.LeaderLap + WeatherGraph.LapsAheadForTyreAdvice, race.LapCount); lap++) mHasOpened |= race.GetTrackWaterAt(lap / (float)Math.Max(1, race.LapCount - 1)) > .001f;
         if (mHasOpened) Open(race);
     }
 
@@ -224,7 +224,7 @@ public class NewWeatherForecastWidget : UIElement
     /// <summary>Call in each frame, even while the graph is hidden.</summary>
     public void UpdateWeather()
     {
-        if (RaceDisplay.Race is not { } race || lapForecasts.Count < race.LapCount) return;
+        if (RaceHudValues.Race is not { } race || lapForecasts.Count < race.LapCount) return;
         UpdateShowWeatherWidget(race);
         for (var i = 0; i < mPlayerVehicles.Length; i++)
         {
@@ -275,15 +275,15 @@ public class NewWeatherForecastWidget : UIElement
         {
             var isCarOnWrongTyres = i < mPlayerVehicles.Length && IsOnWrongTyres(mPlayerVehicles[i]);
             driverWarnings[i].SetActive(isCarOnWrongTyres);
-            if (isCarOnWrongTyres) driverWarningTimeLosses[i].Text = GameUtility.GetGapTimeText(GetCompoundTimeCost(mPlayerVehicles[i].Tyres, RaceDisplay.Race!.TrackWater), true);
+            if (isCarOnWrongTyres) driverWarningTimeLosses[i].Text = GameUtility.GetGapTimeText(GetCompoundTimeCost(mPlayerVehicles[i].Tyres, RaceHudValues.Race!.TrackWater), true);
             isAnyCarOnWrongTyres |= isCarOnWrongTyres;
         }
         waterWarning.SetActive(isAnyCarOnWrongTyres);
-        if (isAnyCarOnWrongTyres && !mHasOpened) Open(RaceDisplay.Race!);
+        if (isAnyCarOnWrongTyres && !mHasOpened) Open(RaceHudValues.Race!);
     }
 
     /// <summary>Whether the car already loses time because its tyres have the wrong tread, and should change them.</summary>
     private static bool IsOnWrongTyres(ICarView car) => car is { IsOutOfRace: false, HasFinished: false, IsInPitLane: false }
-        && RaceDisplay.Race is { } race && race.Flag != RaceFlag.Chequered && race.Rules.IsRuleActive(RaceRules.RuleType.Pitting)
-        && TreadTimeCosts.On(race.TrackWater).GetLossToBestTread(TyreSet.GetTread(car.Tyres)) > .1f && race.PitAdvisor.GetAdvice(car).NeedsOtherTread(car);
+        && RaceHudValues.Race is { } race && race.Flag != RaceFlag.Chequered && race.Rules.IsRuleActive(RaceRules.RuleType.Pitting)
+        && TreadLapTimeLosses.On(race.TrackWater).GetLossToBestTread(TyreSet.GetTread(car.Tyres)) > .1f && race.PitAdvisor.GetAdvice(car).NeedsOtherTread(car);
 }

@@ -14,7 +14,7 @@ public class SmallWeatherForecastWidget : UIElement
     public UIWeatherIcon weatherIcon;
     public Label waterLevelPercentageLabel, waterChangingLabel;
     public Icon forecastIcon, waterLevelChange;
-    public Bar waterLevelSlider;
+    public ValueBar waterLevelSlider;
     public Button viewForecastButton;
     private float mWeatherIconUpdateTimer;
     private bool? mWillBeDry;
@@ -25,7 +25,7 @@ public class SmallWeatherForecastWidget : UIElement
     {
         var row = ui.Node.Add<HorizontalGroup>();
         (row.Spacing, row.CrossAxisAlignment, row.PaddingLeft, row.PaddingRight, row.ShouldFitContentWidth) = (8, Align.Centre, 14, 14, true);
-        ui.Node.Add<SurfaceGraphic>().Kind = Surface.Panel;
+        ui.Node.Add<UIElementBackground>().Kind = Surface.Panel;
         viewForecastButton = ui.Node.Add<Button>();
         ui.Add(out weatherIcon).Size(20, 20);
         ui.Text(out waterLevelPercentageLabel, "", TextStyles.NameSmall);
@@ -38,7 +38,7 @@ public class SmallWeatherForecastWidget : UIElement
         }, 8).GetNode(out mForecastNode);
         ui.Bar(out waterLevelSlider, 3).IgnoreLayout().AlongBottom(3, 0, 8, 8);
         weatherIconChangeAnimator = forecastIcon.Node.Add<Animator>();
-        weatherIconChangeAnimator.Add("WeatherUpdate", Motions.Pop);
+        weatherIconChangeAnimator.Add("WeatherUpdate", CommonNodeAnimations.Pop);
     }
 
     protected override void OnCreate() => viewForecastButton.Clicked.Add(() => UIManager.instance.dialogBoxManager.GetDialog<WeatherForecastDialogBox>()?.Show());
@@ -47,7 +47,7 @@ public class SmallWeatherForecastWidget : UIElement
 
     protected override void OnFrame()
     {
-        if (RaceDisplay.Race is not { } race || (mWeatherIconUpdateTimer -= Clock.Delta) > 0) return;
+        if (RaceHudValues.Race is not { } race || (mWeatherIconUpdateTimer -= Clock.Delta) > 0) return;
         mWeatherIconUpdateTimer = weatherIconUpdateFrequency;
         weatherIcon.SetIcon(race.GetRainAt(race.RaceProgress), race.GetCloudAt(race.RaceProgress));
         waterLevelPercentageLabel.Text = WeatherGraph.FormatWater(race.TrackWater);

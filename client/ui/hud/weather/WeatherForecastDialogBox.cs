@@ -39,7 +39,7 @@ public class WeatherForecastDialogBox : UIDialogBox
 
     public void Show()
     {
-        if (RaceDisplay.Race is not { } race) return;
+        if (RaceHudValues.Race is not { } race) return;
         weatherForecast.Setup();
         Refresh(race);
         Open();
@@ -52,7 +52,7 @@ public class WeatherForecastDialogBox : UIDialogBox
         WeatherLapData.Show(_waterLevelChangeIcon, change);
         _waterLevelTrendLabel.SetLocalisedText(WeatherLapData.GetTextKey(change));
         _waterLabel.Text = WeatherGraph.FormatWater(race.TrackWater);
-        var best = TreadTimeCosts.GetBestTreadForLaps(WeatherGraph.TyreForecastLaps, race.RaceProgress, race.LapCount, race.GetTrackWaterAt);
+        var best = TreadLapTimeLosses.GetBestTreadForLaps(WeatherGraph.LapsAheadForTyreAdvice, race.RaceProgress, race.LapCount, race.GetTrackWaterAt);
         var set = WeatherGraph.GetCompoundFor(best, WeatherGraph.GetAvailableCompounds(race));
         tyre.SetTyre(set);
         tread.SetLocalisedText(TyreSet.GetTread(set) == Tread.Slick ? Texts.Dry : TyreSet.GetNameKey(set));
@@ -63,6 +63,6 @@ public class WeatherForecastDialogBox : UIDialogBox
     {
         base.OnFrame();
         weatherForecast.UpdateWeather();
-        if ((_secondsUntilRefresh -= Clock.Delta) <= 0 && RaceDisplay.Race is { } race) Refresh(race);
+        if ((_secondsUntilRefresh -= Clock.Delta) <= 0 && RaceHudValues.Race is { } race) Refresh(race);
     }
 }

@@ -42,7 +42,7 @@ public sealed class WeatherLapData
         WaterLevelChange.IncreasingRapidly => ("attack", Theme.Tyres[(int)Compound.Wet]),
         WaterLevelChange.Decreasing => ("down", Theme.SunCore),
         WaterLevelChange.DecreasingRapidly => ("conserve", Theme.SunCore),
-        _ => ("neutral", Theme.Bone2),
+        _ => ("neutral", Theme.SoftTextColour),
     };
 }
 
@@ -69,6 +69,6 @@ public class UIWeatherIcon : UIElement
         };
         if (index < 0) return;
         mImage.Name = weatherIcons[index];
-        mImage.Color = mImage.Name switch { "sun" => Theme.SunCore, "cloud" => Theme.Bone2, _ => Theme.Tyres[(int)TyreSet.Compound.Wet] };
+        mImage.Color = mImage.Name switch { "sun" => Theme.SunCore, "cloud" => Theme.SoftTextColour, _ => Theme.Tyres[(int)TyreSet.Compound.Wet] };
     }
 }

@@ -2,7 +2,7 @@
 public class WeatherLapInformationBar : UIElement
 {
     public Label lapLabel, waterOnTrackPercentageLabel;
-    public Bar waterLevelSlider;
+    public ValueBar waterLevelSlider;
     public Icon waterLevelChange;
     public Node currentLapHighlight;
     public UITyreIcon[] tyreImages;
@@ -56,7 +56,7 @@ public class WeatherLapInformationBar : UIElement
 
     public void UpdateWithCurrentData()
     {
-        if (RaceDisplay.Race is not { } race) return;
+        if (RaceHudValues.Race is not { } race) return;
         ShowWaterLevel(race.TrackWater);
         WeatherLapData.Show(waterLevelChange, WeatherLapData.GetCurrentWaterLevelChange(race));
     }
@@ -81,11 +81,11 @@ public class MiniWeatherForecastWidget : UIElement
     protected override void OnActivate() => mLapNumberOnLastUpdate = -1;
 
     /// <summary>How many laps ahead the team's forecast reaches.</summary>
-    public static int Range => RaceDisplay.RaceWithoutGame != null || !Game.IsActive() ? 3 : Game.instance.player.team.GetForecastingRangeLaps();
+    public static int Range => RaceHudValues.SampleRaceView != null || !Game.IsActive() ? 3 : Game.instance.player.team.GetForecastingRangeLaps();
 
     protected override void OnFrame()
     {
-        if (RaceDisplay.Race is not { } race) return;
+        if (RaceHudValues.Race is not { } race) return;
         if (Math.Max(1, race.LeaderLap) != mLapNumberOnLastUpdate) UpdateUI(race);
         informationBar[0].UpdateWithCurrentData();
     }

@@ -7,7 +7,7 @@ public static class CircuitOutlineArt
     public sealed record Outline(SKPath Line, SKPoint Start, SKPoint Direction);
 
     private static readonly Lazy<Dictionary<string, Outline>> OutlinesByCircuit = new(() =>
-        DrawingRecipes.Read("outlines.txt").ToDictionary(r => r.Key, r => FromCorners(r.Value)));
+        DrawingFileReader.Read("outlines.txt").ToDictionary(r => r.Key, r => FromCorners(r.Value)));
 
     public static IEnumerable<string> CircuitNames => OutlinesByCircuit.Value.Keys;
     public static Outline? FindOutline(string name) => OutlinesByCircuit.Value.GetValueOrDefault(name);
@@ -15,7 +15,7 @@ public static class CircuitOutlineArt
     private static Outline FromCorners(string corners)
     {
         var points = corners.Split(' ').Select(c => c.Split(',')).Select(c =>
-            (X: DrawingRecipes.Number(c[0]), Y: DrawingRecipes.Number(c[1]), Radius: DrawingRecipes.Number(c[2]))).ToArray();
+            (X: DrawingFileReader.Number(c[0]), Y: DrawingFileReader.Number(c[1]), Radius: DrawingFileReader.Number(c[2]))).ToArray();
         var (last, first) = (points[^1], points[0]);
         return new(Shapes.Polygon(points), new((last.X + first.X) / 2, (last.Y + first.Y) / 2),
             GetUnitVector(first.X - last.X, first.Y - last.Y));
@@ -57,7 +57,7 @@ public static class CircuitOutlineArt
         var weight = next ? Math.Min(.33f + 1.08f * scale, 2.4f / scale) : Math.Clamp(.92f / scale, .8f, 1.8f);
         if (next) canvas.Stroke(outline.Line, Theme.Bone.Alpha(.22f), 12 * weight);
         canvas.Stroke(outline.Line, Theme.Dark0.Alpha(locked ? .3f : .6f), 9 * weight);
-        canvas.Stroke(outline.Line, locked ? Theme.Bone3 : Theme.Bone, 5 * weight);
+        canvas.Stroke(outline.Line, locked ? Theme.FaintTextColour : Theme.Bone, 5 * weight);
         if (!locked)
         {
             var (start, direction) = (outline.Start, outline.Direction);

@@ -7,7 +7,7 @@ using SkiaSharp;
 public static class FlagArt
 {
     private static readonly Lazy<Dictionary<string, string[]>> FlagRecipes = new(() =>
-        DrawingRecipes.Read("flags.txt").ToDictionary(r => r.Key, r => r.Value.Split("; ")));
+        DrawingFileReader.Read("flags.txt").ToDictionary(r => r.Key, r => r.Value.Split("; ")));
 
     private static readonly Dictionary<char, SKColor> Colours = new()
     {
@@ -37,7 +37,7 @@ public static class FlagArt
     private static void Step(SKCanvas canvas, string[] drawingCommand)
     {
         var colours = drawingCommand[1].Select(c => Colours[c]).ToArray();
-        float Number(int index, float defaultValue) => drawingCommand.Length > index ? DrawingRecipes.Number(drawingCommand[index]) : defaultValue;
+        float Number(int index, float defaultValue) => drawingCommand.Length > index ? DrawingFileReader.Number(drawingCommand[index]) : defaultValue;
         float x = Number(2, 15), y = Number(3, 10.5f), size = Number(4, 6.2f);
         switch (drawingCommand[0])
         {
@@ -148,7 +148,7 @@ public static class FlagArt
         canvas.Restore();
     }
 
-    private static readonly SKPath MapleLeaf = DrawingRecipes.Path(
+    private static readonly SKPath MapleLeaf = DrawingFileReader.Path(
         "M15 4.4L16.3 6.8 17.8 6.1 17.2 9 18.8 7.7 19.2 8.8 20.9 8.5 20.2 10.2 21 10.9 17.6 13.3 17.9 14.5 15.3 14.1V16.6H14.7V14.1L12.1 14.5 12.4 13.3 9 10.9 9.8 10.2 9.1 8.5 10.8 8.8 11.2 7.7 12.8 9 12.2 6.1 13.7 6.8Z");
 
     private static void DrawMapleLeaf(SKCanvas canvas, SKColor colour) => canvas.Fill(MapleLeaf, colour);

@@ -21,16 +21,16 @@ public readonly record struct PortraitLook
     public bool HasHeadset { get; init; }
     /// <summary>Whether a shirt shows sponsors. Racing suits always do.</summary>
     public bool HasSponsors { get; init; }
-    public SKColor Primary { get; init; }
-    public SKColor Secondary { get; init; }
-    public SKColor Tertiary { get; init; }
+    public SKColor PrimaryClothesColour { get; init; }
+    public SKColor SecondaryClothesColour { get; init; }
+    public SKColor TertiaryClothesColour { get; init; }
 }
 
 /// <summary>Draws people in layers, in a square of 200, from the parts in <c>portraits.txt</c>.</summary>
 public static class PortraitArt
 {
     private static readonly Lazy<Dictionary<string, SKPath>> Parts = new(Load);
-    private static readonly Dictionary<string, (bool Line, SKColor Colour)> GlassesColoursByName = [];
+    private static readonly Dictionary<string, (bool Line, SKColor Colour)> GlassesStylesByPartName = [];
 
     private static readonly SKColor DuskColour = Theme.FromHex("2B1A3E"), Low = Theme.FromHex("2B1220"), Night = Theme.FromHex("150C20");
     private static readonly SKColor Sun = Theme.FromHex("FFC79A"), Warm = Theme.FromHex("FFB98A");
@@ -39,7 +39,7 @@ public static class PortraitArt
 
     // Eye colours for people with fair skin, one for each hair colour: brown for dark hair, shades of blue for the others.
     private static readonly SKColor[] IrisColours = [.. "4C3426 4C3426 5A4030 4A7C94 4A7C94 4F6E78".Split(' ').Select(Theme.FromHex)];
-    private static readonly SKPath HairStrands = DrawingRecipes.Path(
+    private static readonly SKPath HairStrands = DrawingFileReader.Path(
         "M116 34C98 40 84 52 76 68M126 39C108 46 94 58 86 73M134 47C118 52 105 62 97 75M139 56C127 57 115 63 108 72M143 65C134 63 124 65 117 70");
     private static readonly (SKColor Skin, SKColor Shade)[] SkinColours =
     [
@@ -60,11 +60,11 @@ public static class PortraitArt
             {
                 var words = name.Split(' ');
                 name = $"glasses {words[1]}";
-                GlassesColoursByName[name] = (words[2] == "line", Theme.FromHex(words[3]));
+                GlassesStylesByPartName[name] = (words[2] == "line", Theme.FromHex(words[3]));
             }
             var layers = line[start..].Split('|');
-            parts[name] = DrawingRecipes.Path(layers[0].Trim());
-            if (layers.Length > 1) parts[name + " behind"] = DrawingRecipes.Path(layers[1].Trim());
+            parts[name] = DrawingFileReader.Path(layers[0].Trim());
+            if (layers.Length > 1) parts[name + " behind"] = DrawingFileReader.Path(layers[1].Trim());
         }
         return parts;
     }
@@ -107,21 +107,21 @@ public static class PortraitArt
     private static void DrawBody(SKCanvas canvas, in PortraitLook look, SKColor skinShade)
     {
         var body = Part("body")!;
-        canvas.Fill(body, look.Primary);
+        canvas.Fill(body, look.PrimaryClothesColour);
         canvas.Save();
         canvas.ClipPath(body, antialias: true);
         if (look.Staff)
         {
-            canvas.Fill(Part("shirt")!, look.Secondary);
+            canvas.Fill(Part("shirt")!, look.SecondaryClothesColour);
             if (look.HasSponsors)
             {
-                Sponsor(canvas, 36, look.Secondary, look.Primary);
-                Sponsor(canvas, 142, look.Secondary, look.Primary);
+                Sponsor(canvas, 36, look.SecondaryClothesColour, look.PrimaryClothesColour);
+                Sponsor(canvas, 142, look.SecondaryClothesColour, look.PrimaryClothesColour);
             }
         }
         else
         {
-            var (sleeveColour, stripeColour) = look.BodyDetail == 1 ? (look.Tertiary, look.Secondary) : (look.Secondary, look.Tertiary);
+            var (sleeveColour, stripeColour) = look.BodyDetail == 1 ? (look.TertiaryClothesColour, look.SecondaryClothesColour) : (look.SecondaryClothesColour, look.TertiaryClothesColour);
             canvas.Fill(Part("sleeves")!, sleeveColour);
             canvas.Fill(Part("stripes")!, stripeColour);
             Sponsor(canvas, 70, sleeveColour, stripeColour);
@@ -135,11 +135,11 @@ public static class PortraitArt
         canvas.Fill(Part("chin")!, Low.Alpha(.35f));
         if (look.Staff)
         {
-            canvas.Fill(Part("shirtcollar")!, look.Tertiary);
+            canvas.Fill(Part("shirtcollar")!, look.TertiaryClothesColour);
             return;
         }
         var collar = Part("collar")!;
-        canvas.Fill(collar, look.Tertiary);
+        canvas.Fill(collar, look.TertiaryClothesColour);
         canvas.Save();
         canvas.ClipPath(collar, antialias: true);
         canvas.Fill(new SKRect(60, 130, 100, 180), DuskColour.Alpha(.35f));
@@ -225,7 +225,7 @@ public static class PortraitArt
     {
         if (Part("glasses " + look.Glasses) is { } glasses)
         {
-            var (isWireFrame, colour) = GlassesColoursByName["glasses " + look.Glasses];
+            var (isWireFrame, colour) = GlassesStylesByPartName["glasses " + look.Glasses];
             if (isWireFrame) canvas.Stroke(glasses, colour, 2.6f);
             else canvas.Fill(glasses, colour);
         }

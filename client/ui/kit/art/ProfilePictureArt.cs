@@ -19,7 +19,7 @@ public static class ProfilePictureArt
     {
         canvas.Translate(box.Left, box.Top);
         canvas.Scale(box.Width / 100, box.Height / 100);
-        canvas.Fill(Shapes.At(47.5f, 8, 5, 16), Theme.Bone2);
+        canvas.Fill(Shapes.At(47.5f, 8, 5, 16), Theme.SoftTextColour);
         canvas.DrawDisc(50, 9, 6, Theme.Amber);
         FillRoundedBox(20, 22, 60, 62, 27, Theme.Bone);
         FillRoundedBox(31, 84, 38, 30, 6, Theme.Dark2);

@@ -101,7 +101,7 @@ public static class SkyArt
     }
 
     /// <summary>Draws the background behind a person or a prize. Its colours show how rare the card or the prize is.</summary>
-    public static void Field(SKCanvas canvas, SKRect box, QualityColours quality, float sunX = .5f, float sunY = .62f, bool hasRays = false)
+    public static void Field(SKCanvas canvas, SKRect box, RarityColours quality, float sunX = .5f, float sunY = .62f, bool hasRays = false)
     {
         canvas.Fill(box, Shapes.Down(box, quality.Dark, quality.Medium));
         if (hasRays) DrawRays(canvas, box, new(box.Left + box.Width * sunX, box.Top + box.Height * sunY), Theme.SunCore.Alpha(.2f), 13, .35f);
@@ -111,7 +111,7 @@ public static class SkyArt
     }
 
     /// <summary>Draws a piece of the evening sky inside a panel, such as behind the next race or a reward.</summary>
-    public static void DrawPanelSky(SKCanvas canvas, SKRect box, float light = .8f, float sunX = .5f, float sunY = .75f)
+    public static void DrawSkyInPanel(SKCanvas canvas, SKRect box, float light = .8f, float sunX = .5f, float sunY = .75f)
     {
         var nightColour = Theme.Dark2;
         canvas.Fill(box, SKShader.CreateLinearGradient(new(0, box.Top), new(0, box.Bottom),

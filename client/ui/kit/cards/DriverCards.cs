@@ -12,9 +12,9 @@ public sealed record DriverCardData(string First, string Last, string Country, i
     {
         var team = driver.Portrait is { Length: > 7 } code ? code[7] : 0;
         var colours = ((isPlayersDriver ?? UICharacterPortrait.IsPlayersDriver(driver)) ? UICharacterPortraitBody.GetPlayersStaffColours() : UICharacterPortraitBody.TeamColours(team))
-            ?? new(Theme.Bone, Theme.Bone2, Theme.Bone3);
+            ?? new(Theme.Bone, Theme.SoftTextColour, Theme.FaintTextColour);
         return new(driver.FirstName, driver.LastName, CountryList.GetName(driver.Nationality), driver.GetOverallStat(), driver.GetQuality(), level, driver.Stats,
-            colours.On(PortraitCodeConverter.Decode(driver.Portrait)));
+            colours.On(PortraitLookCodec.Decode(driver.Portrait)));
     }
 }
 
@@ -22,7 +22,7 @@ public sealed record DriverCardData(string First, string Last, string Country, i
 /// The names of the drivers' qualities. A quality says how rare a driver's card is, not how good he is, so training doesn't
 /// change it.
 /// </summary>
-public static class QualityNames
+public static class RarityNames
 {
     public static readonly string[] Keys =
         [Texts.RarityCommon, Texts.RarityUncommon, Texts.RarityScarce, Texts.RarityRare, Texts.RarityEpic, Texts.RarityLegendary];
@@ -33,21 +33,21 @@ public static class QualityNames
 /// A strip in the colour of a driver's quality, which fades out to the right of his face in a row. Hidden while the row is
 /// selected.
 /// </summary>
-public sealed class QualityStrip : Graphic
+public sealed class DriverRarityStrip : Graphic
 {
-    private Control? _control;
+    private Control? _selectableRow;
 
-    public QualityStrip() => CatchesTouches = false;
+    public DriverRarityStrip() => CatchesTouches = false;
 
     public int Quality { get; set { if (field != value) { field = value; Repaint(); } } }
     public float PortraitWidth { get; set; } = 92;
 
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {
-        _control ??= Node.GetAbove<Control>();
-        var opacity = 1 - (_control?.VisualState.On ?? 0);
+        _selectableRow ??= Node.GetAbove<Control>();
+        var opacity = 1 - (_selectableRow?.VisualState.ToggleAnimationProgress ?? 0);
         if (opacity <= 0) return;
-        var colour = Theme.Quality(Quality).Dark;
+        var colour = Theme.GetRarityColours(Quality).Dark;
         var run = new SKRect(PortraitWidth, 0, PortraitWidth + (rect.Width - PortraitWidth) * .5f, rect.Height);
         canvas.Fill(run, Shapes.HorizontalGradient(run, [colour.Alpha(.85f * opacity), colour.Alpha(0)]));
     }
@@ -66,7 +66,7 @@ public sealed class HeadPortrait : CachedGraphic
     /// <summary>
     /// Whether the portrait is above its text instead of to the left of it. Only the corners away from the text are round.
     /// </summary>
-    public bool IsAboveText { get; set { field = value; Invalidate(); } }
+    public bool HasTextBelow { get; set { field = value; Invalidate(); } }
 
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
@@ -74,11 +74,11 @@ public sealed class HeadPortrait : CachedGraphic
         using (var shape = new SKRoundRect())
         {
             SKPoint cornerRadius = new(Corner, Corner);
-            shape.SetRectRadii(box, IsAboveText ? [cornerRadius, cornerRadius, default, default] : [cornerRadius, default, default, cornerRadius]);
+            shape.SetRectRadii(box, HasTextBelow ? [cornerRadius, cornerRadius, default, default] : [cornerRadius, default, default, cornerRadius]);
             canvas.ClipRoundRect(shape, antialias: true);
         }
         if (Team is { } team) canvas.Fill(box, Shapes.Down(box, Theme.Mix(team, Theme.Dark0, .42f), team));
-        else SkyArt.Field(canvas, box, Theme.Quality(Quality));
+        else SkyArt.Field(canvas, box, Theme.GetRarityColours(Quality));
 
         // The picture is as high as the row, so the shoulders may be cut off at both sides.
         var size = Math.Min(box.Width, box.Height * 1.06f);
@@ -91,7 +91,7 @@ public sealed class DriverPanelHeader : UIElement
 {
     private static readonly SKColor PanelColour = Theme.FromHex("1C1D2C");
 
-    public PanelSkyGraphic sky;
+    public PanelGradientBackground sky;
     public Portrait portrait;
     public Label rating, quality, firstName, lastName;
     public Flag flag;
@@ -101,7 +101,7 @@ public sealed class DriverPanelHeader : UIElement
         ui.Put("Sky", out sky).Fill();
         (sky.Head, sky.FadeHeight, sky.SunX, sky.SunY) = (true, 0, .71f, .57f);
         ui.Box(frame => frame.Put("Portrait", out portrait).Right(15, 3, 224, 224)).Clipped();
-        portrait.Crop = Crop.Bust;
+        portrait.Crop = Crop.FullWidthBust;
         ui.Put<Graphic>("Fade", out var fade).AlongBottom(56);
         fade.CatchesTouches = false;
         fade.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, PanelColour.WithAlpha(0), PanelColour));
@@ -118,7 +118,7 @@ public sealed class DriverPanelHeader : UIElement
         sky.Quality = driver.Quality;
         portrait.Look = driver.Portrait;
         GameUtility.SetOptionalTextIntValue(rating, driver.Rating);
-        quality.Text = QualityNames.GetName(driver.Quality);
+        quality.Text = RarityNames.GetName(driver.Quality);
         flag.SetNationality(driver.Country);
         (firstName.Text, lastName.Text) = (driver.First, driver.Last);
     }
@@ -127,7 +127,7 @@ public sealed class DriverPanelHeader : UIElement
 /// <summary>The card of a driver: his portrait, name, level and stats.</summary>
 public sealed class DriverCard : UIElement
 {
-    public PanelSkyGraphic sky;
+    public PanelGradientBackground sky;
     public Portrait portrait;
     public Label rating, lastName, quality, level;
     public Flag flag;
@@ -154,7 +154,7 @@ public sealed class DriverCard : UIElement
             upperPart.Put<Graphic>("Fade", out var fade).AlongBottom(46);
             fade.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.FromHex("161927").WithAlpha(0), Theme.FromHex("161927")));
         }).Anchor(0, .35f, 1, 1);
-        portrait.Crop = Crop.Bust;
+        portrait.Crop = Crop.FullWidthBust;
         ui.Title(out rating).At(12, 10, 90, 40);
         ui.Flag(out flag, 26).Right(12, 14, 26, 18.2f);
         ui.Heading(out lastName).Anchor(0, .35f, 1, .35f, 26, 1, 12, 12);
@@ -179,7 +179,7 @@ public sealed class DriverCard : UIElement
         }, 60, 24, 3, 0, true).AlongBottom(48, 9, 12, 6);
         ui.Put<Graphic>("Edge", out var cardEdge).Fill();
         cardEdge.CatchesTouches = false;
-        cardEdge.Painter = (canvas, rect) => canvas.Outline(rect, Theme.Quality(sky.Quality).Light.Alpha(.16f), 1, Theme.PanelCornerRadius);
+        cardEdge.Painter = (canvas, rect) => canvas.Outline(rect, Theme.GetRarityColours(sky.Quality).Light.Alpha(.16f), 1, Theme.PanelCornerRadius);
         // The cards of the rarest drivers shimmer while they move.
         ui.Put("Shine", out _shineGraphic).Fill(1, 1, 1, 1);
         _shineGraphic.CatchesTouches = false;
@@ -198,8 +198,8 @@ public sealed class DriverCard : UIElement
         GameUtility.SetOptionalTextIntValue(rating, driver.Rating);
         flag.SetNationality(driver.Country);
         lastName.Text = driver.Last;
-        quality.Text = QualityNames.GetName(driver.Quality);
-        quality.Color = Theme.Quality(driver.Quality).Light;
+        quality.Text = RarityNames.GetName(driver.Quality);
+        quality.Color = Theme.GetRarityColours(driver.Quality).Light;
         level.SetLocalisedText(Texts.Level, driver.Level);
         for (var i = 0; i < 6; i++) GameUtility.SetOptionalTextIntValue(stats[i], driver.Stats[i]);
     }

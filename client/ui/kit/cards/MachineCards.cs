@@ -14,7 +14,7 @@ public abstract class PictureCard : UIElement
     protected void LayoutPictureAndTitle(Ui ui, float width)
     {
         ui.Node.Rect.Size = new(width, 324);
-        ui.Node.Add<SurfaceGraphic>();
+        ui.Node.Add<UIElementBackground>();
     }
 
     protected void LayoutStats(Ui ui, float y, int count)
@@ -51,8 +51,8 @@ public abstract class PictureCard : UIElement
 /// <summary>The card of an engine: its maker, stats, progress, traits and engine modes.</summary>
 public sealed class UIEngineInfoWidget : PictureCard
 {
-    public MachinePicture picture;
-    public MachineView stage;
+    public PartOrTrophyPicture picture;
+    public CarPartView stage;
     public Flag flag;
     public LogoGraphic enginesLogo;
     public Label value, maximum, engineMark;
@@ -67,9 +67,9 @@ public sealed class UIEngineInfoWidget : PictureCard
         LayoutPictureAndTitle(ui, 320);
         ui.Put("Picture", out picture).Fill(0, 0, 0, 206);
         picture.At = .66f;
-        picture.Kind = Machine.None;
+        picture.Kind = PartOrTrophy.None;
         ui.Add(out stage).Fill(112, 4, -8, 212);
-        (stage.IsDrawnOnce, stage.Yaw) = (true, 40);
+        (stage.ShouldDrawOnlyOnce, stage.Yaw) = (true, 40);
         ui.Heading(out title).At(16, 12, 190, 26);
         title.IsPlainText = true;
         ui.Row(from =>
@@ -105,12 +105,12 @@ public sealed class UIEngineInfoWidget : PictureCard
         title.Text = name;
         flag.SetActive(makerText.Length == 0);
         flag.SetNationality(country);
-        enginesLogo.SetActive(logo.Field is { Length: > 0 });
+        enginesLogo.SetActive(logo.BackgroundShape is { Length: > 0 });
         enginesLogo.Look = logo;
         engineMark.Text = makerText;
         var skyGradient = new UIEngineColours(look.First, look.Second).gradient;
         (picture.Top, picture.BackgroundBottomColour, picture.Glow) = (skyGradient.From, skyGradient.To, look.First.Alpha(.5f));
-        stage.Show(Machine.Engine, look.First, look.Second, look.ShapeNumber);
+        stage.Show(PartOrTrophy.Engine, look.First, look.Second, look.ShapeNumber);
         value.Text = $"{now}";
         maximum.SetLocalisedText(Texts.OfMaximum, maxValue);
         maxLevelObject.SetActive(isAtMaxLevel);
@@ -135,7 +135,7 @@ public sealed class UIEngineModeSlot : UIElement
     {
         ui.Node.Add<Graphic>().Painter = (canvas, rect) =>
         {
-            if (_isUnlocked) canvas.Fill(rect, Shapes.Down(rect, Theme.Dark3Top, Theme.Dark3Bottom), Theme.CornerRadius);
+            if (_isUnlocked) canvas.Fill(rect, Shapes.Down(rect, Theme.DarkControlTopColour, Theme.DarkControlBottomColour), Theme.CornerRadius);
             else canvas.Outline(rect, Theme.CardOutline, 1.5f, Theme.CornerRadius);
         };
         ui.Row(row =>
@@ -150,7 +150,7 @@ public sealed class UIEngineModeSlot : UIElement
     {
         _isUnlocked = open;
         if (open) UIEngineModeIcon.SetupIconLarge(icon, mode);
-        else (icon.Name, icon.Color) = ("lock", Theme.Bone3);
+        else (icon.Name, icon.Color) = ("lock", Theme.FaintTextColour);
         name.Color = UIColors.instance.GetEngineModeColor(mode);
         name.SetLocalisedText(SimLocalisation.GetEningeModeID(mode));
     }
@@ -159,8 +159,8 @@ public sealed class UIEngineModeSlot : UIElement
 /// <summary>The card of a car part, with its level.</summary>
 public sealed class UIPart : PictureCard
 {
-    public MachinePicture picture;
-    public MachineView stage;
+    public PartOrTrophyPicture picture;
+    public CarPartView stage;
     public UIPartLevelColour level;
     public Button swapButton, buildButton;
 
@@ -168,9 +168,9 @@ public sealed class UIPart : PictureCard
     {
         LayoutPictureAndTitle(ui, 200);
         ui.Put("Picture", out picture).AlongTop(150);
-        picture.Kind = Machine.None;
+        picture.Kind = PartOrTrophy.None;
         ui.Add(out stage).AlongTop(146, 2, 0, 0);
-        (stage.IsDrawnOnce, stage.Yaw) = (true, 34);
+        (stage.ShouldDrawOnlyOnce, stage.Yaw) = (true, 34);
         ui.Row(row => row.PartLevel(out level)).At(12, 12, 170, 26);
         ui.Heading(out title).AlongTop(26, 162, 16, 16);
         LayoutStats(ui, 196, 2);
@@ -181,9 +181,9 @@ public sealed class UIPart : PictureCard
         }, 8).AlongBottom(48, 12, 12, 12);
     }
 
-    public void Setup(Machine part, string name, int partLevel, IReadOnlyList<CardStatLine> stats)
+    public void Setup(PartOrTrophy part, string name, int partLevel, IReadOnlyList<CardStatLine> stats)
     {
-        stage.ShowOwnPart(part, partLevel);
+        stage.ShowPartInPlayersColours(part, partLevel);
         title.SetLocalisedText(name);
         level.Setup(partLevel);
         Fill(stats);

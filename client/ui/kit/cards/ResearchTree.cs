@@ -48,8 +48,8 @@ public sealed class ResearchTree : UIElement
     private Label[] _headerLabels = [];
     private int _rowCount;
     private ResearchTreeBackground _connectingLines = null!;
-    private Label _columnNoteLabel = null!;
-    private int _noteColumnIndex;
+    private Label _columnSubheadingLabel = null!;
+    private int _columnWithSubheading;
     private ToggleGroup _toggleGroup = null!;
     private SKSize _laidOutSize;
     private ResearchNode? _nodeToScrollTo;
@@ -71,14 +71,14 @@ public sealed class ResearchTree : UIElement
         var content = new Ui(view.Content);
         content.Put("Lines", out _connectingLines).Fill();
         _connectingLines.Tree = this;
-        content.Text(out _columnNoteLabel, "", TextStyles.SlantedNameSmall, TextColour.Soft, Align.Centre);
+        content.Text(out _columnSubheadingLabel, "", TextStyles.SlantedNameSmall, TextColour.Soft, Align.Centre);
         _toggleGroup = view.Content.Add<ToggleGroup>();
     }
 
     /// <summary>Shows a note below a column's header, such as when the column will open.</summary>
-    public void ShowColumnNote(int column, string text)
+    public void ShowColumnSubheading(int column, string text)
     {
-        (_noteColumnIndex, _columnNoteLabel.Text) = (column, text);
+        (_columnWithSubheading, _columnSubheadingLabel.Text) = (column, text);
         _laidOutSize = default;
     }
 
@@ -110,7 +110,7 @@ public sealed class ResearchTree : UIElement
         }
         _headers = headers;
         for (var i = 0; i < nodes.Length; i++) nodes[i].Setup(_steps[i], Colour);
-        for (var i = 0; i < headers.Length; i++) (_headerLabels[i].Text, _headerLabels[i].Color) = (headers[i].Text, i < HeaderBackgroundColours.Length ? Theme.GetTextColourOn(HeaderBackgroundColours[i]) : headers[i].Open ? Theme.Bone : Theme.Bone3);
+        for (var i = 0; i < headers.Length; i++) (_headerLabels[i].Text, _headerLabels[i].Color) = (headers[i].Text, i < HeaderBackgroundColours.Length ? Theme.GetTextColourOn(HeaderBackgroundColours[i]) : headers[i].Open ? Theme.Bone : Theme.FaintTextColour);
         _laidOutSize = default;
         LayoutColumns();
     }
@@ -153,7 +153,7 @@ public sealed class ResearchTree : UIElement
         view.Content.Rect.PlaceTopLeft(0, 0, ColumnWidth * _headers.Length, size.Height);
         view.Offset = Vector2.Clamp(scrollOffset, default, view.Range);
         for (var i = 0; i < _headerLabels.Length; i++) _headerLabels[i].Node.Rect.PlaceTopLeft(GetColumnX(i), 10, ColumnWidth, 22);
-        _columnNoteLabel.Node.Rect.PlaceTopLeft(GetColumnX(_noteColumnIndex), 31, ColumnWidth, 18);
+        _columnSubheadingLabel.Node.Rect.PlaceTopLeft(GetColumnX(_columnWithSubheading), 31, ColumnWidth, 18);
         for (var i = 0; i < nodes.Length; i++)
         {
             var centre = GetStepCentre(_steps[i]);
@@ -180,7 +180,7 @@ internal sealed class ResearchTreeBackground : Graphic
         var open = tree.Headers.Count(static head => head.Open);
         var openColumnsEdge = tree.GetColumnX(open);
         if (open < tree.Headers.Count) canvas.Fill(rect, Theme.Dark0.Alpha(.62f), Theme.PanelCornerRadius);
-        if (open > 0) SurfaceGraphic.Paint(canvas, rect with { Right = openColumnsEdge }, Surface.Panel);
+        if (open > 0) UIElementBackground.Paint(canvas, rect with { Right = openColumnsEdge }, Surface.Panel);
         for (var i = 1; i < tree.Headers.Count; i++)
             if (i != open) canvas.Fill(Shapes.At(tree.GetColumnX(i), 12, 1, rect.Height - 24), Theme.LineColour);
         for (var i = 0; i < tree.HeaderBackgroundColours.Length; i++)
@@ -221,13 +221,13 @@ public sealed class ResearchNode : UIElement
 {
     public Toggle toggle;
     public Label nameText, timeRemainingText;
-    private ResearchNodeFace _face = null!;
+    private ResearchNodeGraphic _tileGraphic = null!;
 
     public ResearchStep Step { get; private set; }
 
     protected override void Layout(Ui ui)
     {
-        ui.Put("Tile", out toggle).With(out _face);
+        ui.Put("Tile", out toggle).With(out _tileGraphic);
         ui.Text(out nameText, "", TextStyles.Small, alignment: Align.Centre).AlongBottom(34, 0, 2, 2);
         (nameText.Wrap, nameText.MaxLines, nameText.Vertical) = (true, 2, Align.Start);
         nameText.Style = TextStyles.Small with { Size = 13, LineHeight = 15, Width = 75, Weight = 600 };
@@ -237,8 +237,8 @@ public sealed class ResearchNode : UIElement
     public void Setup(in ResearchStep step, SKColor colour)
     {
         Step = step;
-        (_face.Step, _face.Done) = (step, colour);
-        _face.Repaint();
+        (_tileGraphic.Step, _tileGraphic.Done) = (step, colour);
+        _tileGraphic.Repaint();
         var isNameShown = step.State is ResearchState.Open;
         nameText.SetLocalisedText(step.Name);
         nameText.SetActive(isNameShown);
@@ -248,12 +248,12 @@ public sealed class ResearchNode : UIElement
     public void ShowProgress(string timeLeftText, float done)
     {
         timeRemainingText.Text = timeLeftText;
-        _face.Progress = done;
-        _face.Repaint();
+        _tileGraphic.Progress = done;
+        _tileGraphic.Repaint();
     }
 }
 
-internal sealed class ResearchNodeFace : ControlFace
+internal sealed class ResearchNodeGraphic : UIControlGraphic
 {
     public ResearchStep Step { get; set; }
     public SKColor Done { get; set; }
@@ -269,7 +269,7 @@ internal sealed class ResearchNodeFace : ControlFace
         {
             ResearchState.Done => (Theme.Mix(Done, SKColors.White, .08f), Theme.Mix(Done, Theme.Dark0, .22f)),
             ResearchState.Open or ResearchState.Running => (Theme.FromHex("4B5378"), Theme.FromHex("39405F")),
-            ResearchState.Waiting => (Theme.Dark3Top, Theme.Dark3Bottom),
+            ResearchState.Waiting => (Theme.DarkControlTopColour, Theme.DarkControlBottomColour),
             _ => (Theme.Dark1, Theme.Dark1),
         };
         canvas.Fill(rect, Shapes.Down(rect, topColour, bottomColour), Theme.PanelCornerRadius);
@@ -287,13 +287,13 @@ internal sealed class ResearchNodeFace : ControlFace
             using var progressPath = part.Detach();
             canvas.Stroke(progressPath, Theme.Bone, 3);
         }
-        if (state.On > 0) canvas.Fill(rect.Inset(-3 * state.On, -3 * state.On), Shapes.Down(rect, Theme.SelectedControlTopColour.Alpha(state.On), Theme.SelectedControlBottomColour.Alpha(state.On)), Theme.PanelCornerRadius);
-        var colour = state.On > .5f ? Theme.TextOnLight : Step.State switch
+        if (state.ToggleAnimationProgress > 0) canvas.Fill(rect.Inset(-3 * state.ToggleAnimationProgress, -3 * state.ToggleAnimationProgress), Shapes.Down(rect, Theme.SelectedControlTopColour.Alpha(state.ToggleAnimationProgress), Theme.SelectedControlBottomColour.Alpha(state.ToggleAnimationProgress)), Theme.PanelCornerRadius);
+        var colour = state.ToggleAnimationProgress > .5f ? Theme.TextOnLight : Step.State switch
         {
             ResearchState.Done => Theme.GetTextColourOn(Done),
             ResearchState.Open or ResearchState.Running => Theme.Bone,
-            ResearchState.Waiting => Theme.Bone2.Alpha(.8f),
-            _ => Theme.Bone3.Alpha(.5f),
+            ResearchState.Waiting => Theme.SoftTextColour.Alpha(.8f),
+            _ => Theme.FaintTextColour.Alpha(.5f),
         };
         var size = rect.Width * .5f;
         IconArt.Draw(canvas, Step.Icon, Shapes.At(rect.MidX - size / 2, rect.MidY - size / 2, size, size), colour);

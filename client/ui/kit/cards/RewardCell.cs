@@ -42,8 +42,8 @@ public sealed class RewardCell : UIElement
     {
         _background.Show(reward, state);
         value.SetLocalisedText(reward.Value);
-        value.Color = state is RewardState.Ready or RewardState.NotReached ? Theme.Bone : Theme.Bone2;
-        logo.SetActive(reward.Logo.Field is { Length: > 0 });
+        value.Color = state is RewardState.Ready or RewardState.NotReached ? Theme.Bone : Theme.SoftTextColour;
+        logo.SetActive(reward.Logo.BackgroundShape is { Length: > 0 });
         logo.Look = reward.Logo;
         logo.Color = SKColors.White.Alpha(state == RewardState.Claimed ? .35f : 1);
         car.SetActive(reward.Livery != null);
@@ -52,7 +52,7 @@ public sealed class RewardCell : UIElement
         banner.Banner = reward.Banner;
         banner.Color = SKColors.White.Alpha(state == RewardState.Claimed ? .35f : 1);
         car.Color = SKColors.White.Alpha(state == RewardState.Claimed ? .35f : 1);
-        (stateIcon.Name, stateIcon.Color) = state switch { RewardState.Claimed => ("check", Theme.Good), RewardState.Locked => ("lock", Theme.Bone2), _ => ("", Theme.Bone) };
+        (stateIcon.Name, stateIcon.Color) = state switch { RewardState.Claimed => ("check", Theme.Good), RewardState.Locked => ("lock", Theme.SoftTextColour), _ => ("", Theme.Bone) };
         readyBadge.Waiting = state == RewardState.Ready;
         readyBadge.SetActive(readyBadge.Waiting);
         button.Interactable = onPress != null;
@@ -98,6 +98,6 @@ public sealed class RewardBackground : CachedGraphic
         }
         canvas.Restore();
         if (_rewardState == RewardState.Ready) canvas.Outline(box, Theme.Amber, 2, Theme.PanelCornerRadius);
-        else SurfaceGraphic.DrawEdgeLight(canvas, box);
+        else UIElementBackground.DrawEdgeLight(canvas, box);
     }
 }

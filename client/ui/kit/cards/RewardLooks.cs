@@ -37,11 +37,11 @@ public static class RewardLooks
     /// <summary>All rewards in a payout, the rarest first.</summary>
     public static IEnumerable<(RewardLook Face, string Name)> GetAppearance(Payout payout)
     {
-        foreach (var vehicle in payout.VehicleIDs)
+        foreach (var vehicle in payout.GainedVehicleIDs)
             if (CarRenderManager.instance.GetVehicle(vehicle) is { } car)
                 yield return (GetCosmeticItemLook(CosmeticType.livery, $"{car.defaultLiveryID}") with { Value = Texts.Car }, Localisation.Localise(car.nameCVNID));
         foreach (var (type, id) in payout.Cosmetics)
-            if (!payout.VehicleIDs.Exists(vehicle => type == CosmeticType.livery && CarRenderManager.instance.GetVehicle(vehicle)?.defaultLiveryID.ToString() == id))
+            if (!payout.GainedVehicleIDs.Exists(vehicle => type == CosmeticType.livery && CarRenderManager.instance.GetVehicle(vehicle)?.defaultLiveryID.ToString() == id))
                 yield return (GetCosmeticItemLook(type, id), Name(type, id));
         foreach (var card in payout.Cards)
             if (Card(card) is { } rewardLook) yield return (rewardLook, Localisation.Localise(rewardLook.Value));

@@ -19,7 +19,7 @@ public sealed class StrategyCard : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Size = new(236, 324);
-        ui.Node.Add<SurfaceGraphic>();
+        ui.Node.Add<UIElementBackground>();
         ui.Put("Picture", out picture).Fill(0, 0, 0, TextsHeight + FooterHeight);
         ui.Box(textBox =>
         {
@@ -68,7 +68,7 @@ public sealed class StrategyPicture : CachedGraphic
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
         using (var head = new SKRoundRect(new SKRect(0, 0, box.Width, box.Height + 8), Theme.PanelCornerRadius)) canvas.ClipRoundRect(head, antialias: true);
-        var colours = Theme.Quality(Quality);
+        var colours = Theme.GetRarityColours(Quality);
         canvas.Fill(box, Shapes.Down(box, Theme.Mix(colours.Dark, colours.Medium, .2f), Theme.Mix(colours.Medium, colours.Light, .25f)));
         if (PictureNumber > 1 || Sign.Length > 0)
         {
@@ -92,6 +92,6 @@ public sealed class StrategyPicture : CachedGraphic
         using var arrow = Shapes.Polygon((170, 40, 1), (208, 40, 1), (208, 26, 2), (243, 50, 2), (208, 74, 2), (208, 60, 1), (170, 60, 1));
         canvas.Fill(arrow, Theme.Amber);
         canvas.DrawDisc(118, 106, 12, Theme.Bone);
-        canvas.DrawDisc(118, 106, 5, Theme.Dark4);
+        canvas.DrawDisc(118, 106, 5, Theme.NeutralBackgroundColour);
     }
 }

@@ -12,13 +12,13 @@ public sealed class Tile : UIElement
 
     /// <summary>The node for a picture that replaces the icon.</summary>
     public Node picture;
-    private ButtonFace _face = null!;
+    private ButtonGraphic _buttonGraphic = null!;
     private SKColor _iconColour;
 
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Size = new(140, 120);
-        ui.Node.Add<SurfaceGraphic>().Kind = Surface.Tile;
+        ui.Node.Add<UIElementBackground>().Kind = Surface.Tile;
         ui.ClickableBox(out button, tile =>
         {
             tile.Box(name: "Picture").Fill().GetNode(out picture);
@@ -36,8 +36,8 @@ public sealed class Tile : UIElement
             tile.Small(out text).AlongBottom(18, 10, 14, 8).ShrinkToFit(10);
         }).Fill();
         // Let the button set the colour of the tile's name, so that the name fades while the button is disabled.
-        _face = button.Node.Get<ButtonFace>()!;
-        _face.AddTintedGraphic(name, Theme.Bone);
+        _buttonGraphic = button.Node.Get<ButtonGraphic>()!;
+        _buttonGraphic.AddTintedGraphic(name, Theme.Bone);
         ui.Badge(out badge).Right(-6, -8, 28, 28);
     }
 
@@ -55,7 +55,7 @@ public sealed class Tile : UIElement
     public void Setup(string iconName, SKColor colour, string title, string description, int count = 0)
     {
         icon.Name = iconName;
-        if (_iconColour != colour) _face.AddTintedGraphic(icon, _iconColour = colour);
+        if (_iconColour != colour) _buttonGraphic.AddTintedGraphic(icon, _iconColour = colour);
         name.SetLocalisedText(title);
         text.SetLocalisedText(description);
         badge.Count = count;
@@ -73,12 +73,12 @@ public sealed class ShopCard : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Size = new(224, 270);
-        ui.Node.Add<SurfaceGraphic>();
+        ui.Node.Add<UIElementBackground>();
         ui.Put("Picture", out picture).Fill(0, 0, 0, 116);
         ui.Tag(out discountLabel).Fit(true, false).At(8, 10, 80, 24).GetNode(out discountBadge);
         ui.Name(out title).AlongBottom(22, 82, 16, 12).ShrinkToFit(14);
         ui.Small(out text).AlongBottom(18, 64, 16, 12);
-        ui.Pay(out button).AlongBottom(44, 12, 12, 12).Part(out price, "Price");
+        ui.Pay(out button).AlongBottom(44, 12, 12, 12).GetComponent(out price, "Price");
     }
 
     public void Setup(string name, string description, string cost, string? discountText = null)
@@ -99,12 +99,12 @@ public sealed class TyreCard : UIElement
     public Label name, text, qualifying, water, recommendedLabel, warning;
     public SegmentedBar speed;
     private Node mFasterTyreIcon = null!;
-    private ControlFace mControlFace = null!;
+    private UIControlGraphic mToggleGraphic = null!;
 
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Size = new(148, 176);
-        ui.Choice(out toggle, ChoiceFace.ControlKind.Card, card =>
+        ui.Choice(out toggle, SelectableItemGraphic.ControlKind.Card, card =>
         {
             card.Put("Wheel", out tyreIcon).AlongTop(58, 8, 0, 0);
             tyreIcon.ShowsWholeWheel = true;
@@ -116,8 +116,8 @@ public sealed class TyreCard : UIElement
             card.Text(out water, "", TextStyles.Small, TextColour.Soft, Align.Centre).AlongTop(18, 126, 4, 4);
             card.Text(out recommendedLabel, Texts.Recommended, TextStyles.NameSmall, TextColour.Good, Align.Centre).AlongTop(18, 148, 4, 4);
             card.Text(out warning, Texts.WrongWeatherTyre, TextStyles.NameSmall, TextColour.Bad, Align.Centre).AlongTop(18, 148, 4, 4).ShrinkToFit(10);
-        }).Fill().Part(out mControlFace).With<SelectedCardRaiser>();
-        speed.GrooveColour = Theme.Bone3.Alpha(.3f);
+        }).Fill().GetComponent(out mToggleGraphic).With<SelectedCardLifter>();
+        speed.GrooveColour = Theme.FaintTextColour.Alpha(.3f);
     }
 
     /// <param name="filledSegments">How many of the seven segments for speed are filled; 0 for tyres that are made for water.</param>
@@ -126,20 +126,20 @@ public sealed class TyreCard : UIElement
         tyreIcon.Compound = compound;
         name.SetLocalisedText(title);
         (text.Text, qualifying.Text, speed.FilledCount, water.Text) = (description, qualifyingText, filledSegments, waterText);
-        mControlFace.AddTintedGraphic(speed, Theme.Tyres[compound], Theme.TextOnLight);
+        mToggleGraphic.AddTintedGraphic(speed, Theme.Tyres[compound], Theme.TextOnLight);
         speed.SetActive(filledSegments > 0);
     }
 
     public void ShowAdvantages(bool isFaster, bool lastsLonger)
     {
         mFasterTyreIcon.SetActive(isFaster);
-        if (lastsLonger) mControlFace.AddTintedGraphic(text, UIColors.instance.tyreStatBoostColor, Theme.GoodTextOnLight);
-        else mControlFace.AddTintedGraphic(text, Theme.Bone2, Theme.SoftTextOnLight);
+        if (lastsLonger) mToggleGraphic.AddTintedGraphic(text, UIColors.instance.tyreStatBoostColor, Theme.GoodTextOnLight);
+        else mToggleGraphic.AddTintedGraphic(text, Theme.SoftTextColour, Theme.SoftTextOnLight);
     }
 }
 
 /// <summary>Moves a selected card 8 units higher than the others.</summary>
-public sealed class SelectedCardRaiser : Component
+public sealed class SelectedCardLifter : Component
 {
     private Control _control = null!;
 
@@ -147,7 +147,7 @@ public sealed class SelectedCardRaiser : Component
 
     protected override void OnLateFrame()
     {
-        var up = new System.Numerics.Vector2(0, _control.VisualState.On * 8);
+        var up = new System.Numerics.Vector2(0, _control.VisualState.ToggleAnimationProgress * 8);
         if (Node.Rect.Shift != up) Node.Rect.Shift = up;
     }
 }
@@ -163,7 +163,7 @@ public sealed class PersonInFrontOfSun : CachedGraphic
         if (Look.Head == 0) return;
         canvas.SaveLayer();
         canvas.Scale(box.Width / 200);
-        var colours = Theme.Quality(Quality);
+        var colours = Theme.GetRarityColours(Quality);
         var sunBounds = Shapes.At(96 - 57, 80 - 57, 114, 114);
         canvas.Fill(sunBounds, Shapes.Down(sunBounds, Theme.Mix(colours.Light, colours.Medium, .55f), Theme.Mix(colours.Light, colours.Medium, .2f)), 57);
         PortraitArt.DrawPersonInGarageLight(canvas, Look);

@@ -11,10 +11,10 @@ public sealed class UIPartLevelColour : Component
     {
         levelNumber.SetLocalisedText(Texts.Level, level + 1);
         levelNumber.Color = Theme.Bone;
-        levelNumberBackground.Color = Theme.Quality(GetQualityOfLevel(level)).Medium;
+        levelNumberBackground.Color = Theme.GetRarityColours(GetQualityOfLevel(level)).Medium;
     }
 
-    public static int GetQualityOfLevel(int level) => level / 5 % Theme.ColoursByQuality.Length;
+    public static int GetQualityOfLevel(int level) => level / 5 % Theme.ColoursByRarity.Length;
 }
 
 public sealed partial class Ui

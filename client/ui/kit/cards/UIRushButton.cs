@@ -7,7 +7,7 @@ public sealed class UIRushButton : UIPurchaseButton
     private const float SecondsBlockedAfterPress = 1.2f;
 
     /// <summary>The time that was saved, shown for a moment over the button.</summary>
-    public Label savedTimeText;
+    public Label timeReductionText;
 
     /// <summary>
     /// If the work takes fewer seconds than this, the button is disabled, because the work would be finished before the backend
@@ -17,10 +17,10 @@ public sealed class UIRushButton : UIPurchaseButton
     public RushButtonMode Mode { get; private set; }
 
     /// <summary>Whether the saved time is still being shown.</summary>
-    public bool IsShowingSavedTime => _blockedSecondsLeft > 0 && _savedTimeNode.IsSwitchedOn;
+    public bool IsShowingTimeReduction => _blockedSecondsLeft > 0 && _timeReductionNode.IsSwitchedOn;
 
-    private Node _savedTimeNode = null!;
-    private string _workName = "";
+    private Node _timeReductionNode = null!;
+    private string _purchaseTitle = "";
     private Func<TimeSpan>? _getTimeLeft;
     private Func<int> _getPrice = static () => 0;
     private Action _onRush = static () => { };
@@ -32,7 +32,7 @@ public sealed class UIRushButton : UIPurchaseButton
         base.Layout(ui);
         showFinanceDialogBox = false;
         // Give the text with the saved time a background, because it can be in front of other text of the page.
-        ui.Tag(out savedTimeText, "", Theme.Good, true).Fit(true, false).IgnoreLayout().Centre(100, 26, 0, -20).Hidden().GetNode(out _savedTimeNode);
+        ui.Tag(out timeReductionText, "", Theme.Good, true).Fit(true, false).IgnoreLayout().Centre(100, 26, 0, -20).Hidden().GetNode(out _timeReductionNode);
     }
 
     /// <param name="workName">The name of the work that the tokens pay for.</param>
@@ -40,7 +40,7 @@ public sealed class UIRushButton : UIPurchaseButton
     /// <param name="tokens">Returns the current price of rushing.</param>
     public void Setup(string workName, Func<TimeSpan> left, Func<int> tokens, Action onRush)
     {
-        (_workName, _getTimeLeft, _getPrice, _onRush, _lastShownSecond) = (workName, left, tokens, onRush, -1);
+        (_purchaseTitle, _getTimeLeft, _getPrice, _onRush, _lastShownSecond) = (workName, left, tokens, onRush, -1);
         Tick();
     }
 
@@ -48,9 +48,9 @@ public sealed class UIRushButton : UIPurchaseButton
     {
         if (_getTimeLeft?.Invoke() is not { } left || !left.HasSecondChanged(ref _lastShownSecond)) return;
         Mode = left.TotalSeconds <= MaxSecondsLeftForInstantFinish ? RushButtonMode.FinishBuild : RushButtonMode.HalveTime;
-        Setup(new() { title = _workName, tokens = _getPrice() }, Rush, true);
+        Setup(new() { title = _purchaseTitle, tokens = _getPrice() }, Rush, true);
         title.SetLocalisedText(Mode == RushButtonMode.FinishBuild ? Texts.FinishNow : Texts.HalveTime);
-        if (!GameUIFacade.Current.AreControlsLockedByTutorial) SetInteractable(_blockedSecondsLeft <= 0 && left.TotalSeconds > MinSecondsToRush);
+        if (!GameAccessForUI.Current.AreControlsLockedByTutorial) SetInteractable(_blockedSecondsLeft <= 0 && left.TotalSeconds > MinSecondsToRush);
     }
 
     /// <summary>Rushes the work. Does nothing while the time saved by the last press is still shown.</summary>
@@ -59,8 +59,8 @@ public sealed class UIRushButton : UIPurchaseButton
         if (_blockedSecondsLeft > 0 || _getTimeLeft?.Invoke() is not { } left) return;
         _blockedSecondsLeft = SecondsBlockedAfterPress;
         SetInteractable(false);
-        _savedTimeNode.SetActive(Mode == RushButtonMode.HalveTime);
-        savedTimeText.Text = $"-{GameUtility.FormatTimeSpan(left / 2)}";
+        _timeReductionNode.SetActive(Mode == RushButtonMode.HalveTime);
+        timeReductionText.Text = $"-{GameUtility.FormatTimeSpan(left / 2)}";
         _onRush();
     }
 
@@ -69,22 +69,22 @@ public sealed class UIRushButton : UIPurchaseButton
         if (_blockedSecondsLeft > 0)
         {
             _blockedSecondsLeft -= Clock.RealDelta;
-            (_savedTimeNode.Rect.Opacity, _savedTimeNode.Rect.Shift) = (Math.Clamp(_blockedSecondsLeft * 2, 0, 1), new(0, 6 * (1 - _blockedSecondsLeft / SecondsBlockedAfterPress)));
-            if (_blockedSecondsLeft <= 0) HideSavedTime();
+            (_timeReductionNode.Rect.Opacity, _timeReductionNode.Rect.Shift) = (Math.Clamp(_blockedSecondsLeft * 2, 0, 1), new(0, 6 * (1 - _blockedSecondsLeft / SecondsBlockedAfterPress)));
+            if (_blockedSecondsLeft <= 0) HideTimeReduction();
         }
         if (Game.IsActive()) Tick();
     }
 
-    private void HideSavedTime()
+    private void HideTimeReduction()
     {
         (_blockedSecondsLeft, _lastShownSecond) = (0, -1);
-        _savedTimeNode.SetActive(false);
+        _timeReductionNode.SetActive(false);
     }
 
     protected override void OnDeactivate()
     {
         base.OnDeactivate();
         _getTimeLeft = null;
-        HideSavedTime();
+        HideTimeReduction();
     }
 }

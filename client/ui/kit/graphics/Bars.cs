@@ -20,9 +20,9 @@ public static class BarArt
 }
 
 /// <summary>A bar for a value. The part that was just gained or lost is highlighted at its end.</summary>
-public sealed class Bar : Graphic
+public sealed class ValueBar : Graphic
 {
-    public Bar()
+    public ValueBar()
     {
         CatchesTouches = false;
         Color = Theme.Bone;

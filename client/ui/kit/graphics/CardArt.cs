@@ -15,16 +15,16 @@ public sealed class PrizePicture : CachedGraphic
     /// <summary>How much money or how many tokens the picture shows, from 1 to 3.</summary>
     public int Amount { get; set { if (field != value) { field = value; Invalidate(); } } } = 1;
     public bool HasCrate { get; set { field = value; Invalidate(); } }
-    public BundleScenery Scenery { get; set { if (field != value) { field = value; Invalidate(); } } }
+    public ShopBundleScenery Scenery { get; set { if (field != value) { field = value; Invalidate(); } } }
 
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
         using (var head = new SKRoundRect(new SKRect(0, 0, box.Width, box.Height + 8), Theme.PanelCornerRadius)) canvas.ClipRoundRect(head, antialias: true);
-        if (Scenery != BundleScenery.None) BundleArt.Draw(canvas, box, Scenery);
+        if (Scenery != ShopBundleScenery.None) ShopBundleArt.DrawScenery(canvas, box, Scenery);
         else PrizeArt.DrawBackground(canvas, box, Theme.Mix(Theme.FromHex("20223E"), Colour, .08f), Theme.Mix(Theme.FromHex("292D48"), Colour, .2f), Colour);
         // A large picture has text above the prize. Darken the background there, so that the text can be read.
         var isLarge = box.Height > 240;
-        if (isLarge && Scenery != BundleScenery.None)
+        if (isLarge && Scenery != ShopBundleScenery.None)
         {
             var (textBottom, prizeMiddle) = (box.Height * .2f, box.Height * .5f);
             canvas.Fill(new SKRect(0, 0, box.Width, prizeMiddle), Shapes.Down(new SKRect(0, textBottom, 1, prizeMiddle), Theme.Dark1.Alpha(.86f), Theme.Dark1.Alpha(0)));
@@ -119,7 +119,7 @@ public sealed class CarPicture : CachedGraphic
     public bool ShowsSponsors { get; set { if (field != value) { field = value; Invalidate(); } } } = true;
 
     /// <summary>Shows the car of a team, in the team's livery.</summary>
-    public void Show(Team team, int number) => (Livery, Number, Series) = (TeamAppearance.LiveryOf(team), number, CarAppearance.GetBodyShape(team.GetLiveryData()));
+    public void Show(Team team, int number) => (Livery, Number, Series) = (TeamBadgesAndColours.LiveryOf(team), number, CarAppearanceLookup.GetBodyShape(team.GetLiveryData()));
 
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
@@ -143,7 +143,7 @@ public sealed class RacePicture : CachedGraphic
     /// <summary>The height of the area at the bottom that is kept dark for texts.</summary>
     public float DarkAreaHeight { get; set; } = 60;
 
-    public void Show(Career.LiveryPropertiesEntry? livery) => (Livery, Series) = (CarAppearance.GetLiveryLook(livery), CarAppearance.GetBodyShape(livery));
+    public void Show(Career.LiveryPropertiesEntry? livery) => (Livery, Series) = (CarAppearanceLookup.GetLiveryLook(livery), CarAppearanceLookup.GetBodyShape(livery));
 
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
@@ -153,7 +153,7 @@ public sealed class RacePicture : CachedGraphic
         canvas.Save();
         canvas.Translate(box.Left, box.Top);
         SkyArt.DrawBackdrop(canvas, box.Width, box.Height, new(horizon, .95f, .3f));
-        TitleArt.DrawRoadLightStreaks(canvas, new(0, 0, box.Width, box.Height), box.Height * horizon, scale);
+        TitleScreenArt.DrawRoadLightStreaks(canvas, new(0, 0, box.Width, box.Height), box.Height * horizon, scale);
         var roadY = box.Height * horizon - 62 * scale;
         CarArt.Race(canvas, box.MidX - 430 * scale, roadY - 12 * scale, .62f * scale, RivalLiveries[1], 8, Series);
         CarArt.Race(canvas, box.MidX - 190 * scale, roadY, .74f * scale, RivalLiveries[0], 11, Series);
@@ -164,12 +164,12 @@ public sealed class RacePicture : CachedGraphic
 }
 
 /// <summary>The player's car on the road that runs behind a page.</summary>
-public sealed class PassingCarPicture : CachedGraphic
+public sealed class BackgroundCarPicture : CachedGraphic
 {
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
         var livery = Game.IsActive() ? CarRenderManager.instance.GetPlayerLiveryData() : null;
-        CarArt.Race(canvas, box.Right - 620, box.Top + 18, 1.2f, CarAppearance.GetLiveryLook(livery), 1, CarAppearance.GetBodyShape(livery));
+        CarArt.Race(canvas, box.Right - 620, box.Top + 18, 1.2f, CarAppearanceLookup.GetLiveryLook(livery), 1, CarAppearanceLookup.GetBodyShape(livery));
     }
 }
 
@@ -182,7 +182,7 @@ public sealed class RankBadge : CachedGraphic
     private static readonly SKPath Crown = SKPath.ParseSvgPathData("M24 34L37 46 50 26 63 46 76 34 71 66H29Z")!;
 
     public SKColor MetalColour { get; set { if (field != value) { field = value; Invalidate(); } } } = Theme.Bronze;
-    public int StepCount { get; set { if (field != value) { field = value; Invalidate(); } } }
+    public int BarCount { get; set { if (field != value) { field = value; Invalidate(); } } }
     public bool IsShining { get; set { if (field != value) { field = value; Invalidate(); } } }
 
     protected override void Paint(SKCanvas canvas, SKRect box)
@@ -222,9 +222,9 @@ public sealed class RankBadge : CachedGraphic
 
         canvas.Fill(Crown, SKShader.CreateLinearGradient(new(76, 26), new(24, 66), [light, MetalColour], SKShaderTileMode.Clamp));
         foreach (var x in (ReadOnlySpan<float>)[24, 50, 76]) canvas.DrawDisc(x, x == 50 ? 25 : 33, 3.4f, light);
-        for (var step = 0; step < StepCount; step++)
+        for (var step = 0; step < BarCount; step++)
         {
-            using var bar = Shapes.SlantedBox(Shapes.At(50 - StepCount * 6.5f + step * 13 + 1.5f, 75, 10, 12), 1);
+            using var bar = Shapes.SlantedBox(Shapes.At(50 - BarCount * 6.5f + step * 13 + 1.5f, 75, 10, 12), 1);
             canvas.Fill(bar, light);
         }
     }

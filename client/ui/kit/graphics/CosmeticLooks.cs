@@ -1,7 +1,7 @@
 using Career;
 
 /// <summary>The card of a team: its badge, name and motto, and the banner behind them.</summary>
-public sealed record PlayerCard(string Name, string Motto, LogoLook Logo, PlayerBannerData Banner)
+public sealed record TeamProfile(string Name, string Motto, LogoLook Logo, PlayerBannerData Banner)
 {
     /// <summary>The player's ID. If he has a profile picture, it is shown in place of the badge.</summary>
     public string Id { get; init; } = "";
@@ -14,7 +14,7 @@ public static class CosmeticLooks
 {
     private const string TeamColoursBannerId = "60";
 
-    private static readonly string[] BackgroundNames = [.. LogoArt.BackgroundNames], EmblemNames = [.. LogoArt.EmblemNames], BackgroundDivisionNames = ["half", "band", "lean", ""];
+    private static readonly string[] BackgroundNames = [.. LogoArt.BackgroundNames], EmblemNames = [.. LogoArt.EmblemNames], LogoBackgroundPatterns = ["half", "band", "lean", ""];
 
     /// <summary>
     /// Creates a team's badge from the IDs of its emblem and its background. There are more IDs than emblems: for the highest IDs,
@@ -24,8 +24,8 @@ public static class CosmeticLooks
     {
         // Convert the IDs to indices. The IDs begin at 1, so ID 1 is the first emblem or background.
         var (charge, field) = (Number(logo) + EmblemNames.Length - 1, Number(background) + BackgroundNames.Length - 1);
-        var look = colours with { Charge = EmblemNames[charge % EmblemNames.Length], Field = BackgroundNames[field % BackgroundNames.Length], BackgroundDivision = BackgroundDivisionNames[(charge / EmblemNames.Length + field / BackgroundNames.Length) % BackgroundDivisionNames.Length] };
-        return charge / EmblemNames.Length <= BackgroundDivisionNames.Length ? look : look with { Primary = colours.Tertiary, Tertiary = colours.Primary };
+        var look = colours with { Emblem = EmblemNames[charge % EmblemNames.Length], BackgroundShape = BackgroundNames[field % BackgroundNames.Length], BackgroundPattern = LogoBackgroundPatterns[(charge / EmblemNames.Length + field / BackgroundNames.Length) % LogoBackgroundPatterns.Length] };
+        return charge / EmblemNames.Length <= LogoBackgroundPatterns.Length ? look : look with { Primary = colours.Tertiary, Tertiary = colours.Primary };
     }
 
     /// <summary>The picture of a single cosmetic item: an emblem on the plain background, or a background without an emblem.</summary>
@@ -34,7 +34,7 @@ public static class CosmeticLooks
         // Some badges swap the team's colours. Show a background with the swapped colours if the team's current badge has them,
         // but an emblem always with the usual ones.
         var look = type == CosmeticType.logo ? Logo(id, "1", UICharacterPortraitBody.GetPlayersLogo([])) : Logo("1", id, UICharacterPortraitBody.GetPlayersLogo());
-        return type == CosmeticType.logo ? look : look with { Charge = "" };
+        return type == CosmeticType.logo ? look : look with { Emblem = "" };
     }
 
     /// <summary>
@@ -45,12 +45,12 @@ public static class CosmeticLooks
     {
         if (id is TeamColoursBannerId or "") return new(team.Primary, team.Secondary, team.Tertiary, 0);
         var number = Number(id);
-        var colours = TeamLooks.GetLogo(TeamLooks.TeamNames.ElementAt(number % TeamLooks.TeamNames.Count));
-        var pattern = number / TeamLooks.TeamNames.Count % UIPlayerProfileBacking.PatternCount;
+        var colours = TeamLogos.GetLogo(TeamLogos.TeamNames.ElementAt(number % TeamLogos.TeamNames.Count));
+        var pattern = number / TeamLogos.TeamNames.Count % UIPlayerProfileBacking.PatternCount;
         return pattern % 2 == 0 ? new(colours.Primary, colours.Secondary, colours.Tertiary, pattern) : new(colours.Secondary, colours.Tertiary, colours.Primary, pattern);
     }
 
-    public static PlayerCard GetPlayersCard()
+    public static TeamProfile GetPlayersTeamProfile()
     {
         var (game, userData) = (Game.instance, Game.instance.userDataManager);
         var logo = UICharacterPortraitBody.GetPlayersLogo();
@@ -62,12 +62,12 @@ public static class CosmeticLooks
     /// <param name="colours">The team's colours in the race; null for colours that depend on the team's name.</param>
     public static LogoLook GetTeamLogo(string id, string name, Dictionary<string, string> selection, TeamColor? colours = null)
     {
-        var defaultLogo = TeamAppearance.LogoOf(name, colours);
+        var defaultLogo = TeamBadgesAndColours.LogoOf(name, colours);
         return id.Contains('-') || !selection.TryGetValue("logo", out var logo) ? defaultLogo : Logo(logo, selection.GetValueOrDefault("logobackground", "1"), defaultLogo);
     }
 
     /// <summary>The card of another team, as its player has designed it. Computer teams have cards in their own colours, like their cars.</summary>
-    public static PlayerCard GetTeamCard(string id, string name, Dictionary<string, string> selection, LogoLook? badge = null)
+    public static TeamProfile GetTeamProfile(string id, string name, Dictionary<string, string> selection, LogoLook? badge = null)
     {
         var (logo, motto) = (badge ?? GetTeamLogo(id, name, selection), selection.GetValueOrDefault("motto", ""));
         var mottoKey = motto.Length == 0 ? "" : Game.instance.player.profileManager?.GetDataForItem(CosmeticType.motto, motto) ?? "";
@@ -76,13 +76,13 @@ public static class CosmeticLooks
         return new(name, mottoKey.Length == 0 ? "" : Localisation.Localise(mottoKey), logo, banner) { Id = id };
     }
 
-    public static PlayerCard GetTeamCard(Team team) => team is not OpponentTeam other ? GetPlayersCard()
-        : GetTeamCard(other.GetPlayfabID(), other.teamName, other.profileSelectionData, TeamAppearance.LogoOf(team)) with { ProfilePictureUrl = other.avatarURL, Membership = other.vipStatus };
+    public static TeamProfile GetTeamProfile(Team team) => team is not OpponentTeam other ? GetPlayersTeamProfile()
+        : GetTeamProfile(other.GetPlayfabID(), other.teamName, other.profileSelectionData, TeamBadgesAndColours.LogoOf(team)) with { ProfilePictureUrl = other.avatarURL, Membership = other.vipStatus };
 
-    public static PlayerCard GetTeamCard(ICarView car)
+    public static TeamProfile GetTeamProfile(ICarView car)
     {
-        if (TeamAppearance.TeamOf(car) is { } team) return GetTeamCard(team);
-        var logo = TeamAppearance.LogoOf(car);
+        if (TeamBadgesAndColours.TeamOf(car) is { } team) return GetTeamProfile(team);
+        var logo = TeamBadgesAndColours.LogoOf(car);
         return new(car.TeamName, "", logo, Banner("", logo));
     }
 

@@ -40,9 +40,9 @@ public sealed class SlantedBackground : Graphic
 }
 
 /// <summary>A championship's class, a letter from A to I, on a plate in the colour of the class.</summary>
-public sealed class ClassBadge : Graphic
+public sealed class ChampionshipClassBadge : Graphic
 {
-    public ClassBadge() => CatchesTouches = false;
+    public ChampionshipClassBadge() => CatchesTouches = false;
 
     /// <summary>The championship's class, from 0 for A, the highest class, to 8 for I.</summary>
     public int Class { get; set { if (field != value) { field = value; Repaint(); } } }
@@ -119,7 +119,7 @@ public sealed class TyreIcon : Graphic
 }
 
 /// <summary>A country's flag by the country's name.</summary>
-public sealed class FlagGraphic : CachedGraphic, IHasPreferredSize
+public sealed class CountryFlagGraphic : CachedGraphic, IHasPreferredSize
 {
     public string Country { get; set { if (field != value) { field = value; Invalidate(); } } } = "";
 
@@ -144,15 +144,15 @@ public sealed class LogoGraphic : CachedGraphic
 
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
-        if (!string.IsNullOrEmpty(Look.Field)) LogoArt.Draw(canvas, Look, box);
+        if (!string.IsNullOrEmpty(Look.BackgroundShape)) LogoArt.Draw(canvas, Look, box);
     }
 }
 
-public enum Crop { Square, Bust, WholeBust }
+public enum Crop { Square, FullWidthBust, UncroppedBust }
 
 /// <summary>
 /// A drawn person: the head alone (<c>Square</c>), or head and shoulders at the bottom of the
-/// box, either as wide as the box (<c>Bust</c>) or small enough to fit into it (<c>WholeBust</c>).
+/// box, either as wide as the box (<c>FullWidthBust</c>) or small enough to fit into it (<c>UncroppedBust</c>).
 /// </summary>
 public sealed class Portrait : CachedGraphic
 {
@@ -167,7 +167,7 @@ public sealed class Portrait : CachedGraphic
             PortraitArt.DrawHead(canvas, Look, box);
             return;
         }
-        var scale = (Crop == Crop.WholeBust ? Math.Min(box.Width, box.Height) : box.Width) / 200;
+        var scale = (Crop == Crop.UncroppedBust ? Math.Min(box.Width, box.Height) : box.Width) / 200;
         canvas.Translate(box.MidX - 100 * scale, box.Height - 200 * scale);
         canvas.Scale(scale);
         PortraitArt.Draw(canvas, Look);

@@ -27,7 +27,7 @@ public sealed class ProfileImagesAsset
     private static DrawnSprite CreateProfilePicture(PortraitLook look, string light)
     {
         var colours = light.Split(' ').Select(Theme.FromHex).ToArray();
-        look = look with { Primary = Theme.Bone, Secondary = colours[1], Tertiary = colours[0] };
+        look = look with { PrimaryClothesColour = Theme.Bone, SecondaryClothesColour = colours[1], TertiaryClothesColour = colours[0] };
         return new(128, 128, (canvas, box, _) =>
         {
             canvas.Save();

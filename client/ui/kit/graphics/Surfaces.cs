@@ -1,13 +1,13 @@
 using SkiaSharp;
 
-public enum Surface { Panel, Dialog, Tile, Well, Row, Plain }
+public enum Surface { Panel, Dialog, Tile, SunkenArea, Row, Plain }
 
 /// <summary>Draws the background of an element, depending on its kind: for example, panels have a shadow and a light top edge.</summary>
-public sealed class SurfaceGraphic : OpaqueGraphic
+public sealed class UIElementBackground : OpaqueGraphic
 {
     public Surface Kind { get; set { field = value; Repaint(); } }
 
-    protected override bool IsOpaque => Kind is not (Surface.Well or Surface.Plain);
+    protected override bool IsOpaque => Kind is not (Surface.SunkenArea or Surface.Plain);
 
     protected override void Draw(SKCanvas canvas, SKRect rect) => Paint(canvas, rect, Kind);
 
@@ -27,7 +27,7 @@ public sealed class SurfaceGraphic : OpaqueGraphic
                 canvas.Restore();
                 DrawEdgeLight(canvas, rect);
                 break;
-            case Surface.Well: canvas.Fill(rect, Theme.SunkenBackground, Theme.CornerRadius); break;
+            case Surface.SunkenArea: canvas.Fill(rect, Theme.SunkenBackground, Theme.CornerRadius); break;
             case Surface.Row: canvas.Fill(rect, Theme.Dark2.Alpha(.94f), Theme.CornerRadius); break;
         }
     }
@@ -64,12 +64,12 @@ public sealed class SkyGraphic : CachedGraphic
     protected override void OnDeactivate() { }
 }
 
-public enum PanelSkyKind { Quality, Dusk, Reward, Team }
+public enum PanelGradientKind { Rarity, Dusk, Reward, TeamColour }
 
 /// <summary>The sky inside a panel, behind a face or a prize. Its bottom can fade into the panel below it.</summary>
-public sealed class PanelSkyGraphic : CachedGraphic
+public sealed class PanelGradientBackground : CachedGraphic
 {
-    public PanelSkyKind Kind { get; set { field = value; Invalidate(); } }
+    public PanelGradientKind Kind { get; set { field = value; Invalidate(); } }
     public int Quality { get; set { if (field != value) { field = value; Invalidate(); } } }
     public SKColor Team { get; set { if (field != value) { field = value; Invalidate(); } } } = Theme.FromHex("138A84");
     public float SunX { get; set { field = value; Invalidate(); } } = .5f;
@@ -91,16 +91,16 @@ public sealed class PanelSkyGraphic : CachedGraphic
         }
         switch (Kind)
         {
-            case PanelSkyKind.Quality: SkyArt.Field(canvas, box, Theme.Quality(Quality), SunX, SunY, Quality == 5); break;
-            case PanelSkyKind.Dusk: SkyArt.DrawPanelSky(canvas, box, .8f, SunX, SunY); break;
-            case PanelSkyKind.Reward:
-                SkyArt.DrawPanelSky(canvas, box, .7f, SunX, SunY);
+            case PanelGradientKind.Rarity: SkyArt.Field(canvas, box, Theme.GetRarityColours(Quality), SunX, SunY, Quality == 5); break;
+            case PanelGradientKind.Dusk: SkyArt.DrawSkyInPanel(canvas, box, .8f, SunX, SunY); break;
+            case PanelGradientKind.Reward:
+                SkyArt.DrawSkyInPanel(canvas, box, .7f, SunX, SunY);
                 SkyArt.DrawRays(canvas, box, new(box.MidX, box.Top + box.Height * .42f), Theme.Bone.Alpha(.1f), 17, .5f);
                 break;
-            case PanelSkyKind.Team: canvas.Fill(box, Shapes.Down(box, Theme.Mix(Team, Theme.Dark0, .42f), Team)); break;
+            case PanelGradientKind.TeamColour: canvas.Fill(box, Shapes.Down(box, Theme.Mix(Team, Theme.Dark0, .42f), Team)); break;
         }
         if (FadeHeight > 0) SkyArt.FadeIntoPanel(canvas, box, FadeHeight, Theme.FromHex("1B1D2C"));
         canvas.Restore();
-        if (Head) SurfaceGraphic.DrawEdgeLight(canvas, box);
+        if (Head) UIElementBackground.DrawEdgeLight(canvas, box);
     }
 }

@@ -32,7 +32,7 @@ public sealed class AssistantDialogBox : UIDialogBox
             }, 12).Height(56).GetNode(out allCompleteObject);
         }, 4).Grow();
         offWhenHQIsLocked = [staffObject, engineObject, otherObject];
-        dialog.Buttons(buttons => qualityButtons = [buttons.Second(Texts.AgainstTheField).Button()]);
+        dialog.Buttons(buttons => qualityButtons = [buttons.Second(Texts.AgainstTheField).GetFirstButton()]);
         dialog.Close(out var closeButton);
         backButtons = [closeButton];
     });
@@ -143,7 +143,7 @@ public sealed class UIAssistantItem : UIElement
             row.Icon("check", 18, TextColour.Good).GetNode(out done);
             row.Icon("forward", 14, TextColour.Soft).GetNode(out showMeObject);
         }, 16).Fill()).Fill();
-        button.Node.Get<ButtonFace>()!.SideMargin = 12;
+        button.Node.Get<ButtonGraphic>()!.SideMargin = 12;
     }
 
     protected override void OnCreate() => button.Clicked.AddPermanent(OnShowMe);
@@ -152,17 +152,17 @@ public sealed class UIAssistantItem : UIElement
     {
         mItem = item;
         infoText.Text = GetTaskText(item);
-        infoText.Color = complete ? Theme.Bone2 : Theme.Bone;
+        infoText.Color = complete ? Theme.SoftTextColour : Theme.Bone;
         var (_, iconName, urgency, _) = GetTaskDetails(item);
         icon.Name = iconName;
-        icon.Color = complete ? Theme.Bone3 : Theme.Bone2;
+        icon.Color = complete ? Theme.FaintTextColour : Theme.SoftTextColour;
         // A task that is done keeps its icon, but isn't highlighted any more.
         (warning.Name, warning.Color) = urgency switch
         {
             WarningType.Bad => ("warning", Theme.Bad),
             WarningType.Good => ("info", Theme.Good),
             WarningType.Upgrade => ("up", Theme.Good),
-            _ => ("", Theme.Bone2),
+            _ => ("", Theme.SoftTextColour),
         };
         _warningBackground.Color = warning.Color.Alpha(!complete && urgency is (WarningType.Bad or WarningType.Good) ? .24f : 0);
         newNotification.SetActive(isNew);

@@ -17,11 +17,11 @@ public sealed class UIAssistant : UIElement
     /// <summary>The end of each group of tasks: the first task that no longer belongs to the group.</summary>
     public const Item Driver_End = GMA_BannedStratsEquipped, GMA_End = Brakes_New, Car_End = Engineer_OutOfContract, Staff_End = CustomEngine_New, CustomEngine_End = Sponsor_Collect;
 
-    private const int LowReliabilityPercent = 50, TopTier = 6;
+    private const int LowReliabilityPercent = 50, TopChampionshipTier = 6;
     private const float Pause = 1;
 
     /// <summary>The urgent tasks. The to-do button shows the first one that isn't done yet, in red if it is <c>Bad</c>.</summary>
-    private static readonly (Item Item, bool Bad)[] UrgentTasks =
+    private static readonly (Item Item, bool Bad)[] UrgentTasksWithSeverity =
     [
         (Driver1_OutOfContract, true), (Driver2_OutOfContract, true), (GMA_BannedStratsEquipped, true), (Engineer_OutOfContract, true), (GMA_CanBanT7Strat, false),
         (Brakes_New, false), (Suspension_New, false), (Gearbox_New, false), (Sponsor_Collect, false), (Sponor_Unassigned, false), (GMA_CanVotePublicBan, false),
@@ -46,8 +46,8 @@ public sealed class UIAssistant : UIElement
         var row = ui.Node.Add<HorizontalGroup>();
         (row.Spacing, row.ShouldFitContentWidth, row.CrossAxisAlignment, row.ShouldStretchChildren) = (Theme.Gap, true, Align.Centre, false);
         ui.Node.Rect.Height = 40;
-        ui.ClickableBox(out urgentTaskButton, press => press.Row(textRow => textRow.Tag(out highlightedItemText).Fit(true, false).Part(out highlightedBackground), 0).Fit(true, false).Centre(0, 26)
-            .With<ParentWidthFitter>()).Height(40).GetNode(out highlightItemOject);
+        ui.ClickableBox(out urgentTaskButton, press => press.Row(textRow => textRow.Tag(out highlightedItemText).Fit(true, false).GetComponent(out highlightedBackground), 0).Fit(true, false).Centre(0, 26)
+            .With<ParentWidthSetter>()).Height(40).GetNode(out highlightItemOject);
         ui.Button(out openAssistant, Texts.ToDo, "radio").Height(40).Pad(10, 0, 18, 0).GetNode(out var button);
         mToDoLabel = button.GetFirstBelow<Label>()!.Node;
         new Ui(button).Badge(out numItems).Right(-12, -12, 28, 28).IgnoreLayout();
@@ -73,7 +73,7 @@ public sealed class UIAssistant : UIElement
 
     protected override void OnFrame()
     {
-        if ((mSecondsUntilRefresh -= Clock.RealDelta) > 0 || !GameUIFacade.Current.IsPlaying || Game.instance.player.playerChampionshipData.data == null) return;
+        if ((mSecondsUntilRefresh -= Clock.RealDelta) > 0 || !GameAccessForUI.Current.IsPlaying || Game.instance.player.playerChampionshipData.data == null) return;
         mSecondsUntilRefresh = Pause;
         Refresh();
         mHasRefreshedTasks = true;
@@ -92,7 +92,7 @@ public sealed class UIAssistant : UIElement
     {
         UpdateDriverTasks();
         UpdateGoverningBodyTasks();
-        UpdateAllPartTasks();
+        UpdateCarPartTasks();
         UpdateFactoryTasks();
         UpdateSponsorTasks();
         UpdateEngineTasks();
@@ -131,16 +131,16 @@ public sealed class UIAssistant : UIElement
         this[GMA_CanBanT7Strat] = body.mPlayerCanSelectT7Stat;
     }
 
-    private void UpdateAllPartTasks()
+    private void UpdateCarPartTasks()
     {
         this[Car1_OutOfDatePart] = this[Car2_OutOfDatePart] = false;
         var isAnyPartBeingBuilt = false;
-        foreach (var (part, offset) in (ReadOnlySpan<(PartType, int)>)[(PartType.Brakes, 0), (PartType.Suspension, 1), (PartType.Gearbox, 2)]) isAnyPartBeingBuilt |= UpdatePartTasks(part, offset);
+        foreach (var (part, offset) in (ReadOnlySpan<(PartType, int)>)[(PartType.Brakes, 0), (PartType.Suspension, 1), (PartType.Gearbox, 2)]) isAnyPartBeingBuilt |= UpdateTasksOfPartType(part, offset);
         if (isAnyPartBeingBuilt) this[Car1_OutOfDatePart] = this[Car2_OutOfDatePart] = false;
     }
 
     /// <returns>Whether a part of this type is being built.</returns>
-    private bool UpdatePartTasks(PartType part, int offset)
+    private bool UpdateTasksOfPartType(PartType part, int offset)
     {
         this[Brakes_New + offset] = this[Brakes_CanUpgrade + offset] = this[Brakes_BelowAverage + offset] = false;
         var parts = Game.instance.partsManager;
@@ -183,7 +183,7 @@ public sealed class UIAssistant : UIElement
 
     private void UpdateEngineTasks()
     {
-        var engine = Series >= TopTier ? Game.instance.userDataManager.customEngine : null;
+        var engine = Series >= TopChampionshipTier ? Game.instance.userDataManager.customEngine : null;
         this[CustomEngine_New] = engine != null && CustomEngineRules.IsNewEngine(engine.Data);
         this[CustomEngine_NoProject] = engine != null && Game.instance.customEngineManager.CanResearch();
     }
@@ -194,7 +194,7 @@ public sealed class UIAssistant : UIElement
     {
         numItems.Count = mToDoList.Count(static open => open);
         newItems.SetActive(mToDoList.Zip(mPreviousList).Any(static item => item is (true, false)));
-        var (item, bad) = Array.Find(UrgentTasks, entry => this[entry.Item]);
+        var (item, bad) = Array.Find(UrgentTasksWithSeverity, entry => this[entry.Item]);
         var isUrgentTaskOpen = this[item];
         highlightItemOject.SetActive(isUrgentTaskOpen);
         mToDoLabel.SetActive(!isUrgentTaskOpen);
@@ -206,7 +206,7 @@ public sealed class UIAssistant : UIElement
 }
 
 /// <summary>Makes the parent node as wide as this node.</summary>
-internal sealed class ParentWidthFitter : Component
+internal sealed class ParentWidthSetter : Component
 {
     protected override void OnLateFrame() => Node.Parent!.Rect.Width = Node.Rect.Width;
 }

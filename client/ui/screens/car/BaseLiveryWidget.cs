@@ -18,7 +18,7 @@ public abstract class BaseLiveryWidget : UIElement
     protected void LayoutCard(Ui ui, Action<Ui> addContent)
     {
         ui.Node.Rect.Size = new(188, 132);
-        ui.Choice(out toggle, ChoiceFace.ControlKind.Picture, card =>
+        ui.Choice(out toggle, SelectableItemGraphic.ControlKind.Picture, card =>
         {
             card.Add(out carRender).Fill(8, 10, 8, 50);
             card.Icon(out ownedIcon, "lock", 14, TextColour.Soft).BottomLeft(12, 12, 14, 14);
@@ -33,7 +33,7 @@ public abstract class BaseLiveryWidget : UIElement
     {
         isOwned = enabled;
         carRender.Color = SkiaSharp.SKColors.White.Alpha(enabled ? 1 : .5f);
-        (ownedIcon.Name, ownedIcon.Color) = enabled ? ("check", Theme.Good) : ("lock", Theme.Bone2);
+        (ownedIcon.Name, ownedIcon.Color) = enabled ? ("check", Theme.Good) : ("lock", Theme.SoftTextColour);
     }
 
     private void OnToggled(bool enable)

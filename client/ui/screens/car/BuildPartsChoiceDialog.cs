@@ -3,8 +3,8 @@ using Career;
 /// <summary>Offers to build a part in the usual time, or in half of it for additional tokens.</summary>
 public class BuildPartsChoiceDialog : UIDialogBox
 {
-    public MachineView partSprite;
-    public Label partName, usualBuildTime, halfBuildTime;
+    public CarPartView partSprite;
+    public Label partName, usualBuildTime, halvedBuildTime;
     public UIPurchaseButton buildPuchaseButton, buildAndRushPurchaseButton;
     private Action? mBuildAction, mBuildAndRushAction;
 
@@ -12,12 +12,12 @@ public class BuildPartsChoiceDialog : UIDialogBox
     {
         showFinanceTopBar = true;
         dialog.Picture(stage => stage.Add(out partSprite).Fill(0, 8), 220);
-        (partSprite.Yaw, partSprite.SwingAngle) = (40, 14);
+        (partSprite.Yaw, partSprite.ModelSwingDegrees) = (40, 14);
         dialog.Content.Space(172);
         dialog.Title(out partName);
         dialog.Content.ValueRow(out usualBuildTime, Texts.ReadyIn, "clock").Height(32);
         dialog.Content.Add(out buildPuchaseButton);
-        dialog.Content.ValueRow(out halfBuildTime, Texts.ReadyIn, "stopwatch").Height(32);
+        dialog.Content.ValueRow(out halvedBuildTime, Texts.ReadyIn, "stopwatch").Height(32);
         dialog.Content.Add(out buildAndRushPurchaseButton);
         buildPuchaseButton.showFinanceDialogBox = buildAndRushPurchaseButton.showFinanceDialogBox = false;
         dialog.Close(out var closeButton);
@@ -27,9 +27,9 @@ public class BuildPartsChoiceDialog : UIDialogBox
     public void Show(PartType part_type, int level, int part_cost, int staff_cost, TimeSpan time, int rush_cost, Action build, Action build_and_rush)
     {
         (mBuildAction, mBuildAndRushAction) = (build, build_and_rush);
-        partSprite.ShowOwnPart(CarPartUtility.GetMachineKind(part_type), level);
+        partSprite.ShowPartInPlayersColours(CarPartUtility.ToPartOrTrophy(part_type), level);
         partName.SetLocalisedText(CarPartUtility.NameOf(part_type));
-        (usualBuildTime.Text, halfBuildTime.Text) = (GameUtility.FormatTimeSpan(time), GameUtility.FormatTimeSpan(time / 2));
+        (usualBuildTime.Text, halvedBuildTime.Text) = (GameUtility.FormatTimeSpan(time), GameUtility.FormatTimeSpan(time / 2));
         buildPuchaseButton.Setup(Price(Texts.BuildPart, 0), () => RunChoice(mBuildAction), true);
         buildAndRushPurchaseButton.Setup(Price(Texts.HalveTime, rush_cost), () => RunChoice(mBuildAndRushAction), true);
         Open();

@@ -11,7 +11,7 @@ public class CarDetailsScreen : UIScreenLHSToggleableCarStats
     private PartType swappedPart = PartType.Count;
     private int mShownCarIndex;
 
-    protected override void Layout(Ui ui) => ui.LayoutShowcasePage(page =>
+    protected override void Layout(Ui ui) => ui.LayoutLargePicturePage(page =>
     {
         screenName = Texts.Car;
         navBarSettings = new() { showContinueButton = false };
@@ -94,7 +94,7 @@ public sealed class UICarPartHolder : UIElement
         ui.Add(out part).Fill();
         ui.Body(Texts.SpecPart).AlongBottom(48, 12, 16, 16).GetNode(out specPartObject);
         _animator = ui.Node.Add<Animator>();
-        _animator.Add("SeriesItemReveal", Motions.SlideInGrowing);
+        _animator.Add("SeriesItemReveal", CommonNodeAnimations.SlideInGrowing);
     }
 
     protected override void OnCreate()
@@ -115,7 +115,7 @@ public sealed class UICarPartHolder : UIElement
         // Show the part's performance with its maximum, such as "15/20", so that the player sees how worn the part is. The standard part,
         // which all cars share, doesn't wear, so its maximum is left out.
         var isStandardPart = CarPartUtility.IsStandardPart(car_part);
-        part.Setup(CarPartUtility.GetMachineKind(_type), CarPartUtility.NameOf(_type), car_part.level,
+        part.Setup(CarPartUtility.ToPartOrTrophy(_type), CarPartUtility.NameOf(_type), car_part.level,
             [new("speed", Texts.Performance, isStandardPart ? $"{car_part.performance}" : $"{car_part.performance}/{car_part.maxPerformance}"), new("spanner", Texts.Reliability, $"{car_part.reliability}%")]);
         GameUtility.SetActive([part.swapButton.Node, part.buildButton.Node], !isStandardPart);
         specPartObject.SetActive(isStandardPart);
@@ -138,7 +138,7 @@ public sealed class UIEditDeckCarSetup : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Add<SurfaceGraphic>();
+        ui.Node.Add<UIElementBackground>();
         ui.Add(out engineInfoWidget).Fill();
         ui.Column(standardStatsColumn =>
         {
@@ -188,7 +188,7 @@ public sealed class UIEditDeckCarSetup : UIElement
             specEngineReliability.Setup(engine.data, engine, EngineStats.Reliability);
             specEngineFuelEfficiency.Setup(engine.data, engine, EngineStats.FuelEfficiency);
         }
-        upgradeUnlockText.SetLocalisedText(Texts.EngineOpensInTier, CarPartUtility.EngineUpgradeTier + 1);
+        upgradeUnlockText.SetLocalisedText(Texts.EngineOpensInTier, CarPartUtility.EngineUpgradesUnlockTier + 1);
         gotoEngineScreenButton.SetActive(open);
         engineButton.SetActive(open && Game.instance.inventoryManager.Engines.Count > 1);
     }

@@ -4,10 +4,10 @@ using Career;
 public static class CarPartUtility
 {
     public static string NameOf(PartType part) => part switch { PartType.Brakes => Texts.Brakes, PartType.Gearbox => Texts.Gearbox, _ => Texts.Suspension };
-    public static Machine GetMachineKind(PartType part) => part switch { PartType.Brakes => Machine.Brakes, PartType.Gearbox => Machine.Gearbox, _ => Machine.Suspension };
+    public static PartOrTrophy ToPartOrTrophy(PartType part) => part switch { PartType.Brakes => PartOrTrophy.Brakes, PartType.Gearbox => PartOrTrophy.Gearbox, _ => PartOrTrophy.Suspension };
     public static string IconOf(PartType part) => part switch { PartType.Brakes => "brakes", PartType.Gearbox => "gearbox", _ => "suspension" };
 
-    public static bool IsOpen(PartType part) => PartsRules.IsOpen(Game.instance.titleDataManager.careerContent, part, Game.instance.player.playerChampionshipData.currentSeriesID);
+    public static bool IsOpen(PartType part) => PartsRules.IsOpen(Game.instance.titleDataManager.careerBalancingTables, part, Game.instance.player.playerChampionshipData.currentSeriesID);
 
     /// <summary>Whether a part is the standard one, which all cars have until its department opens. It doesn't wear.</summary>
     public static bool IsStandardPart(Part part) => part.isSpecPart || !IsOpen(part.partType);
@@ -21,7 +21,7 @@ public static class CarPartUtility
     /// <summary>Shows which tier and class unlock a level that is still locked.</summary>
     public static void ShowUnlockRequirement(this Label label, PartBalanceData locked, int level)
     {
-        var (series, place) = UIDriver.GetFirstUnlockedClass(locked.UnlockSeries, (int)locked.UnlockClass);
+        var (series, place) = UIDriver.GetNextCareerClass(locked.UnlockSeries, (int)locked.UnlockClass);
         label.SetLocalisedText(Texts.OpensInTierClass, new StringVariableParser
         {
             intValue1 = series + 1, intValue2 = level + 1, stringValue1 = ChampionshipTexts.GetClassLetter((ChampionshipData.ChampionshipClass)place),
@@ -43,8 +43,8 @@ public static class CarPartUtility
         Enumerable.Range(0, Team.CAR_COUNT).MinBy(car => Game.instance.partsManager.carParts.GetPart(car, part) is { } fittedPart ? (fittedPart.performance, fittedPart.reliability) : default);
 
     /// <summary>The first tier in which the player can upgrade engines.</summary>
-    public static int EngineUpgradeTier => Game.instance.titleDataManager.balanceDataTable.engineDevUnlockRank;
-    public static bool AreEngineUpgradesUnlocked => Game.instance.player.playerChampionshipData.currentSeriesID >= EngineUpgradeTier;
+    public static int EngineUpgradesUnlockTier => Game.instance.titleDataManager.balanceDataTable.engineDevUnlockRank;
+    public static bool AreEngineUpgradesUnlocked => Game.instance.player.playerChampionshipData.currentSeriesID >= EngineUpgradesUnlockTier;
 
     /// <summary>Whether the player has the materials to upgrade one of the engines in his cars.</summary>
     public static bool CanUpgradeEngine() => AreEngineUpgradesUnlocked
@@ -81,9 +81,9 @@ public static class CarPartUtility
     public static string[] FindRivalsBetweenSpeeds(int minSpeed, int maxSpeed)
     {
         if (maxSpeed <= minSpeed || Game.instance.player.playerChampionshipData is not { currentChampionship: { } championship } progress) return [];
-        var (field, week) = (new ComputerTeams(Game.instance.titleDataManager.careerContent), Calendar.WeekIndex(ServerTime.GetCurrentServerTime()));
+        var (field, week) = (new ComputerTeams(Game.instance.titleDataManager.careerBalancingTables), DateCalculator.WeekIndex(ServerTime.GetCurrentServerTime()));
         return [.. Enumerable.Range(1, ComputerTeams.Count)
-            .Select(rival => (Rivals.All[rival].Name, Speed: Speed(field.Build(championship, progress.currentSeriesID, rival, week))))
+            .Select(rival => (RivalTeams.All[rival].Name, Speed: Speed(field.Build(championship, progress.currentSeriesID, rival, week))))
             .Where(rival => rival.Speed >= minSpeed && rival.Speed < maxSpeed).OrderByDescending(rival => rival.Speed).Select(rival => rival.Name)];
 
         static int Speed(RaceTeam team) => Math.Max(team.GetPerformance(0), team.GetPerformance(1));

@@ -46,7 +46,7 @@ public class CarStage : CarRenderWidget
     }
 
     /// <summary>Shows the car in front of the factory. On other pages, the scenery behind the car depends on the player's tier.</summary>
-    public void OpenInFrontOfFactory(LiveryPropertiesEntry? livery)
+    public void ShowCarWithFactoryBackdrop(LiveryPropertiesEntry? livery)
     {
         Open(livery);
         Cars.carDisplay?.SetBackdrop((int)FrontendCarDisplay.BackdropType.HQ);
@@ -57,7 +57,7 @@ public class CarStage : CarRenderWidget
     {
         if (livery == null) return;
         if (_isShownIn3D) Cars.carDisplay?.ChangeLivery(livery);
-        (car.Livery, car.Series, car.Sponsor) = (CarAppearance.GetLiveryLook(livery), CarAppearance.GetBodyShape(livery), CarAppearance.Sponsor(livery));
+        (car.Livery, car.Series, car.Sponsor) = (CarAppearanceLookup.GetLiveryLook(livery), CarAppearanceLookup.GetBodyShape(livery), CarAppearanceLookup.Sponsor(livery));
         _studio.Livery = car.Livery;
     }
 
@@ -65,12 +65,12 @@ public class CarStage : CarRenderWidget
     /// <param name="onHalfway">Called when the cars are exchanged. Without 3D, it is called at once and has to show the other car itself.</param>
     public void TurnAndSwapCar(LiveryPropertiesEntry? livery, float seconds, Action onHalfway)
     {
-        if (_isShownIn3D && livery != null) Cars.carDisplay?.ChangeLiveryDuringTurn(livery, seconds, onHalfway);
+        if (_isShownIn3D && livery != null) Cars.carDisplay?.RotateCarAndChangeLivery(livery, seconds, onHalfway);
         else onHalfway();
     }
 
     /// <summary>Shows a badge on the signs in the garage behind the car.</summary>
-    public void ShowBadgeInGarage(LogoLook badge)
+    public void ShowLogoOnGarageSigns(LogoLook badge)
     {
         const int size = 512;
         if (!_isShownIn3D || badge == _shownBadge) return;
@@ -80,7 +80,7 @@ public class CarStage : CarRenderWidget
         previousTexture?.Dispose();
     }
 
-    public void ShowBadgeInGarage(Sprite? badge)
+    public void ShowLogoOnGarageSigns(Sprite? badge)
     {
         if (_isShownIn3D) Cars.carDisplay?.ApplySignUITextures(badge);
     }

@@ -10,11 +10,11 @@ public class CarUnlockedScreen : UIScreen
 
     private static CarRenderManager Cars => CarRenderManager.instance;
 
-    protected override void Layout(Ui ui) => ui.LayoutShowcasePage(page =>
+    protected override void Layout(Ui ui) => ui.LayoutLargePicturePage(page =>
     {
         navBarSettings = new() { showTitle = false, showContinueButton = false, showCalendarButton = false, showBackButton = false, showStoreButton = false };
         page.Ui.Add(out stage).Fill();
-        page.Ui.Put<CarImageShade>("Shade", out _).Fill();
+        page.Ui.Put<CarImageDarkeningOverlay>("Shade", out _).Fill();
         page.Ui.Column(texts =>
         {
             texts.Name(Texts.CarIsFreeNow, TextColour.Soft);
@@ -42,7 +42,7 @@ public class CarUnlockedScreen : UIScreen
         Game.instance.playerRank.OnVehicleUnlocked();
         if (mVehicle is not { } vehicle || Cars.GetLivery(vehicle.defaultLiveryID) is not { } livery) return;
         carNameLabel.SetLocalisedText(vehicle.nameCVNID);
-        carKind.SetLocalisedText(CarAppearance.GetCarKindText(vehicle));
+        carKind.SetLocalisedText(CarAppearanceLookup.GetCarKindText(vehicle));
         pointsLabel.SetLocalisedText(Texts.CareerPointsReached, vehicle.racePoints);
         stage.Open(livery);
     }

@@ -3,7 +3,7 @@ using Career;
 /// <summary>Lets the player choose the two colours of the team's own engine from those that he owns.</summary>
 public class CustomEngineColourDialogBox : UIDialogBox
 {
-    public MachineView preview;
+    public CarPartView preview;
     public Toggle casingToggle, detailsToggle;
     public CustomEngineColourWidget[] colours;
     public Button storeButton;
@@ -15,7 +15,7 @@ public class CustomEngineColourDialogBox : UIDialogBox
     {
         dialog.Title(Texts.EngineColours);
         dialog.Content.Add(out preview).Height(210);
-        (preview.Yaw, preview.SwingAngle) = (46, 10);
+        (preview.Yaw, preview.ModelSwingDegrees) = (46, 10);
         dialog.Content.Tabs(tabs =>
         {
             tabs.Tab(out casingToggle, Texts.EngineCovers);
@@ -24,8 +24,8 @@ public class CustomEngineColourDialogBox : UIDialogBox
         dialog.Content.Grid(grid => colours = grid.AddMany<CustomEngineColourWidget>(CustomEngineColoursAsset.instance.colours.Length), 76, 48, 6, 10).Height(106);
         dialog.Buttons(buttons =>
         {
-            storeButton = buttons.Second(Texts.MoreColours).Button();
-            continueButton = buttons.MainButton(Texts.Okay).Button();
+            storeButton = buttons.Second(Texts.MoreColours).GetFirstButton();
+            continueButton = buttons.MainButton(Texts.Okay).GetFirstButton();
         });
         dialog.Close(out var closeButton);
         backButtons = [closeButton];
@@ -64,7 +64,7 @@ public class CustomEngineColourDialogBox : UIDialogBox
     {
         foreach (var swatch in colours) swatch.SetChosen(swatch.Colour == (detailsToggle.On ? mColour2 : mColour1));
         var engineLook = EngineLooks.GetLook(new CustomEngine { Colour1 = mColour1, Colour2 = mColour2 });
-        preview.Show(Machine.Engine, engineLook.First, engineLook.Second, engineLook.ShapeNumber);
+        preview.Show(PartOrTrophy.Engine, engineLook.First, engineLook.Second, engineLook.ShapeNumber);
     }
 
     public override void OnContinueButton()

@@ -3,7 +3,7 @@ public class CustomEngineNameDialogBox : UIDialogBox
 {
     private const int MaxLetters = 16;
 
-    public MachineView customEngine;
+    public CarPartView customEngine;
     public TextInput nameInputField;
     public Label invalidNameReason;
 
@@ -13,14 +13,14 @@ public class CustomEngineNameDialogBox : UIDialogBox
     {
         dialog.Title(Texts.Name);
         dialog.Content.Add(out customEngine).Height(190);
-        (customEngine.Yaw, customEngine.SwingAngle) = (46, 10);
+        (customEngine.Yaw, customEngine.ModelSwingDegrees) = (46, 10);
         dialog.Content.Input(out nameInputField, "", MaxLetters + 1);
-        nameInputField.Label!.IsPlainText = true;
+        nameInputField.TypedTextLabel!.IsPlainText = true;
         dialog.Content.TextLine(out invalidNameReason, "", TextColour.Bad).Height(24);
         dialog.Buttons(buttons =>
         {
-            backButtons = [buttons.Second(Texts.Cancel).Button()];
-            continueButton = buttons.MainButton(Texts.Okay).Button();
+            backButtons = [buttons.Second(Texts.Cancel).GetFirstButton()];
+            continueButton = buttons.MainButton(Texts.Okay).GetFirstButton();
         });
     });
 
@@ -33,7 +33,7 @@ public class CustomEngineNameDialogBox : UIDialogBox
     public void Show()
     {
         Open();
-        if (Engines.customEngine is { } engine && EngineLooks.GetLook(engine) is var engineLook) customEngine.Show(Machine.Engine, engineLook.First, engineLook.Second, engineLook.ShapeNumber);
+        if (Engines.customEngine is { } engine && EngineLooks.GetLook(engine) is var engineLook) customEngine.Show(PartOrTrophy.Engine, engineLook.First, engineLook.Second, engineLook.ShapeNumber);
         nameInputField.Text = Engines.customEngine?.Name ?? "";
         CheckName(nameInputField.Text);
     }

@@ -6,7 +6,7 @@ public class CustomEngineSwapDialogBox : UIDialogBox
     private const int Max = 6;
 
     public Label title, lowModeText, nothingToChooseText;
-    public UICustomEngineSwapChoice[] choices;
+    public UIEngineTraitOrModeChoice[] choices;
     private Mode mMode;
     private int mIndex, mCarIndex, mSelectedId = -1;
 
@@ -17,11 +17,11 @@ public class CustomEngineSwapDialogBox : UIDialogBox
         dialog.Title(out title);
         dialog.Body(out lowModeText, Texts.FirstModeSaves);
         dialog.Body(out nothingToChooseText, Texts.NothingToSwap);
-        dialog.Content.Column(rows => choices = rows.AddMany<UICustomEngineSwapChoice>(Max), 8).Fit();
+        dialog.Content.Column(rows => choices = rows.AddMany<UIEngineTraitOrModeChoice>(Max), 8).Fit();
         dialog.Buttons(buttons =>
         {
-            backButtons = [buttons.Second(Texts.Cancel).Button()];
-            continueButton = buttons.MainButton(Texts.Choose).Button();
+            backButtons = [buttons.Second(Texts.Cancel).GetFirstButton()];
+            continueButton = buttons.MainButton(Texts.Choose).GetFirstButton();
         });
     });
 
@@ -29,7 +29,7 @@ public class CustomEngineSwapDialogBox : UIDialogBox
     public void Show(int slot, int car, Mode mode)
     {
         (mIndex, mCarIndex, mMode, mSelectedId) = (slot, car, mode, -1);
-        int[] open = [.. mode == Mode.Traits ? Engines.GetTraitsToInstall() : Engines.GetReplacementModes(car, slot)];
+        int[] open = [.. mode == Mode.Traits ? Engines.GetTraitsToInstall() : Engines.GetSelectableEngineModes(car, slot)];
         title.SetLocalisedText(mode == Mode.Traits ? Texts.ChooseTraits : Texts.ChooseModes);
         lowModeText.SetActive(mode == Mode.Modes_Low);
         nothingToChooseText.SetActive(open.Length == 0);
@@ -37,14 +37,14 @@ public class CustomEngineSwapDialogBox : UIDialogBox
         {
             choices[i].SetActive(i < open.Length);
             if (i >= open.Length) continue;
-            if (mode == Mode.Traits) choices[i].ShowTrait(open[i], SelectChoice);
-            else choices[i].ShowMode((EngineMode)open[i], SelectChoice);
+            if (mode == Mode.Traits) choices[i].ShowTrait(open[i], SelectTraitOrMode);
+            else choices[i].ShowMode((EngineMode)open[i], SelectTraitOrMode);
         }
         continueButtonInteractable = false;
         Open();
     }
 
-    private void SelectChoice(int id)
+    private void SelectTraitOrMode(int id)
     {
         mSelectedId = id;
         foreach (var choice in choices) choice.toggle.SetWithoutEvent(choice.Id == id);

@@ -5,7 +5,7 @@
 public class CustomEngineUpgradeFinishedDialogBox : UIDialogBox
 {
     public Label engineName, engineMark, upgradeName;
-    public MachineView picture;
+    public CarPartView picture;
     public Icon icon;
 
     private static CustomEngineManager Engines => Game.instance.customEngineManager;
@@ -13,7 +13,7 @@ public class CustomEngineUpgradeFinishedDialogBox : UIDialogBox
     protected override void Layout(Ui ui) => ui.LayoutRewardDialog(dialog =>
     {
         dialog.Panel.Add(out picture).AlongTop(236, 16, 16, 16);
-        (picture.Yaw, picture.SwingAngle) = (46, 12);
+        (picture.Yaw, picture.ModelSwingDegrees) = (46, 12);
         dialog.Content.Space(228);
         dialog.Content.Text(out engineName, "", TextStyles.NameLarge, TextColour.Soft, Align.Centre);
         dialog.Content.Text(out engineMark, "", TextStyles.Small, TextColour.Soft, Align.Centre);
@@ -33,10 +33,10 @@ public class CustomEngineUpgradeFinishedDialogBox : UIDialogBox
     {
         if (Engines.customEngine is not { Data.Building: { } finishedResearch } engine || Engines.GetBonus(finishedResearch.Col, finishedResearch.Idx) is not { } bonus) return false;
         var engineLook = EngineLooks.GetLook(engine);
-        picture.Show(Machine.Engine, engineLook.First, engineLook.Second, engineLook.ShapeNumber);
+        picture.Show(PartOrTrophy.Engine, engineLook.First, engineLook.Second, engineLook.ShapeNumber);
         engineName.Text = engine.Name;
         engineMark.SetLocalisedText(Texts.EngineMark, engine.Mark);
-        var bonusNameAndIcon = CustomEngineBonuses.GetNameAndIcon(bonus);
+        var bonusNameAndIcon = CustomEngineBonusTextsAndIcons.GetNameAndIcon(bonus);
         (icon.Name, upgradeName.Text) = (bonusNameAndIcon.Icon, bonusNameAndIcon.Name);
         AudioManager.instance.rewardingJingle.Play();
         Open();
@@ -52,6 +52,6 @@ public class CustomEngineUpgradeFinishedDialogBox : UIDialogBox
 
     protected override void OnDeactivate()
     {
-        if (Game.IsActive()) Engines.ReshowUnreadMessage();
+        if (Game.IsActive()) Engines.AllowResearchFinishedMessage();
     }
 }

@@ -31,7 +31,7 @@ public sealed class CustomEngineColourWidget : UIElement
 }
 
 /// <summary>A mode or trait that the player can choose for a slot of the team's own engine.</summary>
-public sealed class UICustomEngineSwapChoice : UIElement
+public sealed class UIEngineTraitOrModeChoice : UIElement
 {
     public Toggle toggle;
     public Icon icon;
@@ -43,7 +43,7 @@ public sealed class UICustomEngineSwapChoice : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Height = 64;
-        ui.Choice(out toggle, ChoiceFace.ControlKind.Row, row => row.Row(content =>
+        ui.Choice(out toggle, SelectableItemGraphic.ControlKind.Row, row => row.Row(content =>
         {
             content.Icon(out icon, "", 28, TextColour.Soft);
             content.Column(texts =>

@@ -5,7 +5,7 @@ public class EditEngineModesDialogBox : UIDialogBox
 {
     public Label engineName;
     public UIUpgradeEngineModesWidget modes;
-    public UICustomEngineSlots customEngineModes;
+    public UICustomEngineTraitAndModeSlots customEngineModes;
     private EngineInventoryItem? _engine;
 
     protected override void Layout(Ui ui) => ui.LayoutWideDialog(680, 680, dialog =>

@@ -31,7 +31,7 @@ public class EngineInfoDialogBox : UIDialogBox
     {
         engineCard.Setup(engine, "", true, () => { });
         engineCard.ShowCardWithoutButtons();
-        Ui.Fill(engineModeSlots, EngineLooks.GetModes(engine.data, engine), (slot, mode) => slot.Setup(mode.Mode, mode.IsOpen));
+        Ui.Fill(engineModeSlots, EngineLooks.GetModesWithUnlockState(engine.data, engine), (slot, mode) => slot.Setup(mode.Mode, mode.IsOpen));
         Open();
     }
 
@@ -66,7 +66,7 @@ public sealed class UIEngineModeEntry : UIElement
     public void Setup(EngineMode mode, bool open)
     {
         if (open) UIEngineModeIcon.SetupIconLarge(engineModeIcon, mode);
-        else (engineModeIcon.Name, engineModeIcon.Color) = ("lock", Theme.Bone2);
+        else (engineModeIcon.Name, engineModeIcon.Color) = ("lock", Theme.SoftTextColour);
         modeNameText.SetLocalisedText(SimLocalisation.GetEningeModeID(mode));
         UIEngineModeEffects.ShowEffects(mode, powerText, fuelBurnRateText, carWearText);
         modeNameText.Color = UIColors.instance.GetEngineModeColor(mode);

@@ -7,17 +7,17 @@ public readonly record struct EngineLook(SKColor First, SKColor Second, int Shap
 /// <summary>The look and the card of each engine. The team's own engine has the colours that the player has chosen.</summary>
 public static class EngineLooks
 {
-    private const int CustomEngineShapeNumber = 7, CustomEngineQuality = 5;
+    private const int CustomEngineShapeNumber = 7, CustomEngineRarity = 5;
 
     public static EngineLook GetLook(EngineBalanceData engine)
     {
         if (engine.IsCustom) return GetLook(Game.IsActive() ? Game.instance.userDataManager.customEngine ?? new() : new());
-        var colours = UIEngineColoursAsset.instance.GetColorsForEngine(engine.EngineID) ?? new(Theme.Bone3, Theme.Bone);
-        return new(colours.indicatorColour, colours.detailColour, engine.EngineID, Math.Clamp((engine.EngineID + 1) / 2 + 1, 1, 5));
+        var colours = UIEngineColoursAsset.instance.GetColorsForEngine(engine.EngineID) ?? new(Theme.FaintTextColour, Theme.Bone);
+        return new(colours.indicatorColour, colours.trimColour, engine.EngineID, Math.Clamp((engine.EngineID + 1) / 2 + 1, 1, 5));
     }
 
     public static EngineLook GetLook(EngineInventoryItem engine) => GetLook(engine.data);
-    public static EngineLook GetLook(CustomEngine engine) => new(CustomEngineManager.GetColour(engine.Colour1), CustomEngineManager.GetColour(engine.Colour2), CustomEngineShapeNumber, CustomEngineQuality);
+    public static EngineLook GetLook(CustomEngine engine) => new(CustomEngineManager.GetColour(engine.Colour1), CustomEngineManager.GetColour(engine.Colour2), CustomEngineShapeNumber, CustomEngineRarity);
 
     /// <summary>
     /// The stats, traits and modes of an engine. Those of the team's own
@@ -33,7 +33,7 @@ public static class EngineLooks
     /// All modes of an engine, and whether they are unlocked. They are ordered by slot. In each slot,
     /// the first mode is the one that the engine comes with, and the others can replace it.
     /// </summary>
-    public static (EngineMode Mode, bool IsOpen)[] GetModes(EngineBalanceData engine, EngineInventoryItem? owned) =>
+    public static (EngineMode Mode, bool IsOpen)[] GetModesWithUnlockState(EngineBalanceData engine, EngineInventoryItem? owned) =>
     [
         .. GetCurrentEngineData(engine).EngineModes.SelectMany((slot, place) => slot.Ids.Select((mode, modeIndex) => ((EngineMode)mode, modeIndex == 0 || owned?.IsEngineModeSlotUnlocked(place, modeIndex) == true))),
     ];
@@ -48,7 +48,7 @@ public static class EngineLooks
 
     /// <summary>The logo of an engine's maker; for the team's own engine, the team's logo.</summary>
     public static LogoLook GetMakerLogo(EngineBalanceData engine) => engine.IsCustom ? UICharacterPortraitBody.GetPlayersLogo()
-        : new("hex", MakerEmblems[engine.Logo % MakerEmblems.Length], "", Theme.Dark1, Theme.Dark4, Theme.Bone);
+        : new("hex", MakerEmblems[engine.Logo % MakerEmblems.Length], "", Theme.Dark1, Theme.NeutralBackgroundColour, Theme.Bone);
 
     private static readonly string[] MakerEmblems = ["chev", "sun", "sun", "wave", "wave", "bolt", "bolt", "cog"];
 
@@ -62,7 +62,7 @@ public static class EngineLooks
     public static void SetupUpgradeButton(Button button, EngineInventoryItem owned)
     {
         button.Interactable = CarPartUtility.AreEngineUpgradesUnlocked;
-        button.Label.SetLocalisedText(!button.Interactable ? Texts.EngineOpensInTier : owned.CanBeDeveloped() ? Texts.LevelUp : Texts.DriverDetails, CarPartUtility.EngineUpgradeTier + 1);
+        button.Label.SetLocalisedText(!button.Interactable ? Texts.EngineOpensInTier : owned.CanBeDeveloped() ? Texts.LevelUp : Texts.DriverDetails, CarPartUtility.EngineUpgradesUnlockTier + 1);
     }
 
     /// <param name="own">
@@ -76,7 +76,7 @@ public static class EngineLooks
         if (own != null) modes = [.. CustomEngineRules.GetCarEngineModes(own.Data, 0).Zip(CustomEngineRules.GetCarEngineModes(own.Data, 1)).SelectMany(static modePair => new[] { ((EngineMode)modePair.First, true), ((EngineMode)modePair.Second, true) })];
         card.Setup(owned == null ? Localisation.Localise(engine.Name) : GetName(owned), $"{(Nationality.Country)engine.NC}", owned?.performance ?? currentEngineData.TopSpeedBase, currentEngineData.TopSpeedMax, GetLook(engine),
             CreateCardFacts(owned?.reliability ?? currentEngineData.ReliabilityBase, currentEngineData.ReliabilityMax, owned?.fuelEfficiency ?? currentEngineData.FuelEfficiencyBase, currentEngineData.FuelEfficiencyMax),
-            GetTraits(engine, owned), modes ?? GetModes(engine, owned), owned is { isCustomEngine: false, isAtMaxLevel: true }, GetMakerLogo(engine), engine.IsCustom ? Localisation.Format(Texts.EngineMark, own?.Mark ?? 1) : "");
+            GetTraits(engine, owned), modes ?? GetModesWithUnlockState(engine, owned), owned is { isCustomEngine: false, isAtMaxLevel: true }, GetMakerLogo(engine), engine.IsCustom ? Localisation.Format(Texts.EngineMark, own?.Mark ?? 1) : "");
         foreach (var (place, slot) in card.engineModeSlots.Index()) slot.car.Text = own == null ? "" : $"{place % Team.CAR_COUNT + 1}";
     }
 

@@ -7,12 +7,12 @@ public class EngineSelectionScreen : UIScreen
     public List<UIEngineSelectionWidget> engines;
     public Button swapButton, researchButton;
     public Label enginesUnlocked;
-    private Template<UIEngineSelectionWidget> _template = null!;
+    private ComponentFactory<UIEngineSelectionWidget> _template = null!;
 
     /// <summary>The engine to scroll to when the page opens; null to begin with the first one.</summary>
     public EngineBalanceData? mEngineTarget { get; set; }
 
-    protected override void Layout(Ui ui) => ui.LayoutShowcasePage(page =>
+    protected override void Layout(Ui ui) => ui.LayoutLargePicturePage(page =>
     {
         screenName = Texts.Engines;
         navBarSettings = new() { showContinueButton = false };

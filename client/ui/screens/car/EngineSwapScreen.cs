@@ -7,9 +7,9 @@ public class EngineSwapScreen : UIScreenLHSToggleableCarStats
     public ScrollView scrollRect;
     public List<UIEngineSelectionWidget> engineWidgets;
     public Button doneButton;
-    private Template<UIEngineSelectionWidget> mTemplate = null!;
+    private ComponentFactory<UIEngineSelectionWidget> mTemplate = null!;
 
-    protected override void Layout(Ui ui) => ui.LayoutShowcasePage(page =>
+    protected override void Layout(Ui ui) => ui.LayoutLargePicturePage(page =>
     {
         screenName = Texts.ChooseEngine;
         navBarSettings = new() { showContinueButton = false };

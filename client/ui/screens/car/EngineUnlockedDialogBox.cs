@@ -15,8 +15,8 @@ public class EngineUnlockedDialogBox : UIDialogBox
         upgradeEngineWidget.Node.Rect.Height = 396;
         dialog.Buttons(buttons =>
         {
-            gotoEngineScreenButton = buttons.Second(Texts.ShowEngines).Button();
-            continueButton = buttons.MainButton(Texts.Continue).Button();
+            gotoEngineScreenButton = buttons.Second(Texts.ShowEngines).GetFirstButton();
+            continueButton = buttons.MainButton(Texts.Continue).GetFirstButton();
         });
     });
 

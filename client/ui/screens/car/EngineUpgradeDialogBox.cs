@@ -16,8 +16,8 @@ public class EngineUpgradeDialogBox : UIDialogBox
 
     protected override void Layout(Ui ui) => ui.LayoutWideDialog(760, Height + 2 * Theme.Margin, dialog =>
     {
-        dialog.Panel.Put<PanelSkyGraphic>("Sky", out var sky).AlongTop(420).Node.MoveToBack();
-        (sky.Kind, sky.Head, sky.FadeHeight) = (PanelSkyKind.Reward, true, 190);
+        dialog.Panel.Put<PanelGradientBackground>("Sky", out var sky).AlongTop(420).Node.MoveToBack();
+        (sky.Kind, sky.Head, sky.FadeHeight) = (PanelGradientKind.Reward, true, 190);
         dialog.Content.Row(row =>
         {
             row.Add(out upgradeEngineWidget).Size(UIEngineSelectionWidget.Width, Height);

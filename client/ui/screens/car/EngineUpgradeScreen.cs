@@ -6,7 +6,7 @@ public class EngineUpgradeScreen : UIScreen
 {
     private const int MaxTraits = 4;
 
-    public MachineView stage;
+    public CarPartView stage;
     public Node[] engineObjects;
     public UICustomEngine customEngineWidget;
     public UIAllEnginesWidget allEngines;
@@ -17,23 +17,23 @@ public class EngineUpgradeScreen : UIScreen
     public Button swapButton, researchButton;
     public UIEngineTrait[] traits;
     public UIUpgradeEngineModesWidget upgradeModesWidget;
-    public UICustomEngineSlots customEngineTraits, customEngineModes;
+    public UICustomEngineTraitAndModeSlots customEngineTraits, customEngineModes;
     private BackgroundSun mSun = null!;
     private Node mButtonRow = null!;
     private EngineInventoryItem? mCurrentEngine;
     private int mCarIndexForEngineSwap;
     private bool mOpenAtModes;
 
-    protected override void Layout(Ui ui) => ui.LayoutShowcasePage(page =>
+    protected override void Layout(Ui ui) => ui.LayoutLargePicturePage(page =>
     {
         screenName = Texts.OrdersEngine;
         navBarSettings = new() { showContinueButton = false, showMaterials = true };
         page.Ui.Put("Sun", out mSun).Fill();
-        (mSun.IsMeasuredFromLeft, mSun.Radius) = (true, 160);
+        (mSun.IsSunCentreMeasuredFromLeft, mSun.Radius) = (true, 160);
         page.Ui.Add(out customEngineWidget).AlongLeft(640, 0, 76, 148).Hidden();
         customEngineWidget.modesButton.SetActive(false);
         page.Ui.Add(out stage).AlongLeft(656, -4, 78, 248);
-        (stage.Yaw, stage.SwingAngle, stage.CanBeTurned) = (46, 9, true);
+        (stage.Yaw, stage.ModelSwingDegrees, stage.CanBeTurned) = (46, 9, true);
         page.Ui.Text(out engineName, "", TextStyles.Title with { Size = 56, LineHeight = 56 }).BottomLeft(24, 192, 620, 56);
         engineName.IsPlainText = true;
         page.Ui.Row(statsRow =>
@@ -166,8 +166,8 @@ public class EngineUpgradeScreen : UIScreen
         if (own?.customEngine is { } customEngine) customEngineWidget.Setup(customEngine);
         engineName.Text = EngineLooks.GetName(engine);
         var family = EngineLooks.GetLook(engine);
-        stage.Show(Machine.Engine, family.First, family.Second, family.ShapeNumber);
-        mSun.Colours = Theme.Quality(family.Quality);
+        stage.Show(PartOrTrophy.Engine, family.First, family.Second, family.ShapeNumber);
+        mSun.Colours = Theme.GetRarityColours(family.Quality);
         topSpeed.Text = $"{engine.performance}";
         var engineData = EngineLooks.GetCurrentEngineData(engine.data);
         topSpeedMax.SetLocalisedText(Texts.OfMaximum, engineData.TopSpeedMax);
@@ -230,7 +230,7 @@ public class UIEngineStatUpgradeWidget : UIElement
         (levels.Count, levels.FilledCount) = (Math.Max(1, maxLevel), Math.Max(0, level));
         var open = level < maxLevel && cost != null;
         next.Text = open ? $"+{gainPerLevel}{UIEngineStatBar.GetUnit(stat)}" : bar.IsAtMaximum ? Localisation.Localise(Texts.HighestLevel) : "";
-        next.Color = open ? Theme.Good : Theme.Bone2;
+        next.Color = open ? Theme.Good : Theme.SoftTextColour;
         upgradeButton.SetActive(open);
         var title = stat switch { EngineStats.TopSpeed => Texts.UpgradeEnginePerformance, EngineStats.Reliability => Texts.UpgradeEngineReliability, _ => Texts.UpgradeEngineFuel };
         if (open) upgradeButton.Setup(new Transaction { title = title, developmentItems = cost }, () => _onUpgrade(engine), true);

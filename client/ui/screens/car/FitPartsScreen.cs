@@ -12,9 +12,9 @@ public class FitPartsScreen : UIScreen
     private const float PartMoveDistance = 48;
 
     public UIFitPartsDriverAndCar[] cars;
-    public MachineView newPart;
+    public CarPartView newPart;
     public Label partName, performance, reliability;
-    public UIPartLevelColour partLevel;
+    public UIPartLevelColour partLevelBadge;
     public Button recycleButton, fitButton, swapPartsButton;
     public Node assignPartsObjects;
     private BackgroundSun mLight = null!;
@@ -29,7 +29,7 @@ public class FitPartsScreen : UIScreen
 
     private static PartsManager Parts => Game.instance.partsManager;
 
-    protected override void Layout(Ui ui) => ui.LayoutShowcasePage(page =>
+    protected override void Layout(Ui ui) => ui.LayoutLargePicturePage(page =>
     {
         screenName = Texts.NewPartTitle;
         navBarSettings = new() { showContinueButton = false };
@@ -40,7 +40,7 @@ public class FitPartsScreen : UIScreen
         page.Ui.Box(middleBox =>
         {
             middleBox.Box(stage => stage.Add(out newPart).Fill()).AlongTop(332, 36, -36, -36).GetNode(out mNewPartBox);
-            middleBox.Row(name => name.PartLevel(out partLevel), 0, Align.Centre).AlongBottom(26, 184);
+            middleBox.Row(name => name.PartLevel(out partLevelBadge), 0, Align.Centre).AlongBottom(26, 184);
             middleBox.Text(out partName, "", TextStyles.Title with { Size = 52, LineHeight = 52 }, alignment: Align.Centre).AlongBottom(52, 124);
             middleBox.Row(statsRow =>
             {
@@ -51,7 +51,7 @@ public class FitPartsScreen : UIScreen
                 statsRow.Heading(out reliability);
             }, 8, Align.Centre).AlongBottom(30, 84).GetNode(out assignPartsObjects);
         }, "New part").Fill(424, 88, 424, 16);
-        (newPart.Yaw, newPart.SwingAngle) = (46, 8);
+        (newPart.Yaw, newPart.ModelSwingDegrees) = (46, 8);
         page.Second(out swapPartsButton, Texts.SwapBetweenCars, "swap");
         page.Second(out recycleButton, Texts.Recycle, "refresh");
         page.MainButton(out fitButton, Texts.ChooseCar, "");
@@ -107,14 +107,14 @@ public class FitPartsScreen : UIScreen
         var isFittingNewPart = mState == State.AssignPart;
         if ((mPart ?? Parts.carParts.GetPart(mDriverToReturnTo, mPartType)) is { } part)
         {
-            newPart.ShowOwnPart(CarPartUtility.GetMachineKind(part.partType), part.level);
-            mLight.Colours = Theme.Quality(UIPartLevelColour.GetQualityOfLevel(part.level));
+            newPart.ShowPartInPlayersColours(CarPartUtility.ToPartOrTrophy(part.partType), part.level);
+            mLight.Colours = Theme.GetRarityColours(UIPartLevelColour.GetQualityOfLevel(part.level));
             partName.SetLocalisedText(CarPartUtility.NameOf(part.partType));
-            partLevel.Setup(part.level);
+            partLevelBadge.Setup(part.level);
             (performance.Text, reliability.Text) = ($"{part.performance}", $"{part.reliability}%");
         }
         // While the cars exchange parts, hide the stats in the middle, because each car shows the stats of its part.
-        partLevel.SetActive(isFittingNewPart);
+        partLevelBadge.SetActive(isFittingNewPart);
         assignPartsObjects.SetActive(isFittingNewPart);
         recycleButton.SetActive(isFittingNewPart);
         foreach (var car in cars) car.toggle.Interactable = isFittingNewPart;
@@ -194,7 +194,7 @@ public class FitPartsScreen : UIScreen
     /// How much the part that has just been fitted improves its car, and which
     /// teams the player has overtaken with it; null if no part was fitted.
     /// </summary>
-    public PartGain? LastPartGain
+    public PartGain? StatGainFromFittedPart
     {
         get
         {
@@ -267,7 +267,7 @@ public sealed class UIFitPartsDriverAndCar : UIElement
     private Icon _partIcon = null!;
     private float _swapAnimationStartX;
 
-    protected override void Layout(Ui ui) => ui.Choice(out toggle, ChoiceFace.ControlKind.Picture, card =>
+    protected override void Layout(Ui ui) => ui.Choice(out toggle, SelectableItemGraphic.ControlKind.Picture, card =>
     {
         card.Add(out carAndDriver).AlongTop(216);
         card.Column(stats =>

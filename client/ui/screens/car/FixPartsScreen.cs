@@ -8,14 +8,14 @@ public class FixPartsScreen : UIScreen
 {
     public WornPartsDriverWidget[] drivers;
     public UICharacterPortrait engineerPortrait;
-    public Label engineerName, addsPerformance, addsReliability, helpText;
+    public Label engineerName, performanceGainLabel, addsReliability, helpText;
     public Button continueButton, resetButton;
 
     protected static PartsManager Parts => Game.instance.partsManager;
 
     /// <summary>Whether parts have worn in the last race, nothing has been repaired since, and the lead engineer can improve a part.</summary>
     public static bool CanRepairAnyPart => Game.instance.titleDataManager.IsFeatureActive(FeatureToggle.WornParts) && Parts.carParts.HasPartsToImpove()
-        && Parts.carParts.Car1.Concat(Parts.carParts.Car2).Any(part => UIWornStat.GetRepairGain(part, CarStat.Performance) > 0 || UIWornStat.GetRepairGain(part, CarStat.Reliability) > 0);
+        && Parts.carParts.Car1.Concat(Parts.carParts.Car2).Any(part => UIRepairablePartStat.GetRepairGain(part, CarStat.Performance) > 0 || UIRepairablePartStat.GetRepairGain(part, CarStat.Reliability) > 0);
 
     protected override void Layout(Ui ui) => ui.LayoutTwoCarsPage(page =>
     {
@@ -23,8 +23,8 @@ public class FixPartsScreen : UIScreen
         navBarSettings = new() { showContinueButton = false, showMoney = false, showTokens = false, showImprovedPartEffect = true };
         page.FooterHeight = 128;
         drivers = new WornPartsDriverWidget[Team.CAR_COUNT];
-        page.First(carPanel => carPanel.Add(out drivers[0]).Fill());
-        page.Second(carPanel => carPanel.Add(out drivers[1]).Fill());
+        page.LayoutFirstCar(carPanel => carPanel.Add(out drivers[0]).Fill());
+        page.LayoutSecondCar(carPanel => carPanel.Add(out drivers[1]).Fill());
         page.Ui.Box(engineer =>
         {
             engineer.Box(frame => frame.Add(out engineerPortrait).Fill()).BottomLeft(8, 0, 112, 112).Clipped();
@@ -34,7 +34,7 @@ public class FixPartsScreen : UIScreen
             engineer.Row(gainRow =>
             {
                 gainRow.Icon("speed", 24, TextColour.Soft);
-                gainRow.Title(out addsPerformance);
+                gainRow.Title(out performanceGainLabel);
                 gainRow.Space(20);
                 gainRow.Icon("spanner", 24, TextColour.Soft);
                 gainRow.Title(out addsReliability);
@@ -69,10 +69,10 @@ public class FixPartsScreen : UIScreen
         if (Game.instance.headquarters.engineerManager.engineer is { } engineer)
         {
             engineerPortrait.SetEngineerPortrait(engineer.profileData.PortraitData);
-            engineerPortrait.body.picture.Crop = Crop.Bust;
+            engineerPortrait.body.picture.Crop = Crop.FullWidthBust;
             engineerName.Text = engineer.profileData.FullName();
-            (addsPerformance.Text, addsReliability.Text) = ($"+{engineer.performance}", $"+{engineer.reliability}%");
-            addsPerformance.Color = addsReliability.Color = Theme.Good;
+            (performanceGainLabel.Text, addsReliability.Text) = ($"+{engineer.performance}", $"+{engineer.reliability}%");
+            performanceGainLabel.Color = addsReliability.Color = Theme.Good;
         }
         helpText.SetActive(Enumerable.Range(0, (int)PartType.Count).Any(part => Parts.carParts.GetPart(0, part) is { } fittedPart && CarPartUtility.IsStandardPart(fittedPart)));
         for (var car = 0; car < drivers.Length; car++) drivers[car].Setup(car);

@@ -23,7 +23,7 @@ public class GarageScreen : UIScreen
     public UICarStatsWidget carStats;
 
     private readonly CarViewTextureCache mCarImageCache = new();
-    private Template<GarageVehicleWidget> mTemplate = null!;
+    private ComponentFactory<GarageVehicleWidget> mTemplate = null!;
     private GarageVehicleWidget? mSelectedWidget;
 
     /// <summary>The livery of the chosen car; null if the player didn't own the car when he chose it.</summary>
@@ -37,7 +37,7 @@ public class GarageScreen : UIScreen
 
     public override bool shouldFadeInOnReturn => true;
 
-    protected override void Layout(Ui ui) => ui.LayoutShowcasePage(page =>
+    protected override void Layout(Ui ui) => ui.LayoutLargePicturePage(page =>
     {
         screenName = Texts.Garage;
         page.Ui.Add(out stage).Fill();
@@ -50,7 +50,7 @@ public class GarageScreen : UIScreen
         new Ui(partsButton.Node).Badge(out partsBadge).IgnoreLayout().Right(-8, -8, 20, 20);
         new Ui(engineButton.Node).Badge(out engineBadge).IgnoreLayout().Right(-8, -8, 20, 20);
         page.Ui.Add(out liveryStoreWidget).At(24, 180, 264, 56);
-        page.FactsPanel(factsPanel =>
+        page.LayoutFactsPanel(factsPanel =>
         {
             factsPanel.Column(head =>
             {
@@ -73,7 +73,7 @@ public class GarageScreen : UIScreen
             }).Hidden().GetNode(out formulaEActive);
             factsPanel.Body(out priceInfo).Hidden();
         }).GetNode(out panel);
-        page.CardRow(out vehicleRect, _ => { }).GetNode(out _);
+        page.LayoutCardRow(out vehicleRect, _ => { }).GetNode(out _);
         vehicleRectLayoutGroup = vehicleRect.Content.Get<HorizontalGroup>()!;
         vehicleRect.Content.Add<ToggleGroup>();
         mTemplate = ui.Template<GarageVehicleWidget>();
@@ -86,7 +86,7 @@ public class GarageScreen : UIScreen
     {
         base.OnStart();
         stage.Prepare(this);
-        useButton.Clicked.Add(OnUseButton);
+        useButton.Clicked.Add(OnUseCarButton);
         partsButton.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.PartDesignSelectionScreen));
         engineButton.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.EngineUpgradeScreen));
         for (var car = 0; car < carToggles.Length; car++)
@@ -125,8 +125,8 @@ public class GarageScreen : UIScreen
         base.OnEnter();
         panel.SetActive(true);
         Cars.SortVehiclesByOwnership();
-        stage.OpenInFrontOfFactory(Cars.GetLivery(PlayerLiveryId));
-        stage.ShowBadgeInGarage(Game.instance.player.playerChampionshipData.currentChampionship?.GetLogoSprite());
+        stage.ShowCarWithFactoryBackdrop(Cars.GetLivery(PlayerLiveryId));
+        stage.ShowLogoOnGarageSigns(Game.instance.player.playerChampionshipData.currentChampionship?.GetLogoSprite());
         Run(SelectDefaultCar());
     }
 
@@ -142,7 +142,7 @@ public class GarageScreen : UIScreen
         partsBadge.Waiting = CarPartUtility.CanImproveParts();
         engineBadge.Waiting = CarPartUtility.CanUpgradeEngine();
         engineButton.Interactable = CarPartUtility.AreEngineUpgradesUnlocked;
-        if (!engineButton.Interactable) engineButton.Label.SetLocalisedText(Texts.EngineOpensInTier, CarPartUtility.EngineUpgradeTier + 1);
+        if (!engineButton.Interactable) engineButton.Label.SetLocalisedText(Texts.EngineOpensInTier, CarPartUtility.EngineUpgradesUnlockTier + 1);
         else engineButton.Label.SetLocalisedText(Texts.OrdersEngine);
 
         ShowStats(carToggles[1].On ? 1 : 0);
@@ -221,7 +221,7 @@ public class GarageScreen : UIScreen
     {
         var vehicle = widget.GetVehicleData();
         carName.SetLocalisedText(vehicle.nameCVNID);
-        carKind.SetLocalisedText(CarAppearance.GetCarKindText(vehicle));
+        carKind.SetLocalisedText(CarAppearanceLookup.GetCarKindText(vehicle));
         formulaEActive.SetActive(vehicle.id == SeriesData.FormulaE);
         stage.Show(widget.livery);
         UpdateActionButtons(widget);
@@ -265,7 +265,7 @@ public class GarageScreen : UIScreen
         new PlacedElement(vehicleRect.Node).AlongBottom(120, 24, 24, isJoiningChampionship || useButton.Node.IsSwitchedOn || buyButton.Node.IsSwitchedOn ? 260 : 0);
     }
 
-    private void OnUseButton()
+    private void OnUseCarButton()
     {
         if (mSelectedWidget is not { } widget) return;
         if (widget.State == States.Collect) widget.OnCanBuy();
@@ -341,7 +341,7 @@ public class GarageVehicleWidget : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Size = new(182, 120);
-        ui.Choice(out toggle, ChoiceFace.ControlKind.Picture, card =>
+        ui.Choice(out toggle, SelectableItemGraphic.ControlKind.Picture, card =>
         {
             card.Add(out carRender).Fill(6, 8, 6, 36);
             card.Name(out vehicleNameLbl).AlongBottom(22, 11, 12, 8);
@@ -374,7 +374,7 @@ public class GarageVehicleWidget : UIElement
             return States.LockedByChampionship;
         if (InventoryManager.IsVehicleOwned(mVehicleData.id)) return States.Open;
         if (mVehicleData.inStore) return States.AvailableInStore;
-        Cost = VehicleRules.Price(mVehicleData, Game.instance.playerRank.points);
+        Cost = VehiclePricing.Price(mVehicleData, Game.instance.playerRank.points);
         return Cost < 1 ? States.Collect : States.Buy;
     }
 
@@ -399,7 +399,7 @@ public class GarageVehicleWidget : UIElement
         liveryCountLbl.Text = $"{owned}/{total}";
         carRender.Color = SkiaSharp.SKColors.White.Alpha(open ? 1 : .6f);
         carRender.Node.GetOrAdd<GreyscaleElement>().value = open ? 0 : .9f;
-        vehicleNameLbl.Color = open ? Theme.Bone : Theme.Bone2;
+        vehicleNameLbl.Color = open ? Theme.Bone : Theme.SoftTextColour;
     }
 
     public void ShowCarImage() => carRender.Setup(livery);
@@ -422,10 +422,10 @@ public class GarageVehicleWidget : UIElement
     /// <summary>Buys the car, or collects it if career points have made it free. The backend sets the price.</summary>
     public void OnCanBuy()
     {
-        BackendCalls.Send(server => server.Liveries_PurchaseVehicle(new() { vehicleID = mVehicleData.id }), result =>
+        BackendClient.Send(server => server.Liveries_PurchaseVehicle(new() { vehicleID = mVehicleData.id }), result =>
         {
             Payout.Apply(result);
-            Payout.ApplyVehicle(result.VehicleId);
+            Payout.GrantVehicle(result.VehicleId);
             UIManager.instance.RefreshCurrentPage();
         }, UIManager.instance.RefreshCurrentPage, blocksInput: true);
     }

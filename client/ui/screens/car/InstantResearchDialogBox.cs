@@ -2,20 +2,20 @@
 public class InstantResearchDialogBox : UIDialogBox
 {
     private const int PackCount = 3;
-    private const float Width = 560, Height = 300, CardHeight = 344;
+    private const float WidthWithoutEngineCard = 560, ShopColumnHeight = 300, EngineCardHeight = 344;
 
     public Label instantResearchTokensText, purchaseUnavailable;
     public StoreScreenCurrencyItem[] instantResearch;
     public UIEngineSelectionWidget customEngine;
     private Node mPanelNode = null!, mContentRow = null!, mTokenPackRow = null!;
 
-    protected override void Layout(Ui ui) => ui.LayoutWideDialog(Width + UIEngineSelectionWidget.Width + Theme.WideGap, 0, dialog =>
+    protected override void Layout(Ui ui) => ui.LayoutWideDialog(WidthWithoutEngineCard + UIEngineSelectionWidget.Width + Theme.WideGap, 0, dialog =>
     {
         showFinanceTopBar = true;
         mPanelNode = dialog.Panel.Node;
         dialog.Content.Row(row =>
         {
-            row.Add(out customEngine).Size(UIEngineSelectionWidget.Width, CardHeight);
+            row.Add(out customEngine).Size(UIEngineSelectionWidget.Width, EngineCardHeight);
             row.Column(shopColumn =>
             {
                 shopColumn.Row(head =>
@@ -28,7 +28,7 @@ public class InstantResearchDialogBox : UIDialogBox
                 shopColumn.Body(Texts.ResearchTokensInfo);
                 shopColumn.Row(packsRow => instantResearch = packsRow.AddMany<StoreScreenCurrencyItem>(PackCount), Theme.WideGap).Height(208).GetNode(out mTokenPackRow);
                 shopColumn.Body(out purchaseUnavailable);
-            }, 12).Width(Width - 2 * Theme.Margin).Height(Height);
+            }, 12).Width(WidthWithoutEngineCard - 2 * Theme.Margin).Height(ShopColumnHeight);
         }, 24, Align.Start).GetNode(out mContentRow);
         dialog.Close(out var closeButton);
         backButtons = [closeButton];
@@ -46,8 +46,8 @@ public class InstantResearchDialogBox : UIDialogBox
     {
         var own = Game.instance.inventoryManager.Engines.Find(static card => card.isCustomEngine);
         customEngine.SetActive(own != null);
-        mContentRow.Rect.Height = own == null ? Height : CardHeight;
-        mPanelNode.Rect.Width = own == null ? Width : Width + UIEngineSelectionWidget.Width + 24;
+        mContentRow.Rect.Height = own == null ? ShopColumnHeight : EngineCardHeight;
+        mPanelNode.Rect.Width = own == null ? WidthWithoutEngineCard : WidthWithoutEngineCard + UIEngineSelectionWidget.Width + 24;
         if (own == null) return;
         customEngine.Setup(own, "", true, () => { });
         customEngine.ShowCardWithoutButtons();
@@ -76,7 +76,7 @@ public class InstantResearchDialogBox : UIDialogBox
 
     public override void Hide()
     {
-        PurchasesDisabledDialogBox.HideWhenShopCloses();
+        PurchasesDisabledDialogBox.HideUnlessPageSellsItems();
         base.Hide();
     }
 

@@ -9,13 +9,13 @@ public sealed class LiveryPreview : UIElement
 {
     public Label carName, liveryName;
     public CarStage stage;
-    public LightBand lightBand;
+    public LightSweepTransition lightSweepTransition;
 
     protected override void Layout(Ui ui)
     {
         ui.Add(out stage).Fill();
-        ui.Put("Band", out lightBand).Fill();
-        ui.Put<CarImageShade>("Shade", out var shade).Fill();
+        ui.Put("Band", out lightSweepTransition).Fill();
+        ui.Put<CarImageDarkeningOverlay>("Shade", out var shade).Fill();
         shade.ShouldDarkenBehindTitle = true;
         ui.Column(head =>
         {
@@ -28,7 +28,7 @@ public sealed class LiveryPreview : UIElement
     public void Prepare(UIScreen page)
     {
         stage.Prepare(page);
-        lightBand.OnCarCovered = () => stage.Show(lightBand.Livery);
+        lightSweepTransition.OnCarCoveredByLight = () => stage.Show(lightSweepTransition.Livery);
     }
 
     /// <summary>Whether the images of a livery are ready. Otherwise, the game would freeze for a moment when the livery is shown.</summary>
@@ -36,13 +36,13 @@ public sealed class LiveryPreview : UIElement
 
     public void Open(LiveryPropertiesEntry livery)
     {
-        stage.OpenInFrontOfFactory(livery);
+        stage.ShowCarWithFactoryBackdrop(livery);
         Name(livery);
     }
 
     public void PreviewLivery(LiveryPropertiesEntry livery)
     {
-        lightBand.Run(livery);
+        lightSweepTransition.Run(livery);
         Name(livery);
     }
 
@@ -84,24 +84,24 @@ public sealed class LiveryPreview : UIElement
 }
 
 /// <summary>A slanted band of light that moves across the picture of a car. While it covers the car, the car's livery changes.</summary>
-public sealed class LightBand : Graphic
+public sealed class LightSweepTransition : Graphic
 {
     private const float Width = 420, Seconds = .5f;
     private float _progress = 1;
 
-    public LightBand() => CatchesTouches = false;
+    public LightSweepTransition() => CatchesTouches = false;
 
     public LiveryPropertiesEntry? Livery { get; private set; }
 
     /// <summary>Called when the band of light covers the middle of the picture. The car's livery has to change then.</summary>
-    public Action OnCarCovered { get; set; } = () => { };
+    public Action OnCarCoveredByLight { get; set; } = () => { };
 
     public void Run(LiveryPropertiesEntry livery)
     {
         (Livery, _progress) = (livery, CarStage.IsLive ? 1 : 0);
         // If the car is shown in 3D, change its livery at once, without this 2D band of light. The 3D scene has a band of light of its
         // own, which moves along the car and hides the change.
-        if (CarStage.IsLive) OnCarCovered();
+        if (CarStage.IsLive) OnCarCoveredByLight();
     }
 
     protected override void OnFrame()
@@ -109,7 +109,7 @@ public sealed class LightBand : Graphic
         if (_progress >= 1) return;
         var previousProgress = _progress;
         _progress = Math.Min(1, _progress + Clock.CappedDelta / Seconds);
-        if (previousProgress < .5f && _progress >= .5f) OnCarCovered();
+        if (previousProgress < .5f && _progress >= .5f) OnCarCoveredByLight();
         Repaint();
     }
 
@@ -125,7 +125,7 @@ public sealed class LightBand : Graphic
 }
 
 /// <summary>Darkens the bottom of a car's picture, and optionally the area behind its title, so that the texts are easy to read.</summary>
-public sealed class CarImageShade : CachedGraphic
+public sealed class CarImageDarkeningOverlay : CachedGraphic
 {
     public bool ShouldDarkenBehindTitle { get; set; }
 

@@ -22,7 +22,7 @@ public class LiveryScreen : UIScreen
     public Node formulaEActive;
     public LiveryPreview liveryPreview;
 
-    private Template<LiveryVariantWidget> mTemplate = null!;
+    private ComponentFactory<LiveryVariantWidget> mTemplate = null!;
     private Label mLiverySourceLabel = null!;
     private VehicleData? mSelectedVehicleData;
     private LiveryPropertiesEntry? mSelectedLivery;
@@ -44,7 +44,7 @@ public class LiveryScreen : UIScreen
 
     public override bool shouldFadeInOnReturn => true;
 
-    protected override void Layout(Ui ui) => ui.LayoutShowcasePage(page =>
+    protected override void Layout(Ui ui) => ui.LayoutLargePicturePage(page =>
     {
         screenName = Texts.Livery;
         navBarSettings = new() { showContinueButton = false, showCalendarButton = false };
@@ -67,7 +67,7 @@ public class LiveryScreen : UIScreen
         page.Ui.Box(locked =>
         {
             locked.Text(out mLiverySourceLabel, Texts.YouGetItHere, TextStyles.Small, TextColour.Soft, Align.End).AlongTop(18);
-            locked.Button(out openShopButton, " ").Label(out source).Fill(0, 22);
+            locked.Button(out openShopButton, " ").GetLabel(out source).Fill(0, 22);
         }).BottomRight(24, 16, 236, 70).Hidden().GetNode(out purchaseObject);
     });
 
@@ -102,7 +102,7 @@ public class LiveryScreen : UIScreen
     /// Remembers which car the page shows, so that the player sees the same car when he comes back, even if he has opened this page
     /// from the shop for another car in the meantime.
     /// </summary>
-    public override Action CreateRestoreViewAction()
+    public override Action SaveStateForBackButton()
     {
         // Even if the page only shows the liveries of a prize or a bundle now, show all liveries when the player comes back.
         var subject = (mSelectedVehicleData, mMode);

@@ -19,7 +19,7 @@ public class LiveryVariantWidget : BaseLiveryWidget
         Unlock(InventoryManager.IsLiveryOwned(inLiveryData.ID));
         carRender.Setup(inLiveryData);
         nameText.SetLocalisedText(inLiveryData.NameCVNID);
-        nameText.Color = isOwned ? Theme.Bone : Theme.Bone2;
+        nameText.Color = isOwned ? Theme.Bone : Theme.SoftTextColour;
         source.SetLocalisedText(isInUse && isOwned ? Texts.OnYourCar : isOwned ? Texts.OwnedAlready : LiveryScreen.GetLiverySourceTextKey(inLiveryData));
         price.Text = !isOwned && StoreOffers.GetTodaysLiveries().Contains(inLiveryData) ? LiveryStoreWidget.GetPriceText(inLiveryData) : "";
         toggle.SetWithoutEvent(isChosen);

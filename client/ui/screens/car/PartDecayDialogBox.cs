@@ -3,7 +3,7 @@ using Career;
 /// <summary>One part in detail. The player chooses which of its two stats the engineer repairs.</summary>
 public class PartDecayDialogBox : UIDialogBox
 {
-    public MachineView wornPart;
+    public CarPartView wornPart;
     public Label partName, maxPerformance;
     public UIEngineer engineer;
     public UIRepairChoice performanceButton, reliabilityButton;
@@ -13,7 +13,7 @@ public class PartDecayDialogBox : UIDialogBox
     protected override void Layout(Ui ui) => ui.LayoutFormDialog(dialog =>
     {
         dialog.Picture(stage => stage.Add(out wornPart).Fill(0, 8), 220);
-        (wornPart.Yaw, wornPart.SwingAngle) = (40, 14);
+        (wornPart.Yaw, wornPart.ModelSwingDegrees) = (40, 14);
         dialog.Content.Space(172);
         dialog.Title(out partName);
         dialog.Content.TextLine(out maxPerformance);
@@ -38,12 +38,12 @@ public class PartDecayDialogBox : UIDialogBox
     public void Show(Part part, int driver_index, Action on_part_improved)
     {
         (mPart, mOnPartImproved) = (part, on_part_improved);
-        wornPart.ShowOwnPart(CarPartUtility.GetMachineKind(part.partType), part.level);
+        wornPart.ShowPartInPlayersColours(CarPartUtility.ToPartOrTrophy(part.partType), part.level);
         partName.Text = $"{Localisation.Localise(CarPartUtility.NameOf(part.partType))} · {Localisation.Localise(driver_index == 0 ? Texts.Car1 : Texts.Car2)}";
         maxPerformance.SetLocalisedText(Texts.MaximumPerformance, part.maxPerformance);
         engineer.SetupLeadEngineer();
-        performanceButton.Setup("speed", Texts.Performance, $"{part.GetValueWithoutEngineer(CarStat.Performance)}", UIWornStat.GetRepairGain(part, CarStat.Performance), part.performanceDamage, "");
-        reliabilityButton.Setup("spanner", Texts.Reliability, $"{part.GetValueWithoutEngineer(CarStat.Reliability)}%", UIWornStat.GetRepairGain(part, CarStat.Reliability), part.reliabilityDamage, "%");
+        performanceButton.Setup("speed", Texts.Performance, $"{part.GetValueWithoutEngineer(CarStat.Performance)}", UIRepairablePartStat.GetRepairGain(part, CarStat.Performance), part.performanceDamage, "");
+        reliabilityButton.Setup("spanner", Texts.Reliability, $"{part.GetValueWithoutEngineer(CarStat.Reliability)}%", UIRepairablePartStat.GetRepairGain(part, CarStat.Reliability), part.reliabilityDamage, "%");
         Open();
     }
 

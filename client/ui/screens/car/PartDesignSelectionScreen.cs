@@ -21,7 +21,7 @@ public class PartDesignSelectionScreen : UIScreen
             tabs.Tab(out brakesToggle, Texts.Brakes, "brakes");
             tabs.Tab(out gearboxToggle, Texts.Gearbox, "gearbox");
             tabs.Tab(out suspensionToggle, Texts.Suspension, "suspension");
-        }).At(24, 88, 464, 40).Node.Add<SurfaceGraphic>().Kind = Surface.Panel;
+        }).At(24, 88, 464, 40).Node.Add<UIElementBackground>().Kind = Surface.Panel;
         foreach (var tab in new[] { brakesToggle, gearboxToggle, suspensionToggle })
         {
             new PlacedElement(tab.Node).Pad(11, 0, 11, 0).Grow();
@@ -91,25 +91,25 @@ public class PartDesignSelectionScreen : UIScreen
 /// </summary>
 public class UIBuildPartWidget : Component
 {
-    public UIPartLevelColour partLevel, currentLevel, nextLevel, championshipAverageLevel;
+    public UIPartLevelColour shownPartLevelBadge, currentLevel, nextLevel, championshipAverageLevel;
     public Label departmentName, buildTime, staffNeeded, timeRemaining, staffAllocated, performanceText, performanceDelta, reliabilityDelta,
-        departmentNote, buildHint, lockedUntilSeries, freeStaff;
-    public ClassBadge lockedUntilClassBackground;
-    public MachineView buildingImage;
+        maxDepartmentLevelNote, buildHint, lockedUntilSeries, freeStaff;
+    public ChampionshipClassBadge lockedUntilClassBackground;
+    public CarPartView buildingImage;
     public UICarStatBar performance, reliability;
-    public Bar progress;
+    public ValueBar progress;
     public UIPartOnCar[] carParts;
-    public Node newObject, specPartObject, buildingObject, completeObject, contractLockedObjects, freeStaffRow, upgradeObject, lockedByTierObject;
+    public Node newObject, specPartObject, buildingObject, completeObject, contractLockedObjects, availableStaffRow, upgradeObject, lockedByTierObject;
     public UIMainPurchaseButton buildButton;
     public UIRushButton rushButton;
-    public Button upgradeButton, fitButton, buildSpeedButton;
+    public Button upgradeButton, fitButton, chooseBuildSpeedButton;
     public Badge canAffordUpgradeObjects;
     public UIEngineer leadEngineer;
 
     private Node mGainRows = null!, mNextLevelRow = null!;
-    private ButtonFace mUpgradeButtonFace = null!;
+    private ButtonGraphic mUpgradeButtonGraphic = null!;
     private Icon mUpgradeIcon = null!;
-    private Node mRivalsRow = null!;
+    private Node mRivalsAverageLevelRow = null!;
     private bool mNeedsRefresh;
     private PartType mPartType;
     private BuildingPart? mBuildingPart;
@@ -118,11 +118,11 @@ public class UIBuildPartWidget : Component
     private int Level => Parts.GetBuilderData(mPartType)?.Level ?? 0;
 
     /// <summary>The part that the department would build now, with all bonuses of the factory.</summary>
-    private Part NextPart => PartsRules.CreatePart(Game.instance.titleDataManager.careerContent, mPartType, Level, Game.instance.headquarters.bonuses);
+    private Part NextPart => PartsRules.CreatePart(Game.instance.titleDataManager.careerBalancingTables, mPartType, Level, Game.instance.headquarters.bonuses);
 
     public void LayoutPage(SingleItemPage page)
     {
-        page.Subject(subject => subject.Column(carColumn =>
+        page.LayoutLargeItem(subject => subject.Column(carColumn =>
         {
             carParts = new UIPartOnCar[Team.CAR_COUNT];
             carColumn.Add(out carParts[0]);
@@ -130,14 +130,14 @@ public class UIBuildPartWidget : Component
             carColumn.Add(out carParts[1]);
         }, 0).Pad(20, 8, 20, 8).Fit().On(Surface.Panel).AlongBottom(130, 24, 0, 0));
 
-        page.Stats(buildPanel =>
+        page.LayoutStatsPanel(buildPanel =>
         {
             buildPanel.Add(out buildingImage).Height(120).Grow();
-            (buildingImage.Yaw, buildingImage.SwingAngle) = (40, 16);
+            (buildingImage.Yaw, buildingImage.ModelSwingDegrees) = (40, 16);
             buildPanel.Row(head =>
             {
                 head.Heading(out departmentName).Grow();
-                head.PartLevel(out partLevel);
+                head.PartLevel(out shownPartLevelBadge);
             }).Height(44);
             buildPanel.Add(out performance).Height(42);
             performance.SetTitleAndIcon(Texts.Performance, "speed");
@@ -177,7 +177,7 @@ public class UIBuildPartWidget : Component
             }, 2).Fit().GetNode(out completeObject);
         });
 
-        page.UpperPanel(departmentPanel =>
+        page.LayoutUpperPanel(departmentPanel =>
         {
             departmentPanel.Row(head =>
             {
@@ -192,7 +192,7 @@ public class UIBuildPartWidget : Component
             departmentPanel.Space(6);
             departmentPanel.Column(gainRows =>
             {
-                gainRows.ValueRow(out performanceDelta, "", "speed").Height(34).Part(out performanceText);
+                gainRows.ValueRow(out performanceDelta, "", "speed").Height(34).GetComponent(out performanceText);
                 gainRows.ValueRow(out reliabilityDelta, Texts.Reliability, "spanner").Height(34).HideIfWindowTooShort();
             }, 0).GetNode(out mGainRows);
             departmentPanel.Line();
@@ -201,20 +201,20 @@ public class UIBuildPartWidget : Component
                 rivalsRow.Icon("flag", 18, TextColour.Faint);
                 rivalsRow.TextLine(Texts.RivalsLevel).Grow();
                 rivalsRow.PartLevel(out championshipAverageLevel);
-            }).Height(34).GetNode(out mRivalsRow);
+            }).Height(34).GetNode(out mRivalsAverageLevelRow);
             departmentPanel.Space();
-            departmentPanel.Body(out departmentNote);
+            departmentPanel.Body(out maxDepartmentLevelNote);
             departmentPanel.Row(locked =>
             {
                 locked.Icon("lock", 18, TextColour.Soft);
                 locked.TextLine(out lockedUntilSeries, "", TextColour.Bone);
                 locked.Put("Class", out lockedUntilClassBackground).Size(36, 24);
             }).Height(40).GetNode(out lockedByTierObject);
-            departmentPanel.Button(out upgradeButton, Texts.LevelUp, "upgrade").Part(out mUpgradeButtonFace).Part(out mUpgradeIcon).Height(48).GetNode(out upgradeObject);
+            departmentPanel.Button(out upgradeButton, Texts.LevelUp, "upgrade").GetComponent(out mUpgradeButtonGraphic).GetComponent(out mUpgradeIcon).Height(48).GetNode(out upgradeObject);
             new Ui(upgradeButton.Node).Badge(out canAffordUpgradeObjects).IgnoreLayout().Right(-8, -8, 20, 20);
         });
 
-        page.LowerPanel(staffPanel =>
+        page.LayoutLowerPanel(staffPanel =>
         {
             leadEngineer = staffPanel.Node.Add<UIEngineer>();
             leadEngineer.LayoutSummary(staffPanel);
@@ -228,16 +228,16 @@ public class UIBuildPartWidget : Component
             }, 0).GetNode(out contractLockedObjects);
             leadEngineer.contractExpired = contractLockedObjects;
             staffPanel.Add(out leadEngineer.renewButton).Height(48);
-            staffPanel.ValueRow(out freeStaff, Texts.FreeStaff, "staff").Height(38).GetNode(out freeStaffRow);
+            staffPanel.ValueRow(out freeStaff, Texts.FreeStaff, "staff").Height(38).GetNode(out availableStaffRow);
         });
 
         page.MainButton(out fitButton, Texts.ChooseCar);
         page.Add(out rushButton).BottomRight(24, 16, 300, 56);
         rushButton.MinSecondsToRush = 0;
         page.Add(out buildButton).BottomRight(24, 16, 340, 56);
-        page.Ui.IconButton(out buildSpeedButton, "stopwatch", 56).BottomRight(380, 16, 56, 56);
+        page.Ui.IconButton(out chooseBuildSpeedButton, "stopwatch", 56).BottomRight(380, 16, 56, 56);
         fitButton.Clicked.AddPermanent(() => FitPartsScreen.OpenWithBuiltPart(mPartType));
-        buildSpeedButton.Clicked.AddPermanent(OpenBuildSpeedDialog);
+        chooseBuildSpeedButton.Clicked.AddPermanent(OpenBuildSpeedDialog);
         upgradeButton.Clicked.AddPermanent(LevelUp);
     }
 
@@ -249,7 +249,7 @@ public class UIBuildPartWidget : Component
 
         var open = CarPartUtility.IsOpen(type);
         var part = mBuildingPart?.Part ?? (open ? null : Parts.carParts.GetPart(0, type)) ?? NextPart;
-        buildingImage.ShowOwnPart(CarPartUtility.GetMachineKind(type), part.level);
+        buildingImage.ShowPartInPlayersColours(CarPartUtility.ToPartOrTrophy(type), part.level);
         ShowPart(part);
         if (open)
         {
@@ -259,7 +259,7 @@ public class UIBuildPartWidget : Component
         else ShowStandardPart();
         specPartObject.SetActive(!open);
         currentLevel.SetActive(open);
-        mRivalsRow.SetActive(open);
+        mRivalsAverageLevelRow.SetActive(open);
         ShowEngineer();
         OnDepartmentChanged();
     }
@@ -267,7 +267,7 @@ public class UIBuildPartWidget : Component
     /// <summary>Shows the part's stats, and how much better or worse each car would be with it.</summary>
     private void ShowPart(Part part)
     {
-        partLevel.Setup(part.level);
+        shownPartLevelBadge.Setup(part.level);
         var max = Parts.balanceData?.GetLevels(part.partType).LastOrDefault()?.Perf ?? 100;
         performance.Setup(part.performance, 0, max);
         reliability.Setup(part.reliability, 0, 100);
@@ -281,15 +281,15 @@ public class UIBuildPartWidget : Component
     /// <summary>Shows the standard part, which all cars have until its department opens.</summary>
     private void ShowStandardPart()
     {
-        foreach (var hidden in new[] { newObject, buildingObject, completeObject, fitButton.Node, rushButton.Node, buildButton.Node, buildSpeedButton.Node, mGainRows, mNextLevelRow, upgradeObject, departmentNote.Node })
+        foreach (var hidden in new[] { newObject, buildingObject, completeObject, fitButton.Node, rushButton.Node, buildButton.Node, chooseBuildSpeedButton.Node, mGainRows, mNextLevelRow, upgradeObject, maxDepartmentLevelNote.Node })
             hidden.SetActive(false);
         lockedByTierObject.SetActive(true);
         // Show the lowest class of the tier, because that is where a promoted player begins.
         var series = Game.instance.titleDataManager.balanceDataTable.GetTierForPartDev(mPartType);
-        ShowUnlockTier(series, (int)Game.instance.titleDataManager.careerContent.Series(series)!.LowestClass);
+        ShowUnlockRequirement(series, (int)Game.instance.titleDataManager.careerBalancingTables.Series(series)!.LowestClass);
     }
 
-    private void ShowUnlockTier(int series, int place)
+    private void ShowUnlockRequirement(int series, int place)
     {
         lockedUntilSeries.SetLocalisedText(Texts.HomeOpensInTier, series + 1);
         lockedUntilClassBackground.Show(place);
@@ -305,7 +305,7 @@ public class UIBuildPartWidget : Component
         fitButton.SetActive(done);
         rushButton.SetActive(isBuilding);
         buildButton.SetActive(mBuildingPart == null);
-        buildSpeedButton.SetActive(mBuildingPart == null && !GameUIFacade.Current.AreControlsLockedByTutorial);
+        chooseBuildSpeedButton.SetActive(mBuildingPart == null && !GameAccessForUI.Current.AreControlsLockedByTutorial);
         if (isBuilding)
         {
             staffAllocated.Text = $"{UIConstants.STAFF_BUSY_ICON} {mBuildingPart!.StaffAllocated}";
@@ -323,24 +323,24 @@ public class UIBuildPartWidget : Component
         var staff = Math.Max(0, Game.instance.headquarters.bonuses.GetPartStaffCost(row.Staff));
         // If the next part would be no better, say so. The player can still build it, for the materials that he gets by recycling
         // it.
-        buildHint.SetActive(IsNextPartNoImprovement);
+        buildHint.SetActive(IsNextPartUselessForCars);
         buildButton.SetIsMainButton(!ShouldUpgradeDepartmentFirst);
         buildTime.Text = GameUtility.FormatTimeSpan(TimeSpan.FromMinutes(row.BuildTime));
         GameUtility.SetOptionalTextIntValue(staffNeeded, staff, UIConstants.STAFF_ICON);
         buildButton.Setup(new() { title = Texts.BuildPart, money = Parts.GetPartBuildCost(mPartType, row.BuildCost), staff = staff }, BuildPart, true);
         buildButton.SetInteractable(Game.instance.headquarters.engineerManager.engineer is { contractRaces: > 0 });
-        buildSpeedButton.Interactable = buildButton.button.Interactable;
+        chooseBuildSpeedButton.Interactable = buildButton.button.Interactable;
     }
 
     /// <summary>Whether the part that the department builds next would improve neither of the two cars.</summary>
-    private bool IsNextPartNoImprovement => Enumerable.Range(0, Team.CAR_COUNT).All(car => Parts.carParts.GetPart(car, mPartType) is { } fittedPart
+    private bool IsNextPartUselessForCars => Enumerable.Range(0, Team.CAR_COUNT).All(car => Parts.carParts.GetPart(car, mPartType) is { } fittedPart
         && (fittedPart.performance, fittedPart.reliability).CompareTo((NextPart.performance, NextPart.reliability)) >= 0);
 
     /// <summary>
     /// Whether the page should advise the player to level up the department before he builds another part: because
     /// that part would improve neither car, or because he already has the materials for the next level.
     /// </summary>
-    private bool ShouldUpgradeDepartmentFirst => IsNextPartNoImprovement || UpgradePartDepartmentDialogBox.CanAffordNextLevel(mPartType);
+    private bool ShouldUpgradeDepartmentFirst => IsNextPartUselessForCars || UpgradePartDepartmentDialogBox.CanAffordNextLevel(mPartType);
 
     private void ShowTimeLeft(TimeSpan left)
     {
@@ -360,25 +360,25 @@ public class UIBuildPartWidget : Component
         performanceText.SetLocalisedText(Texts.LevelPerformance, level + 2);
         performanceDelta.Text = next == null || now == null ? "" : $"+{next.Perf - now.Perf}";
         reliabilityDelta.Text = next == null || now == null ? "" : $"+{next.Rel - now.Rel}%";
-        (performanceDelta.Color, reliabilityDelta.Color) = (next?.Perf > now?.Perf ? Theme.Good : Theme.Bone2, next?.Rel > now?.Rel ? Theme.Good : Theme.Bone2);
+        (performanceDelta.Color, reliabilityDelta.Color) = (next?.Perf > now?.Perf ? Theme.Good : Theme.SoftTextColour, next?.Rel > now?.Rel ? Theme.Good : Theme.SoftTextColour);
         mGainRows.SetActive(open);
         mNextLevelRow.SetActive(open);
         nextLevel.Setup(level + 1);
 
         var first = mBuildingPart == null && now != null && ShouldUpgradeDepartmentFirst;
-        mUpgradeButtonFace.SetIsMainButton(first);
-        mUpgradeButtonFace.AddTintedGraphic(mUpgradeIcon, first ? Theme.TextOnAmber : Theme.Bone);
+        mUpgradeButtonGraphic.SetIsMainButton(first);
+        mUpgradeButtonGraphic.AddTintedGraphic(mUpgradeIcon, first ? Theme.TextOnAmber : Theme.Bone);
         upgradeObject.SetActive(open);
         lockedByTierObject.SetActive(next != null && !open);
-        departmentNote.SetActive(next == null);
+        maxDepartmentLevelNote.SetActive(next == null);
         if (next == null)
         {
-            departmentNote.SetLocalisedText(Texts.HighestLevel);
+            maxDepartmentLevelNote.SetLocalisedText(Texts.HighestLevel);
             return;
         }
         canAffordUpgradeObjects.Waiting = open && UpgradePartDepartmentDialogBox.CanAffordNextLevel(mPartType);
-        var (series, place) = UIDriver.GetFirstUnlockedClass(next.UnlockSeries, (int)next.UnlockClass);
-        ShowUnlockTier(series, place);
+        var (series, place) = UIDriver.GetNextCareerClass(next.UnlockSeries, (int)next.UnlockClass);
+        ShowUnlockRequirement(series, place);
     }
 
     private void ShowEngineer()
@@ -388,7 +388,7 @@ public class UIBuildPartWidget : Component
         if (!newObject.IsSwitchedOn) contractLockedObjects.SetActive(false);
         var isRenewalDue = Game.instance.headquarters.engineerManager.engineer is { contractRaces: < 2 };
         leadEngineer.renewButton.SetActive(isRenewalDue);
-        freeStaffRow.SetActive(!isRenewalDue);
+        availableStaffRow.SetActive(!isRenewalDue);
         GameUtility.SetOptionalTextIntValue(freeStaff, Math.Max(0, Game.instance.headquarters.GetAvalibleStaff()), UIConstants.STAFF_ICON);
     }
 
@@ -432,7 +432,7 @@ public class UIBuildPartWidget : Component
     {
         if (!Node.Active) return;
         // If the player has paid to finish the part, the button shows for a moment how much time this has saved. Refresh after that.
-        if (rushButton.IsShowingSavedTime) mNeedsRefresh = true;
+        if (rushButton.IsShowingTimeReduction) mNeedsRefresh = true;
         else Setup(type);
     }
 
@@ -449,7 +449,7 @@ public class UIBuildPartWidget : Component
 
     protected override void OnFrame()
     {
-        if (mNeedsRefresh && !rushButton.IsShowingSavedTime) RefreshPart();
+        if (mNeedsRefresh && !rushButton.IsShowingTimeReduction) RefreshPart();
         if (mBuildingPart is not { } partBeingBuilt || !buildingObject.IsSwitchedOn) return;
         var left = PartsManager.GetBuildTimeRemaining(partBeingBuilt);
         if (left > TimeSpan.Zero) ShowTimeLeft(left);

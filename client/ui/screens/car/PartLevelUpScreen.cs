@@ -3,7 +3,7 @@ using Career;
 /// <summary>Shown when a part department has been upgraded: the stats that its new parts will have.</summary>
 public class PartLevelUpScreen : UIScreen
 {
-    public MachineView newPart;
+    public CarPartView newPart;
     public Label partName, performance, performanceBoost, reliability, reliabilityBoost;
     public UIPartLevelColour oldLevel, newLevel;
     public Button button;
@@ -11,14 +11,14 @@ public class PartLevelUpScreen : UIScreen
     private PartType mPartType;
     private int mStartingLevel;
 
-    protected override void Layout(Ui ui) => ui.LayoutShowcasePage(page =>
+    protected override void Layout(Ui ui) => ui.LayoutLargePicturePage(page =>
     {
         screenName = Texts.DepartmentGrew;
         navBarSettings = new() { showContinueButton = false };
         page.Ui.Put("Light", out mLight).Fill();
         (mLight.SunCentre, mLight.Radius) = (new(0, 290), 170);
         page.Ui.Add(out newPart).AlongTop(380, 84, 320, 320);
-        (newPart.Yaw, newPart.SwingAngle) = (46, 10);
+        (newPart.Yaw, newPart.ModelSwingDegrees) = (46, 10);
         page.Ui.Text(out partName, "", TextStyles.Title with { Size = 56, LineHeight = 56 }, alignment: Align.Centre).AlongBottom(56, 170);
         page.Ui.Row(levels =>
         {
@@ -63,18 +63,18 @@ public class PartLevelUpScreen : UIScreen
         var parts = Game.instance.partsManager;
         var level = parts.GetBuilderData(mPartType)?.Level ?? 0;
         if (parts.balanceData?.GetPartBalanceData(mPartType, mStartingLevel) is not { } oldStats || parts.balanceData.GetPartBalanceData(mPartType, level) is not { } now) return;
-        mLight.Colours = Theme.Quality(UIPartLevelColour.GetQualityOfLevel(level));
-        newPart.ShowOwnPart(CarPartUtility.GetMachineKind(mPartType), level);
+        mLight.Colours = Theme.GetRarityColours(UIPartLevelColour.GetQualityOfLevel(level));
+        newPart.ShowPartInPlayersColours(CarPartUtility.ToPartOrTrophy(mPartType), level);
         partName.SetLocalisedText(CarPartUtility.NameOf(mPartType));
         oldLevel.Setup(mStartingLevel);
         newLevel.Setup(level);
         // The stats include the factory's bonuses, as on the department's own page.
-        var builtPart = PartsRules.CreatePart(Game.instance.titleDataManager.careerContent, mPartType, level, Game.instance.headquarters.bonuses);
+        var builtPart = PartsRules.CreatePart(Game.instance.titleDataManager.careerBalancingTables, mPartType, level, Game.instance.headquarters.bonuses);
         (performance.Text, reliability.Text) = ($"{builtPart.performance}", $"{builtPart.reliability}%");
         ShowGain(performanceBoost, now.Perf - oldStats.Perf, "");
         ShowGain(reliabilityBoost, now.Rel - oldStats.Rel, "%");
 
-        static void ShowGain(Label label, int gain, string unit) => (label.Text, label.Color) = ($"{gain:+0;-0;+0}{unit}", gain > 0 ? Theme.Good : gain < 0 ? Theme.Bad : Theme.Bone2);
+        static void ShowGain(Label label, int gain, string unit) => (label.Text, label.Color) = ($"{gain:+0;-0;+0}{unit}", gain > 0 ? Theme.Good : gain < 0 ? Theme.Bad : Theme.SoftTextColour);
     }
 
     /// <summary>Returns to the department's page, where the player can now build the new part.</summary>

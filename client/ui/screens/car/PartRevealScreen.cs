@@ -3,15 +3,15 @@ using Career;
 /// <summary>Shows a part that a department has just finished, and what it would change on the car that needs it more.</summary>
 public class PartRevealScreen : UIScreen
 {
-    public MachineView part;
+    public CarPartView part;
     public Label partName;
-    public UIPartLevelColour partLevel;
+    public UIPartLevelColour partLevelBadge;
     public UIPartRevealScreenStatComparison performanceComparison, reliabilityComparison;
     public Button continueButton;
     private BackgroundSun _sun = null!;
     private PartType _type;
 
-    protected override void Layout(Ui ui) => ui.LayoutShowcasePage(page =>
+    protected override void Layout(Ui ui) => ui.LayoutLargePicturePage(page =>
     {
         screenName = Texts.PartFinished;
         navBarSettings = new() { showContinueButton = false };
@@ -19,7 +19,7 @@ public class PartRevealScreen : UIScreen
         (_sun.SunCentre, _sun.Radius) = (new(0, 290), 190);
         page.Ui.Add(out part).AlongTop(400, 74, 300, 300);
         (part.Yaw, part.IsRotating) = (46, true);
-        page.Ui.Row(level => level.PartLevel(out partLevel), 0, Align.Centre).AlongBottom(26, 214);
+        page.Ui.Row(level => level.PartLevel(out partLevelBadge), 0, Align.Centre).AlongBottom(26, 214);
         page.Ui.Text(out partName, "", TextStyles.Title with { Size = 56, LineHeight = 56 }, alignment: Align.Centre).AlongBottom(56, 154);
         page.Ui.Row(gainRow =>
         {
@@ -53,10 +53,10 @@ public class PartRevealScreen : UIScreen
         base.Refresh();
         var parts = Game.instance.partsManager;
         if (parts.GetBuildingPart(_type)?.Part is not { } newPart) return;
-        _sun.Colours = Theme.Quality(UIPartLevelColour.GetQualityOfLevel(newPart.level));
-        part.ShowOwnPart(CarPartUtility.GetMachineKind(_type), newPart.level);
+        _sun.Colours = Theme.GetRarityColours(UIPartLevelColour.GetQualityOfLevel(newPart.level));
+        part.ShowPartInPlayersColours(CarPartUtility.ToPartOrTrophy(_type), newPart.level);
         partName.SetLocalisedText(CarPartUtility.NameOf(_type));
-        partLevel.Setup(newPart.level);
+        partLevelBadge.Setup(newPart.level);
         var weakerCar = CarPartUtility.FindWeakerCar(_type);
         var previousStats = PartDependentStats.FromCar(weakerCar);
         parts.carParts.PreviewNewPart(newPart, weakerCar);
@@ -77,7 +77,7 @@ public sealed class UIPartRevealScreenStatComparison : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Add<SurfaceGraphic>().Kind = Surface.Well;
+        ui.Node.Add<UIElementBackground>().Kind = Surface.SunkenArea;
         ui.Row(row =>
         {
             row.Icon(out _statIcon, "speed", 20, TextColour.Soft);
@@ -91,6 +91,6 @@ public sealed class UIPartRevealScreenStatComparison : UIElement
         _statIcon.Name = iconName;
         _statName.SetLocalisedText(name);
         comparisonString.Text = $"{delta:+0;-0;0}{(usePercentage ? "%" : "")}";
-        comparisonString.Color = delta > 0 ? Theme.Good : delta < 0 ? Theme.Bad : Theme.Bone2;
+        comparisonString.Color = delta > 0 ? Theme.Good : delta < 0 ? Theme.Bad : Theme.SoftTextColour;
     }
 }

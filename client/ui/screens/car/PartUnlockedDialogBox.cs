@@ -3,7 +3,7 @@ using Career;
 /// <summary>Tells the player that a new series has unlocked a part department.</summary>
 public class PartUnlockedDialogBox : UIDialogBox
 {
-    public MachineView partSprite;
+    public CarPartView partSprite;
     public Label partName;
     public Button departmentButton;
     private PartType _type;
@@ -17,8 +17,8 @@ public class PartUnlockedDialogBox : UIDialogBox
         dialog.Content.Text(out _, Texts.NewDepartment, TextStyles.Text, TextColour.Soft, Align.Centre);
         dialog.Buttons(buttons =>
         {
-            departmentButton = buttons.Second(Texts.Department).Button();
-            continueButton = buttons.MainButton(Texts.Continue).Button();
+            departmentButton = buttons.Second(Texts.Department).GetFirstButton();
+            continueButton = buttons.MainButton(Texts.Continue).GetFirstButton();
         });
     });
 
@@ -39,7 +39,7 @@ public class PartUnlockedDialogBox : UIDialogBox
         var (table, series) = (Game.instance.titleDataManager.balanceDataTable, Game.instance.player.playerChampionshipData.currentSeriesID);
         _type = table.GetTierForPartDev(PartType.Gearbox) == series ? PartType.Gearbox : PartType.Suspension;
         partName.SetLocalisedText(CarPartUtility.NameOf(_type));
-        partSprite.ShowOwnPart(CarPartUtility.GetMachineKind(_type));
+        partSprite.ShowPartInPlayersColours(CarPartUtility.ToPartOrTrophy(_type));
         AudioManager.instance.rewardingJingle.Play();
         Open();
         return true;

@@ -3,12 +3,12 @@ using Career;
 /// <summary>Shown right after a race: the worn parts appear one by one, and the player chooses what the engineer repairs.</summary>
 public class PartsDecayScreen : FixPartsScreen
 {
-    private const float IntroEndSeconds = 2.2f, FirstPartStartSeconds = 2.9f, SecondsBetweenParts = 1.5f, FadeSeconds = .3f;
+    private const float IntroEndSeconds = 2.2f, SecondsUntilFirstCarPart = 2.9f, SecondsBetweenParts = 1.5f, FadeSeconds = .3f;
 
-    private Node _intro = null!;
-    private float _animationSeconds;
+    private Node _openingTitleNode = null!;
+    private float _elapsedAnimationSeconds;
 
-    private static float End => FirstPartStartSeconds + SecondsBetweenParts * (int)PartType.Count;
+    private static float End => SecondsUntilFirstCarPart + SecondsBetweenParts * (int)PartType.Count;
 
     protected override void Layout(Ui ui)
     {
@@ -20,48 +20,48 @@ public class PartsDecayScreen : FixPartsScreen
             introColumn.Icon("spanner", 56, TextColour.Amber);
             introColumn.Text(out _, Texts.WornParts, TextStyles.HugeName, alignment: Align.Centre).Height(84);
             introColumn.Space();
-        }, 12, Align.Centre).Fill(0, 0, 0, 128).GetNode(out _intro);
+        }, 12, Align.Centre).Fill(0, 0, 0, 128).GetNode(out _openingTitleNode);
     }
 
     public override void OnEnter()
     {
         base.OnEnter();
-        _animationSeconds = 0;
+        _elapsedAnimationSeconds = 0;
     }
 
     /// <summary>Ends the animation once the player has chosen a repair.</summary>
     public override void Refresh()
     {
         base.Refresh();
-        if (Parts.carParts.HasImprovedPart()) _animationSeconds = End;
-        UpdateAnimation(_animationSeconds);
+        if (Parts.carParts.HasImprovedPart()) _elapsedAnimationSeconds = End;
+        UpdateAnimation(_elapsedAnimationSeconds);
     }
 
     public override void OnUpdate()
     {
         base.OnUpdate();
-        if (_animationSeconds >= End + FadeSeconds) return;
+        if (_elapsedAnimationSeconds >= End + FadeSeconds) return;
         // A press skips the animation and shows all parts.
-        if (Input.WasPointerPressed) _animationSeconds = Math.Max(_animationSeconds, End);
-        var previousSeconds = _animationSeconds;
-        _animationSeconds += Clock.Delta;
+        if (Input.WasPointerPressed) _elapsedAnimationSeconds = Math.Max(_elapsedAnimationSeconds, End);
+        var previousSeconds = _elapsedAnimationSeconds;
+        _elapsedAnimationSeconds += Clock.Delta;
         UpdateAnimation(previousSeconds);
     }
 
     private void UpdateAnimation(float previousSeconds)
     {
-        _intro.SetActive(_animationSeconds < IntroEndSeconds + FadeSeconds);
-        _intro.Rect.Opacity = Math.Min(GetFadeInProgress(0), 1 - GetFadeInProgress(IntroEndSeconds));
+        _openingTitleNode.SetActive(_elapsedAnimationSeconds < IntroEndSeconds + FadeSeconds);
+        _openingTitleNode.Rect.Opacity = Math.Min(GetFadeInProgress(0), 1 - GetFadeInProgress(IntroEndSeconds));
         foreach (var car in drivers) car.Node.Parent!.Rect.Opacity = GetFadeInProgress(IntroEndSeconds);
-        var partStartSeconds = FirstPartStartSeconds;
+        var partStartSeconds = SecondsUntilFirstCarPart;
         for (var i = 0; i < (int)PartType.Count; i++)
         {
             foreach (var car in drivers) car.parts[i].FadeIn(GetFadeInProgress(partStartSeconds));
             if (!drivers[0].parts[i].Node.IsSwitchedOn) continue;
-            if (previousSeconds < partStartSeconds && _animationSeconds >= partStartSeconds) GameUIFacade.Current.PlaySound("screenTransition");
+            if (previousSeconds < partStartSeconds && _elapsedAnimationSeconds >= partStartSeconds) GameAccessForUI.Current.PlaySound("screenTransition");
             partStartSeconds += SecondsBetweenParts;
         }
     }
 
-    private float GetFadeInProgress(float startSeconds) => Math.Clamp((_animationSeconds - startSeconds) / FadeSeconds, 0, 1);
+    private float GetFadeInProgress(float startSeconds) => Math.Clamp((_elapsedAnimationSeconds - startSeconds) / FadeSeconds, 0, 1);
 }

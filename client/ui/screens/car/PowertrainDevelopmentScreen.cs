@@ -15,7 +15,7 @@ public class PowertrainDevelopmentScreen : UIScreen
 
     private static CustomEngineManager Engines => Game.instance.customEngineManager;
 
-    protected override void Layout(Ui ui) => ui.LayoutShowcasePage(page =>
+    protected override void Layout(Ui ui) => ui.LayoutLargePicturePage(page =>
     {
         screenName = Texts.OwnEngine;
         navBarSettings = new() { showContinueButton = false, showStaff = true, showInstantResearchToken = true };
@@ -64,14 +64,14 @@ public class PowertrainDevelopmentScreen : UIScreen
             {
                 var previousColumnStep = engine.Data.Completed.Find(done => done.Col == column - 1);
                 var bonus = Engines.GetBonus(column, index) ?? new();
-                var (name, icon, _) = CustomEngineBonuses.GetNameAndIcon(bonus);
+                var (name, icon, _) = CustomEngineBonusTextsAndIcons.GetNameAndIcon(bonus);
 
                 // Show only the number, because there is no room for a name. The icon says which stat is improved.
                 if ((bonus.Perf ?? bonus.Rel ?? bonus.FE) is { } gain) name = $"+{gain}";
                 steps.Add(new(Id(column, index), column, data.Cols[column][index].SlotId, column == 0 ? -1 : Id(column - 1, previousColumnStep?.Idx ?? index), icon, name, ResearchTree.GetResearchState(Engines.GetUpgradeState(column, index))));
             }
         var open = CustomEngineRules.GetOpenColumnCount(data, mCurrentDay);
-        tree.Setup(steps, [.. data.Cols.Select((_, column) => (GetDayText(column), column < open))]);
+        tree.Setup(steps, [.. data.Cols.Select((_, column) => (GetResearchColumnHeader(column), column < open))]);
 
         tree.SelectStep(mSelected);
     }
@@ -80,7 +80,7 @@ public class PowertrainDevelopmentScreen : UIScreen
     /// Returns the text above a column of the research tree: the day on which the column opens. Several columns open on the
     /// first day. Only the first of them has a text.
     /// </summary>
-    private static string GetDayText(int column)
+    private static string GetResearchColumnHeader(int column)
     {
         var day = Math.Max(0, column - CustomEngineRules.InitialOpenColumnCount + 1);
         return day == 0 && column > 0 ? "" : Localisation.Format(Texts.DayNumber, day + 1);
@@ -105,7 +105,7 @@ public class PowertrainDevelopmentScreen : UIScreen
         var next = TitleDataManager.GetNextDailyTickTime() - Services.Current.Clock.UtcNow;
         if (!next.HasSecondChanged(ref mLastSecond)) return;
         var open = mCurrentDay + CustomEngineRules.InitialOpenColumnCount;
-        tree.ShowColumnNote(open, open < (Engines.GetCurrentTechTree()?.Cols.Length ?? 0) ? GameUtility.FormatTimeSpan(next) : "");
+        tree.ShowColumnSubheading(open, open < (Engines.GetCurrentTechTree()?.Cols.Length ?? 0) ? GameUtility.FormatTimeSpan(next) : "");
         if (Engines.GetBuildingTimeLeft() is not { } left || engine.Data.Building is not { } runningResearch || Engines.GetBonus(runningResearch.Col, runningResearch.Idx) is not { } bonus) return;
         if (upgradeDialog.isRushAnimationPlaying) return;
         if (left < TimeSpan.Zero) left = TimeSpan.Zero;
@@ -117,7 +117,7 @@ public class PowertrainDevelopmentScreen : UIScreen
 }
 
 /// <summary>Names and icons for the bonuses of the research tree.</summary>
-public static class CustomEngineBonuses
+public static class CustomEngineBonusTextsAndIcons
 {
     public static (string Name, string Icon, string Kind) GetNameAndIcon(CustomEngineBonus bonus)
     {
@@ -136,7 +136,7 @@ public static class CustomEngineBonuses
 /// <summary>The team's own engine: its name and generation, its stats, and how long it can still race.</summary>
 public sealed class UICustomEngine : UIElement
 {
-    public MachineView stage;
+    public CarPartView stage;
     public Label engineName, engineMark, topSpeed, reliability, fuelEfficiency, countdownText, newEngineText;
     public Button editNameButton, editColourButton, modesButton, newCycleButton;
     public Node newCycleObject, countdownObject;
@@ -148,9 +148,9 @@ public sealed class UICustomEngine : UIElement
     {
         // The page's background is a sun, whose rays reach across the whole page. Make it wide enough for the widest window.
         ui.Put("Sun", out _sun).Fill(0, -76, -2200);
-        (_sun.IsMeasuredFromLeft, _sun.Radius) = (true, 160);
+        (_sun.IsSunCentreMeasuredFromLeft, _sun.Radius) = (true, 160);
         ui.Add(out stage).Fill(-36, 24, -36, 230);
-        (stage.Yaw, stage.SwingAngle, stage.CanBeTurned) = (46, 9, true);
+        (stage.Yaw, stage.ModelSwingDegrees, stage.CanBeTurned) = (46, 9, true);
         ui.Row(row =>
         {
             row.TextLine(out engineMark, "", TextColour.Bone).Grow();
@@ -196,7 +196,7 @@ public sealed class UICustomEngine : UIElement
     public void Setup(CustomEngine engine)
     {
         var engineLook = EngineLooks.GetLook(engine);
-        stage.Show(Machine.Engine, engineLook.First, engineLook.Second, engineLook.ShapeNumber);
+        stage.Show(PartOrTrophy.Engine, engineLook.First, engineLook.Second, engineLook.ShapeNumber);
         _sun.Colours = new(Theme.Mix(engineLook.First, SKColors.White, .3f), Theme.Mix(engineLook.First, Theme.Dark0, .25f), Theme.Mix(engineLook.First, Theme.Dark0, .7f), engineLook.First);
         engineName.Text = engine.Name;
         engineMark.SetLocalisedText(Texts.EngineMark, engine.Mark);
@@ -225,7 +225,7 @@ public sealed class UICustomEngineUpgrade : UIElement
     public Button contractLockedObject, closeButton;
 
     private bool _canFinishBeforeWeekEnds;
-    private TimeSpan _timeLeftBeforeRush;
+    private TimeSpan _skippedResearchTime;
     private Graphic _tile = null!;
     private SKColor _engineColour;
 
@@ -233,7 +233,7 @@ public sealed class UICustomEngineUpgrade : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Add<SurfaceGraphic>();
+        ui.Node.Add<UIElementBackground>();
         ui.Put("Tile", out _tile).At(24, 24, 112, 112);
         _tile.Painter = (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Mix(_engineColour, SKColors.White, .08f), Theme.Mix(_engineColour, Theme.Dark0, .22f)), Theme.PanelCornerRadius);
         ui.Icon(out icon, "", 60).At(24, 24, 112, 112);
@@ -270,11 +270,11 @@ public sealed class UICustomEngineUpgrade : UIElement
     protected override void OnCreate() => contractLockedObject.Clicked.AddPermanent(() => UIManager.instance.ChangeScreen(UIScreenType.LeadEngineerDetailsScreen));
 
     /// <summary>Whether the remaining time is running out quickly on screen, because the player has paid to finish the research.</summary>
-    public bool isRushAnimationPlaying => CustomEngineManager.RemainingRushAnimationShare > 0;
+    public bool isRushAnimationPlaying => CustomEngineManager.RemainingInstantResearchAnimationShare > 0;
 
     private void Rush()
     {
-        _timeLeftBeforeRush = Engines.GetBuildingTimeLeft() ?? default;
+        _skippedResearchTime = Engines.GetBuildingTimeLeft() ?? default;
         rushButton.SetInteractable(false);
         Engines.RushEngineUpgrade();
     }
@@ -282,18 +282,18 @@ public sealed class UICustomEngineUpgrade : UIElement
     protected override void OnFrame()
     {
         if (!isRushAnimationPlaying) return;
-        var left = CustomEngineManager.RemainingRushAnimationShare;
-        ShowTimeLeft(_timeLeftBeforeRush * (left * left));
+        var left = CustomEngineManager.RemainingInstantResearchAnimationShare;
+        ShowTimeLeft(_skippedResearchTime * (left * left));
     }
 
     public void Show(int column, int index)
     {
         if (Engines.GetBonus(column, index) is not { } bonus || Engines.customEngine is not { } engine) return;
-        var (name, iconName, kind) = CustomEngineBonuses.GetNameAndIcon(bonus);
+        var (name, iconName, kind) = CustomEngineBonusTextsAndIcons.GetNameAndIcon(bonus);
         _engineColour = CustomEngineManager.GetColour(engine.Colour1);
         (icon.Name, icon.Color) = (iconName, Theme.GetTextColourOn(_engineColour));
         _tile.Repaint();
-        (topTitle.Text, description.Text) = (name, CustomEngineBonuses.GetDescription(bonus));
+        (topTitle.Text, description.Text) = (name, CustomEngineBonusTextsAndIcons.GetDescription(bonus));
         type.SetLocalisedText(kind);
         var staffCount = Game.instance.headquarters.bonuses.GetCustomEngineStaffCost(bonus.Staff);
         buildTime.Text = GameUtility.FormatTimeSpan(TimeSpan.FromMinutes(bonus.Time));
@@ -307,7 +307,7 @@ public sealed class UICustomEngineUpgrade : UIElement
         rushButton.Setup(new() { title = Texts.FinishNow, instantResearchTokens = 1 }, Rush, true);
         rushButton.SetInteractable(!isRushAnimationPlaying);
         ShowTimeLeft(Engines.GetBuildingTimeLeft() ?? default);
-        _canFinishBeforeWeekEnds = CustomEngineRules.CanFinishInTime(bonus, ServerTime.GetCurrentServerTime());
+        _canFinishBeforeWeekEnds = CustomEngineRules.CanFinishBeforeNextTournament(bonus, ServerTime.GetCurrentServerTime());
         ShowState(Engines.GetUpgradeState(column, index));
         purchaseButton.SetInteractable(Engines.CanResearch(column, index));
     }

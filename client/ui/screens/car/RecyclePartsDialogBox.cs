@@ -6,17 +6,17 @@ using Career;
 /// </summary>
 public class RecyclePartsDialogBox : UIDialogBox
 {
-    public MachineView picture;
-    public Label titleText, performance, reliability, overtakenTeamsText, headerText, descriptionText;
+    public CarPartView picture;
+    public Label titleText, performance, reliability, rivalsOutpacedByNewPart, headerText, descriptionText;
     public UIDevItem devItemWidget;
     public UICurrencyPopWidget currencyPop;
-    public Node partGainNode;
+    public Node carImprovementNode;
     private bool _isClosing;
 
     protected override void Layout(Ui ui) => ui.LayoutRewardDialog(dialog =>
     {
         dialog.Panel.Add(out picture).AlongTop(210, 12, 24, 24);
-        (picture.IsDrawnOnce, picture.Yaw) = (true, 34);
+        (picture.ShouldDrawOnlyOnce, picture.Yaw) = (true, 34);
         dialog.Content.Space(182);
         dialog.Title(out titleText, "", isCentred: true);
         dialog.Content.Column(gainColumn =>
@@ -29,8 +29,8 @@ public class RecyclePartsDialogBox : UIDialogBox
                 statsRow.Icon("spanner", 26, TextColour.Soft);
                 statsRow.Title(out reliability);
             }, 8, Align.Centre).Height(36);
-            gainColumn.Text(out overtakenTeamsText, "", TextStyles.NameMedium, TextColour.Good, Align.Centre).Height(24).ShrinkToFit(14);
-        }, 4).Fit().GetNode(out partGainNode);
+            gainColumn.Text(out rivalsOutpacedByNewPart, "", TextStyles.NameMedium, TextColour.Good, Align.Centre).Height(24).ShrinkToFit(14);
+        }, 4).Fit().GetNode(out carImprovementNode);
         dialog.Content.Line();
         dialog.Content.Column(back =>
         {
@@ -53,18 +53,18 @@ public class RecyclePartsDialogBox : UIDialogBox
     {
         _isClosing = false;
         var fitPartsScreen = UIManager.instance.currentScreen as FitPartsScreen;
-        var gain = fitted_part ? fitPartsScreen?.LastPartGain : null;
+        var gain = fitted_part ? fitPartsScreen?.StatGainFromFittedPart : null;
 
         // If the part isn't known, find its department by the material, because each department has materials of its own.
         var part = gain?.Part ?? fitPartsScreen?.NewPart ?? new() { partType = (PartType)(recycled_item.DevItem % (int)PartType.Count) };
-        picture.ShowOwnPart(CarPartUtility.GetMachineKind(part.partType), part.level);
-        partGainNode.SetActive(gain != null);
+        picture.ShowPartInPlayersColours(CarPartUtility.ToPartOrTrophy(part.partType), part.level);
+        carImprovementNode.SetActive(gain != null);
         if (gain is { } partGain)
         {
             titleText.SetLocalisedText(Texts.PartFittedNews, partGain.Car + 1);
             ShowGain(performance, partGain.Performance, "");
             ShowGain(reliability, partGain.Reliability, "%");
-            overtakenTeamsText.Text = partGain.OvertakenTeamsText;
+            rivalsOutpacedByNewPart.Text = partGain.OvertakenTeamsText;
             AudioManager.instance.rewardingJingle.Play();
         }
         else titleText.SetLocalisedText(fitted_part ? Texts.OldPartRecycled : Texts.NewPartRecycled);
@@ -74,7 +74,7 @@ public class RecyclePartsDialogBox : UIDialogBox
         currencyPop.SetupMaterial(recycled_item.DevItem, recycled_item.Amount);
         Open();
 
-        static void ShowGain(Label label, int gain, string unit) => (label.Text, label.Color) = ($"{gain:+0;-0;0}{unit}", gain < 0 ? Theme.Bad : gain > 0 ? Theme.Good : Theme.Bone2);
+        static void ShowGain(Label label, int gain, string unit) => (label.Text, label.Color) = ($"{gain:+0;-0;0}{unit}", gain < 0 ? Theme.Bad : gain > 0 ? Theme.Good : Theme.SoftTextColour);
     }
 
     public override void OnContinueButton()

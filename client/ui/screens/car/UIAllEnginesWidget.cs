@@ -7,8 +7,8 @@ public sealed class UIAllEnginesWidget : UIElement
 
     public ScrollView scrollRect;
     public List<UICarosselEngineEntry> engineEntries = [];
-    public UIEngineMapIndicator engineCountryAndCars;
-    private Template<UICarosselEngineEntry> mTemplate = null!;
+    public UIEngineMapIndicator selectedEngineInfo;
+    private ComponentFactory<UICarosselEngineEntry> mTemplate = null!;
     private ToggleGroup mToggleGroup = null!;
 
     /// <summary>Called with the chosen engine and with the team's own copy of it. The copy is null if the team doesn't have the engine.</summary>
@@ -17,7 +17,7 @@ public sealed class UIAllEnginesWidget : UIElement
     protected override void Layout(Ui ui)
     {
         ui.ScrollRow(out scrollRect, _ => { }, 12).Fill(0, 12, 0, 0);
-        ui.Add(out engineCountryAndCars).At(0, -22, 600, 26);
+        ui.Add(out selectedEngineInfo).At(0, -22, 600, 26);
         mToggleGroup = ui.Node.Add<ToggleGroup>();
         mTemplate = ui.Template<UICarosselEngineEntry>();
     }
@@ -62,7 +62,7 @@ public sealed class UIAllEnginesWidget : UIElement
     private void OnEngineSelected(UICarosselEngineEntry entry)
     {
         if (entry.Data is not { } engine) return;
-        engineCountryAndCars.Setup(engine, entry.Owned);
+        selectedEngineInfo.Setup(engine, entry.Owned);
         OnSelected(engine, entry.Owned);
     }
 }
@@ -71,7 +71,7 @@ public sealed class UIAllEnginesWidget : UIElement
 public sealed class UICarosselEngineEntry : UIElement
 {
     public Toggle toggle;
-    public MachineView picture;
+    public CarPartView picture;
     public Label engineName;
     public Icon state;
 
@@ -81,10 +81,10 @@ public sealed class UICarosselEngineEntry : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Size = new(168, UIAllEnginesWidget.Height - 12);
-        ui.Choice(out toggle, ChoiceFace.ControlKind.Card, card =>
+        ui.Choice(out toggle, SelectableItemGraphic.ControlKind.Card, card =>
         {
             card.Add(out picture).Fill(8, 4, 8, 28);
-            (picture.IsDrawnOnce, picture.Yaw) = (true, 38);
+            (picture.ShouldDrawOnlyOnce, picture.Yaw) = (true, 38);
             card.Name(out engineName).AlongBottom(22, 8, 14, 34).ShrinkToFit(13);
             card.Icon(out state, "lock", 16, TextColour.Soft).BottomRight(12, 11, 16, 16);
         }).Fill();
@@ -95,7 +95,7 @@ public sealed class UICarosselEngineEntry : UIElement
     {
         (Data, Owned) = (data, owned);
         var engineLook = EngineLooks.GetLook(data);
-        picture.Show(Machine.Engine, engineLook.First, engineLook.Second, engineLook.ShapeNumber);
+        picture.Show(PartOrTrophy.Engine, engineLook.First, engineLook.Second, engineLook.ShapeNumber);
         engineName.Text = owned == null ? Localisation.Localise(data.Name) : EngineLooks.GetName(owned);
         state.Name = isBeingUpgraded ? "spanner" : owned != null ? "check" : InventoryManager.IsUnlocked(data) ? "gift" : "lock";
         toggle.Interactable = owned != null || canSelectUnowned;

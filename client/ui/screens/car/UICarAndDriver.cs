@@ -31,7 +31,7 @@ public sealed class UICarAndDriver : UIElement
         if (angle is SideCamera.Angles.RightSide or SideCamera.Angles.LeftSide) car.Node.Rect.Fill(16, 40, 16, 4);
         else car.Node.Rect.Fill(-18, 14, -18, -12);
         DrawCar();
-        _background.Livery = CarAppearance.GetLiveryLook(CarRenderManager.instance.GetPlayerLiveryData());
+        _background.Livery = CarAppearanceLookup.GetLiveryLook(CarRenderManager.instance.GetPlayerLiveryData());
         carNumber.Text = $"{inCar + 1}";
         if (team.GetCar(inCar).driver is not { } driver) return;
         var data = DriverCardFactory.CreateCardData(driver);
@@ -71,6 +71,6 @@ public sealed class CarAndDriverBackground : CachedGraphic
         var floor = new SKRect(0, box.Height * .74f, box.Width, box.Height);
         canvas.Fill(floor, Shapes.Down(floor, Theme.Dark2.Alpha(0), Theme.Dark2));
         canvas.Restore();
-        SurfaceGraphic.DrawEdgeLight(canvas, box);
+        UIElementBackground.DrawEdgeLight(canvas, box);
     }
 }

@@ -10,7 +10,7 @@ public sealed class UICustomEngineButtons : UIElement
     public UICustomEngineResearch research;
     public Label countdownText;
     private Node _editButtons = null!, _engineExpiryRow = null!;
-    private bool _isLaidOutOverCard;
+    private bool _isOnEngineCard;
     private UITextCountdown _engineExpiryCountdown = null!;
 
     private static CustomEngineManager Engines => Game.instance.customEngineManager;
@@ -35,9 +35,9 @@ public sealed class UICustomEngineButtons : UIElement
     /// Spreads the widget over an engine's card: the remaining times are below the engine's name, and the buttons are at the
     /// bottom, beside the card's own button.
     /// </summary>
-    public void LayoutOverCard()
+    public void LayoutOverEngineCard()
     {
-        _isLaidOutOverCard = true;
+        _isOnEngineCard = true;
         new PlacedElement(research.Node).At(18, 69, 76, 19);
         new PlacedElement(_engineExpiryRow).At(98, 69, 80, 19);
         new PlacedElement(newCycleButton.Node).BottomRight(0, 6, Width, Height);
@@ -67,11 +67,11 @@ public sealed class UICustomEngineButtons : UIElement
         var isNew = CustomEngineRules.IsNewEngine(engine.Data);
         newCycleButton.SetActive(isNew);
         _engineExpiryRow.SetActive(!isNew);
-        research.SetActive(!isNew || _isLaidOutOverCard);
+        research.SetActive(!isNew || _isOnEngineCard);
         research.Setup(engine);
         // Put the buttons at the top if the player hasn't begun work on the new engine yet, because the card then shows no drivers there.
-        if (_isLaidOutOverCard && isNew) new PlacedElement(_editButtons).Right(10, 10, 2 * Button + 6, Button);
-        else if (_isLaidOutOverCard) new PlacedElement(_editButtons).BottomRight(0, 8, 2 * Button + 6, Button);
+        if (_isOnEngineCard && isNew) new PlacedElement(_editButtons).Right(10, 10, 2 * Button + 6, Button);
+        else if (_isOnEngineCard) new PlacedElement(_editButtons).BottomRight(0, 8, 2 * Button + 6, Button);
         _engineExpiryCountdown.Set(CustomEngineManager.GetEngineExpiryTime(), UITextCountdown.TextUpdateRate.Seconds);
     }
 }

@@ -1,8 +1,8 @@
 /// <summary>Shows one of the team's engines; two arrows lead to the others.</summary>
 public sealed class UIEditDeckEngineSelectionWidget : UIElement
 {
-    public MachineView picture;
-    public Label engineTitle, engineName, topSpeed, reliability, fuelEfficiency;
+    public CarPartView picture;
+    public Label fittedStateLabel, engineName, topSpeed, reliability, fuelEfficiency;
     public Button leftArrow, rightArrow;
     public SegmentedBar pips;
     public Node statsRow;
@@ -15,8 +15,8 @@ public sealed class UIEditDeckEngineSelectionWidget : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Add(out picture).Fill(8, 8, 8, 76);
-        (picture.IsDrawnOnce, picture.Yaw) = (true, 38);
-        ui.Small(out engineTitle).At(20, 14, 200, 18);
+        (picture.ShouldDrawOnlyOnce, picture.Yaw) = (true, 38);
+        ui.Small(out fittedStateLabel).At(20, 14, 200, 18);
         ui.IconButton(out leftArrow, "back", 40, ButtonKind.Borderless).At(8, 56, 40, 40);
         ui.IconButton(out rightArrow, "forward", 40, ButtonKind.Borderless).Right(8, 56, 40, 40);
         ui.Segments(out pips, 1, pips: true).Right(20, 14, 100, 12);
@@ -57,10 +57,10 @@ public sealed class UIEditDeckEngineSelectionWidget : UIElement
         var shownEngine = mInventory[mSelectedIndex];
         engine = shownEngine;
         var engineLook = EngineLooks.GetLook(shownEngine);
-        picture.Show(Machine.Engine, engineLook.First, engineLook.Second, engineLook.ShapeNumber);
+        picture.Show(PartOrTrophy.Engine, engineLook.First, engineLook.Second, engineLook.ShapeNumber);
         var isFitted = Game.instance.player.team.GetCar(mCarIndex).engine == shownEngine;
-        engineTitle.SetLocalisedText(isFitted ? Texts.EngineFitted : Texts.OrdersEngine);
-        engineTitle.Color = isFitted ? Theme.Good : Theme.Bone2;
+        fittedStateLabel.SetLocalisedText(isFitted ? Texts.EngineFitted : Texts.OrdersEngine);
+        fittedStateLabel.Color = isFitted ? Theme.Good : Theme.SoftTextColour;
         engineName.Text = EngineLooks.GetName(shownEngine);
         (topSpeed.Text, reliability.Text, fuelEfficiency.Text) = ($"{shownEngine.performance}", $"{shownEngine.reliability}%", $"{shownEngine.fuelEfficiency}%");
         (pips.First, pips.FilledCount) = (mSelectedIndex, mSelectedIndex + 1);

@@ -10,7 +10,7 @@ public sealed class UIEngineSelectionWidget : UIElement
     public Button upgradeButton, infoButton;
     public Node lockedObjects;
     public Label lockedSeriesNumber;
-    public UICustomEngineButtons customEngineButtons;
+    public UICustomEngineButtons engineEditButtons;
     private readonly HeadPortrait[] _driverPortraits = new HeadPortrait[Team.CAR_COUNT];
     private Action _onPress = () => { };
     private EngineInventoryItem? _engine;
@@ -26,8 +26,8 @@ public sealed class UIEngineSelectionWidget : UIElement
             for (var car = 0; car < _driverPortraits.Length; car++) portraitRow.Put("Driver", out _driverPortraits[car]).Size(40, 40).Clipped(20);
         }, 6, Align.End).Right(10, 10, 96, 40);
         ui.IconButton(out infoButton, "info", 40, ButtonKind.Borderless).BottomRight(4, 282, 40, 40);
-        ui.Add(out customEngineButtons).Fill().Hidden();
-        customEngineButtons.LayoutOverCard();
+        ui.Add(out engineEditButtons).Fill().Hidden();
+        engineEditButtons.LayoutOverEngineCard();
         ui.Button(out upgradeButton, " ").AlongBottom(56);
         ui.Row(locked =>
         {
@@ -44,7 +44,7 @@ public sealed class UIEngineSelectionWidget : UIElement
     {
         engineInfoWidget.Node.Rect.Fill();
         GameUtility.SetActive([upgradeButton, infoButton], false);
-        customEngineButtons.SetActive(false);
+        engineEditButtons.SetActive(false);
         lockedObjects.SetActive(false);
     }
 
@@ -67,7 +67,7 @@ public sealed class UIEngineSelectionWidget : UIElement
         var team = Game.instance.player.team;
         for (var car = 0; car < _driverPortraits.Length; car++)
         {
-            var hasEngine = !customEngineButtons.IsNewEngineReady && team.GetCar(car).engine?.itemId == engine.itemId && team.GetCar(car).driver != null;
+            var hasEngine = !engineEditButtons.IsNewEngineReady && team.GetCar(car).engine?.itemId == engine.itemId && team.GetCar(car).driver != null;
             _driverPortraits[car].SetActive(hasEngine);
             if (!hasEngine) continue;
             var data = DriverCardFactory.CreateCardData(team.GetCar(car).driver!);
@@ -93,8 +93,8 @@ public sealed class UIEngineSelectionWidget : UIElement
     private void Show(EngineBalanceData engine, EngineInventoryItem? owned)
     {
         var own = engine.IsCustom && owned != null ? Game.instance.customEngineManager.customEngine : null;
-        customEngineButtons.Setup(own);
-        upgradeButton.Node.Rect.PlaceAlongBottom(56, 0, 0, customEngineButtons.ButtonsWidth);
+        engineEditButtons.Setup(own);
+        upgradeButton.Node.Rect.PlaceAlongBottom(56, 0, 0, engineEditButtons.ButtonsWidth);
         engineInfoWidget.Show(engine, owned, own);
     }
 }

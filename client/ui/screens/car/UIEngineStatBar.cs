@@ -6,7 +6,7 @@ public sealed class UIEngineStatBar : UICarStatBar
 {
     private const int TopSpeedMin = 190, TopSpeedMax = 240, TopSpeedMaxOfTopTier = 280;
 
-    public Bar maxValueSlider;
+    public ValueBar maxValueSlider;
     private readonly AnimatedFloat mMaxStatLerp = new();
     private float mBarMinValue, mBarMaxValue;
     private string mUnit = "";

@@ -29,7 +29,7 @@ public class UIEngineTrait : UIElement
         }, 12).Height(48);
         new Ui(traitDescription.Node).Put("Strike", out _strikeThrough).Fill();
         _strikeThrough.CatchesTouches = false;
-        _strikeThrough.Painter = (canvas, rect) => canvas.Fill(Shapes.At(0, rect.MidY, Math.Min(rect.Width, traitDescription.PreferredWidth), 1.5f), Theme.Bone3);
+        _strikeThrough.Painter = (canvas, rect) => canvas.Fill(Shapes.At(0, rect.MidY, Math.Min(rect.Width, traitDescription.PreferredWidth), 1.5f), Theme.FaintTextColour);
         ui.Add(out upgradeButton).Height(44);
         upgradeButton.showDevItemsOutOf = false;
     }
@@ -47,14 +47,14 @@ public class UIEngineTrait : UIElement
         var done = state is LockedState.Fitted or LockedState.Fixed;
         traitName.SetLocalisedText(trait.name);
         traitDescription.Text = Localisation.Localise(trait.description, trait.SetupLocalisation());
-        traitDescription.Color = state == LockedState.ActiveDefect ? Theme.Bad : Theme.Bone2;
+        traitDescription.Color = state == LockedState.ActiveDefect ? Theme.Bad : Theme.SoftTextColour;
         (traitIcon.Name, traitIcon.Color) = (trait.iconName, GetColour(state));
         _strikeThrough.SetActive(state == LockedState.Fixed);
         unlockStateIcon.SetActive(state != LockedState.ActiveDefect);
-        (unlockStateIcon.Name, unlockStateIcon.Color) = done ? ("check", Theme.Good) : ("lock", Theme.Bone2);
+        (unlockStateIcon.Name, unlockStateIcon.Color) = done ? ("check", Theme.Good) : ("lock", Theme.SoftTextColour);
         upgradeButton.SetActive(open && !done);
         if (!open || done) return;
-        upgradeButton.Setup(new Transaction { title = Texts.UnlockTrait, itemName = trait.name, developmentItems = Game.instance.titleDataManager.careerContent.GetTraitUpgradeMaterials(trait.traitID) }, () =>
+        upgradeButton.Setup(new Transaction { title = Texts.UnlockTrait, itemName = trait.name, developmentItems = Game.instance.titleDataManager.careerBalancingTables.GetTraitUpgradeMaterialAmounts(trait.traitID) }, () =>
         {
             UpgradeEngine.UpgradeEngineTrait(engine, trait.traitID);
             UIManager.instance.ChangeScreen(UIScreenType.EngineSelectionScreen);

@@ -50,7 +50,7 @@ public sealed class UIMyTeamScreenCarObject : UIElement
         engines.Refresh();
         engineButton.Interactable = CarPartUtility.AreEngineUpgradesUnlocked;
         engineDevLocked.SetActive(!engineButton.Interactable);
-        if (!engineButton.Interactable) engines.numberOfItems.SetLocalisedText(Texts.HomeOpensInTier, CarPartUtility.EngineUpgradeTier + 1);
+        if (!engineButton.Interactable) engines.numberOfItems.SetLocalisedText(Texts.HomeOpensInTier, CarPartUtility.EngineUpgradesUnlockTier + 1);
         var garage = (CarRenderManager.instance.vehicleData ?? []).FindAll(GarageScreen.IsShownInGarage);
         carsUnlocked.SetLocalisedText(Texts.CarsOwned, garage.Count(vehicle => InventoryManager.IsVehicleOwned(vehicle.id)), garage.Count);
     }
@@ -65,12 +65,12 @@ public sealed class UICarOverview : UIElement
     public UICarStatsWidget carStats;
     public UIStatBar placeAmongTeams;
     private int _carIndex;
-    public UICarComponent engine;
-    public UICarComponent[] parts;
+    public UIEngineOrPartSummary engine;
+    public UIEngineOrPartSummary[] parts;
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Add<SurfaceGraphic>();
+        ui.Node.Add<UIElementBackground>();
         ui.ClickableBox(out editCarButton, press => press.Add(out carAndDriver).Fill()).Fill(0, 0, 792);
         ui.TextLine(out currentCar).BottomLeft(20, 10, 200, 23);
         ui.Add(out placeAmongTeams).Right(880, 16, 84, 34);
@@ -78,7 +78,7 @@ public sealed class UICarOverview : UIElement
         ui.Row(row =>
         {
             row.ClickableBox(out engineModes, press => press.Add(out engine).Fill()).Grow(1.1f);
-            parts = row.AddMany<UICarComponent>((int)PartType.Count);
+            parts = row.AddMany<UIEngineOrPartSummary>((int)PartType.Count);
             foreach (var part in parts) new PlacedElement(part.Node).Grow();
         }, 0, stretch: true).AlongRight(516, 4, 8, 8);
     }
@@ -102,23 +102,23 @@ public sealed class UICarOverview : UIElement
         placeAmongTeams.sliderText.Text += $" {Localisation.Format(Texts.OfMaximum, teams)}";
         var colours = UICharacterPortraitBody.GetPlayersStaffColours() ?? new(Theme.Amber, Theme.Bone, Theme.Bone);
         engineModes.Interactable = CarPartUtility.AreEngineUpgradesUnlocked;
-        if (team.GetCar(car).engine is { } fittedEngine) engine.Setup(Machine.Engine, EngineLooks.GetName(fittedEngine), $"{fittedEngine.performance}", $"{fittedEngine.reliability}%", 0, EngineLooks.GetLook(fittedEngine).First, EngineLooks.GetLook(fittedEngine).Second, EngineLooks.GetLook(fittedEngine).ShapeNumber);
+        if (team.GetCar(car).engine is { } fittedEngine) engine.Setup(PartOrTrophy.Engine, EngineLooks.GetName(fittedEngine), $"{fittedEngine.performance}", $"{fittedEngine.reliability}%", 0, EngineLooks.GetLook(fittedEngine).First, EngineLooks.GetLook(fittedEngine).Second, EngineLooks.GetLook(fittedEngine).ShapeNumber);
         for (var i = 0; i < parts.Length; i++)
             if (game.partsManager.carParts.GetPart(car, i) is { } part)
-                parts[i].Setup(CarPartUtility.GetMachineKind(part.partType), CarPartUtility.NameOf(part.partType), $"{part.performance}", $"{part.reliability}%", part.performance - CarPartUtility.GetAverageRivalPerformance(part.partType), colours.Primary, colours.Secondary, part.level / 5);
+                parts[i].Setup(CarPartUtility.ToPartOrTrophy(part.partType), CarPartUtility.NameOf(part.partType), $"{part.performance}", $"{part.reliability}%", part.performance - CarPartUtility.GetAverageRivalPerformance(part.partType), colours.Primary, colours.Secondary, part.level / 5);
     }
 }
 
 /// <summary>The engine or a part of a car with its stats, and by how much the part is below the average of the other teams.</summary>
-public sealed class UICarComponent : UIElement
+public sealed class UIEngineOrPartSummary : UIElement
 {
-    public MachineView picture;
+    public CarPartView picture;
     public Label title, performance, reliability, field;
 
     protected override void Layout(Ui ui)
     {
         ui.Add(out picture).Fill(0, 0, 0, 108);
-        (picture.IsDrawnOnce, picture.Yaw) = (true, 34);
+        (picture.ShouldDrawOnlyOnce, picture.Yaw) = (true, 34);
         ui.Text(out title, "", TextStyles.NameMedium, alignment: Align.Centre).AlongBottom(22, 86);
         ui.Row(statsRow =>
         {
@@ -131,7 +131,7 @@ public sealed class UICarComponent : UIElement
         ui.Text(out field, "", TextStyles.NameSmall, TextColour.Bad, Align.Centre).AlongBottom(18, 34, 5, 5).ShrinkToFit(10);
     }
 
-    public void Setup(Machine kind, string name, string speed, string reliabilityText, int ahead, SKColor first, SKColor second, int variant)
+    public void Setup(PartOrTrophy kind, string name, string speed, string reliabilityText, int ahead, SKColor first, SKColor second, int variant)
     {
         picture.Show(kind, first, second, variant);
         title.SetLocalisedText(name);

@@ -18,15 +18,15 @@ public sealed class UIPartToggleInfo : UIElement
         mBuildingPart = parts.GetBuildingPart(type);
         var fittedParts = Enumerable.Range(0, Team.CAR_COUNT).Select(car => parts.carParts.GetPart(car, type)).OfType<Part>().ToArray();
         var (iconName, colour) =
-            mBuildingPart != null ? CarPartUtility.IsFinished(type) ? ("check", Theme.Good) : ("clock", Theme.Bone2)
-            : !CarPartUtility.IsOpen(type) ? ("lock", Theme.Bone2)
-            : fittedParts.Any(part => part.isSpecPart) ? ("", Theme.Bone2)
+            mBuildingPart != null ? CarPartUtility.IsFinished(type) ? ("check", Theme.Good) : ("clock", Theme.SoftTextColour)
+            : !CarPartUtility.IsOpen(type) ? ("lock", Theme.SoftTextColour)
+            : fittedParts.Any(part => part.isSpecPart) ? ("", Theme.SoftTextColour)
             : fittedParts.Any(part => part.level < parts.GetBuilderData(type)?.Level) ? ("upgrade", Theme.Good)
-            : fittedParts.Any(IsWorn) ? ("spanner", Theme.Bad) : ("", Theme.Bone2);
+            : fittedParts.Any(IsWorn) ? ("spanner", Theme.Bad) : ("", Theme.SoftTextColour);
         SetActive(iconName.Length > 0);
         partStateIcon.Name = iconName;
         timeRemaining.SetActive(iconName == "clock");
-        Node.GetAbove<ChoiceFace>()?.AddTintedGraphic(partStateIcon, colour, Ui.GetColourOnLightBackground(colour));
+        Node.GetAbove<SelectableItemGraphic>()?.AddTintedGraphic(partStateIcon, colour, Ui.GetColourOnLightBackground(colour));
     }
 
     private static bool IsWorn(Part part) => Game.instance.partsManager.balanceData?.GetPartBalanceData(part.partType, part.level) is { } statsWhenNew

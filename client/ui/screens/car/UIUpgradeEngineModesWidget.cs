@@ -17,13 +17,13 @@ public sealed class UIUpgradeEngineModesWidget : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Add<SurfaceGraphic>();
+        ui.Node.Add<UIElementBackground>();
         ui.Row(slots => engineModeSlots = slots.AddMany<UIEngineModeSlotToggle>(SlotCount), 12, stretch: true).AlongTop(SlotHeight, 16, 16, 16);
         var group = ui.Node.Add<ToggleGroup>();
         for (var i = 0; i < SlotCount; i++)
         {
             var slot = i;
-            new PlacedElement(engineModeSlots[i].Node).EqualWidth();
+            new PlacedElement(engineModeSlots[i].Node).ShareRowWidthEqually();
             engineModeSlots[i].toggle.Group = group;
             engineModeSlots[i].toggle.Changed.Add(on =>
             {
@@ -98,7 +98,7 @@ public sealed class UIEngineModeSlotToggle : UIElement
     public Label[] modeNames;
     public Icon[] icons;
 
-    protected override void Layout(Ui ui) => ui.Choice(out toggle, ChoiceFace.ControlKind.Option, card =>
+    protected override void Layout(Ui ui) => ui.Choice(out toggle, SelectableItemGraphic.ControlKind.Option, card =>
     {
         card.Heading(out use).AlongTop(26, 10, 14, 10);
         (modeNames, icons) = (new Label[ModesPerSlot], new Icon[ModesPerSlot]);
@@ -112,18 +112,18 @@ public sealed class UIEngineModeSlotToggle : UIElement
     public void Setup(EngineInventoryItem engine, int slot)
     {
         var modeIDs = engine.allEngineModes[slot].Ids;
-        use.SetLocalisedText(GetSlotPurposeText((EngineMode)modeIDs[0]));
+        use.SetLocalisedText(GetModePurposeText((EngineMode)modeIDs[0]));
         for (var i = 0; i < ModesPerSlot; i++)
         {
             GameUtility.SetActive([icons[i], modeNames[i]], i < modeIDs.Length);
             if (i >= modeIDs.Length) continue;
             modeNames[i].SetLocalisedText(SimLocalisation.GetEningeModeID((EngineMode)modeIDs[i]));
-            toggle.Node.Get<ChoiceFace>()!.AddTintedGraphic(modeNames[i], UIColors.instance.GetEngineModeColor((EngineMode)modeIDs[i]), Theme.TextOnLight);
+            toggle.Node.Get<SelectableItemGraphic>()!.AddTintedGraphic(modeNames[i], UIColors.instance.GetEngineModeColor((EngineMode)modeIDs[i]), Theme.TextOnLight);
             icons[i].Name = i == 0 || engine.IsEngineModeSlotUnlocked(slot, i) ? UIEngineModeIcon.GetIconName((EngineMode)modeIDs[i]) : "lock";
         }
     }
 
-    private static string GetSlotPurposeText(EngineMode first) =>
+    private static string GetModePurposeText(EngineMode first) =>
         first is EngineMode.Low or EngineMode.SuperLow or EngineMode.EcoMode or EngineMode.ERSDiverterLow ? Texts.ModesForSaving
         : first is EngineMode.High or EngineMode.Overtake or EngineMode.SuperOvertake or EngineMode.Overcharge ? Texts.ModesForAttack : Texts.ModesForRacing;
 }
@@ -193,7 +193,7 @@ public sealed class UIEngineModeSlotEntry : UIElement
             toggleCars[car].SetWithoutEvent(isChosenForCar[car]);
             if (Game.instance.player.team.GetCar(car).driver is not { } driver) continue;
             var data = DriverCardFactory.CreateCardData(driver);
-            (_driverPortraits[car].Look, _driverPortraits[car].Team, _driverPortraits[car].Color) = (data.Portrait, Theme.Quality(data.Quality).Medium, SKColors.White.Alpha(isChosenForCar[car] ? 1 : .22f));
+            (_driverPortraits[car].Look, _driverPortraits[car].Team, _driverPortraits[car].Color) = (data.Portrait, Theme.GetRarityColours(data.Quality).Medium, SKColors.White.Alpha(isChosenForCar[car] ? 1 : .22f));
         }
         var mapping = Game.instance.headquarters.bonuses.GetBonus(FrontendBonuses.Type.Engine_Modes) > 0;
         hqLocked.SetActive(!open && !mapping);
@@ -225,7 +225,7 @@ public sealed class UIEngineModeEffects : UIElement
         {
             factBox.Small(name).AlongTop(18).ShrinkToFit(11);
             factBox.Name(out _).AlongBottom(22).ShrinkToFit(11).Named("Value");
-        }).EqualWidth().Part(out value, "Value");
+        }).ShareRowWidthEqually().GetComponent(out value, "Value");
     }
 
     public void Setup(EngineMode mode) => ShowEffects(mode, powerText, fuelBurnRateText, carWearText);
@@ -248,7 +248,7 @@ internal sealed class ModeTile : Graphic
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {
         var colourStrength = Used ? .2f : Open ? .1f : .03f;
-        canvas.Fill(rect, Shapes.Down(rect, Theme.Mix(Theme.Dark3Top, Colour, colourStrength), Theme.Mix(Theme.Dark3Bottom, Colour, colourStrength * .4f)), Theme.PanelCornerRadius);
+        canvas.Fill(rect, Shapes.Down(rect, Theme.Mix(Theme.DarkControlTopColour, Colour, colourStrength), Theme.Mix(Theme.DarkControlBottomColour, Colour, colourStrength * .4f)), Theme.PanelCornerRadius);
         if (Used) canvas.Fill(Shapes.At(rect.Left + 8, rect.Top, rect.Width - 16, 2), Colour);
     }
 }

@@ -9,7 +9,7 @@ public class UpgradePartDepartmentDialogBox : UIDialogBox
     /// </summary>
     private const int BuildPartTutorialStep = 53;
 
-    public MachineView part;
+    public CarPartView part;
     public Label title, upgradeText, maxLevelReachedText, performance, performanceDelta, reliability, reliabilityDelta;
     public Button decreaseLevel, increaseLevel;
     public UIMainPurchaseButton purchaseButton;
@@ -24,7 +24,7 @@ public class UpgradePartDepartmentDialogBox : UIDialogBox
         showFinanceTopBar = true;
         dialog.Title(out title);
         dialog.Content.Add(out part).Height(200);
-        (part.Yaw, part.SwingAngle) = (40, 14);
+        (part.Yaw, part.ModelSwingDegrees) = (40, 14);
         dialog.Content.Row(level =>
         {
             level.IconButton(out decreaseLevel, "back");
@@ -90,9 +90,9 @@ public class UpgradePartDepartmentDialogBox : UIDialogBox
         var level = Parts.GetBuilderData(mType)?.Level ?? 0;
         if (steps < 1 || Step(mType, steps) is not { } next || Parts.balanceData?.GetPartBalanceData(mType, level) is not { } now) return;
         mLevelIncrease = steps;
-        part.ShowOwnPart(CarPartUtility.GetMachineKind(mType), level + steps);
+        part.ShowPartInPlayersColours(CarPartUtility.ToPartOrTrophy(mType), level + steps);
         upgradeText.SetLocalisedText(Texts.PartToLevel, new StringVariableParser { partType = (int)mType, intValue1 = level + steps + 1 });
-        var builtPart = PartsRules.CreatePart(Game.instance.titleDataManager.careerContent, mType, level + steps, Game.instance.headquarters.bonuses);
+        var builtPart = PartsRules.CreatePart(Game.instance.titleDataManager.careerBalancingTables, mType, level + steps, Game.instance.headquarters.bonuses);
         (performance.Text, reliability.Text) = ($"{builtPart.performance}", $"{builtPart.reliability}%");
         (performanceDelta.Text, reliabilityDelta.Text) = ($"+{next.Perf - now.Perf}", $"+{next.Rel - now.Rel}%");
         decreaseLevel.Interactable = steps > 1;

@@ -22,8 +22,8 @@ public sealed class WornPartsDriverWidget : UIElement
         ui.Add(out carAndDriver).Fill(0, 0, 0, 246);
         ui.Row(stats =>
         {
-            stats.Add(out topSpeed).EqualWidth();
-            stats.Add(out reliability).EqualWidth();
+            stats.Add(out topSpeed).ShareRowWidthEqually();
+            stats.Add(out reliability).ShareRowWidthEqually();
             topSpeed.SetTitleAndIcon(Texts.TopSpeed, "speed");
             reliability.SetTitleAndIcon(Texts.Reliability, "spanner");
             reliability.isPercentage = true;
@@ -47,9 +47,9 @@ public sealed class WornPartsDriverWidget : UIElement
 /// <summary>A part with its two stats. A worn stat shows its loss, and can be chosen for repair.</summary>
 public sealed class UIWornPart : UIElement
 {
-    public MachineView picture;
+    public CarPartView picture;
     public Label partName;
-    public UIWornStat performance, reliability;
+    public UIRepairablePartStat performance, reliability;
     public Button improvePartButton;
     private Part? mPart;
     private int mDriverIndex;
@@ -60,7 +60,7 @@ public sealed class UIWornPart : UIElement
     {
         _canvasGroup = ui.Node.Add<CanvasGroup>();
         ui.ClickableBox(out improvePartButton, press => press.Add(out picture).Fill(0, 2)).AlongTop(106, 0, 6, 6);
-        (picture.IsDrawnOnce, picture.Yaw) = (true, 34);
+        (picture.ShouldDrawOnlyOnce, picture.Yaw) = (true, 34);
         ui.Text(out partName, "", TextStyles.NameSmall, TextColour.Soft, Align.Centre).AlongTop(18, 106).ShrinkToFit(11);
         ui.Add(out performance).AlongBottom(48, 54);
         ui.Add(out reliability).AlongBottom(48);
@@ -75,13 +75,13 @@ public sealed class UIWornPart : UIElement
     {
         (mPart, mDriverIndex, mOnRepairChoiceChanged) = (part, car, onRepairChoiceChanged);
         Node.SetActive(!CarPartUtility.IsStandardPart(part));
-        improvePartButton.Interactable = !locked && (UIWornStat.GetRepairGain(part, CarStat.Performance) > 0 || UIWornStat.GetRepairGain(part, CarStat.Reliability) > 0);
+        improvePartButton.Interactable = !locked && (UIRepairablePartStat.GetRepairGain(part, CarStat.Performance) > 0 || UIRepairablePartStat.GetRepairGain(part, CarStat.Reliability) > 0);
         var isWorn = part.performanceDamage != 0 || part.reliabilityDamage != 0;
-        picture.ShowOwnPart(CarPartUtility.GetMachineKind(part.partType), part.level);
+        picture.ShowPartInPlayersColours(CarPartUtility.ToPartOrTrophy(part.partType), part.level);
         // Tell the player if a new part is ready to replace this one, so that he doesn't repair the old part.
         var isNewPartReady = CarPartUtility.IsFinished(part.partType) && CarPartUtility.FindWeakerCar(part.partType) == car;
         partName.Text = isNewPartReady ? Localisation.Pair(Localisation.Localise(CarPartUtility.NameOf(part.partType)), Localisation.Localise(Texts.NewPartReady)) : Localisation.Localise(CarPartUtility.NameOf(part.partType));
-        partName.Color = isNewPartReady ? Theme.Good : isWorn ? Theme.Bone : Theme.Bone3;
+        partName.Color = isNewPartReady ? Theme.Good : isWorn ? Theme.Bone : Theme.FaintTextColour;
         picture.image.Color = SKColors.White.Alpha(isWorn ? 1 : .5f);
         performance.Setup("speed", part, CarStat.Performance, part.performanceDamage, locked, onRepairChoiceChanged);
         reliability.Setup("spanner", part, CarStat.Reliability, part.reliabilityDamage, locked, onRepairChoiceChanged);
@@ -96,7 +96,7 @@ public sealed class UIWornPart : UIElement
 }
 
 /// <summary>One stat of a part: its value, the wear from the last race, and how much the engineer would add.</summary>
-public sealed class UIWornStat : UIElement
+public sealed class UIRepairablePartStat : UIElement
 {
     public Toggle toggle;
     public Icon icon;
@@ -105,7 +105,7 @@ public sealed class UIWornStat : UIElement
     private CarStat _stat;
     private Action _onRepairChoiceChanged = () => { };
 
-    protected override void Layout(Ui ui) => ui.Choice(out toggle, ChoiceFace.ControlKind.Option, option => option.Row(row =>
+    protected override void Layout(Ui ui) => ui.Choice(out toggle, SelectableItemGraphic.ControlKind.Option, option => option.Row(row =>
     {
         row.Icon(out icon, "speed", 18, TextColour.Soft);
         row.Heading(out value).Grow();

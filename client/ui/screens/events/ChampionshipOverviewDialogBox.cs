@@ -54,8 +54,8 @@ public class ChampionshipOverviewDialogBox : UIDialogBox
         dialog.Content.Add(out tournament).GetNode(out var tournamentRules);
         dialog.Buttons(buttons =>
         {
-            backButtons = [closeButton, buttons.Second(Texts.Close).Button()];
-            viewButton = buttons.MainButton(Texts.ViewTiers).Button();
+            backButtons = [closeButton, buttons.Second(Texts.Close).GetFirstButton()];
+            viewButton = buttons.MainButton(Texts.ViewTiers).GetFirstButton();
         });
         (championshipObjects, tournamentNodes) = ([careerHeader, careerFacts, viewButton.Node], [tournamentHeader, tournamentRules]);
         viewButton.Clicked.AddPermanent(OnViewAllSeriesButton);

@@ -22,7 +22,7 @@ public class ConstructorScreen : UIScreen
 
     public State mScreenState { get; private set; }
 
-    protected override void Layout(Ui ui) => ui.LayoutShowcasePage(page =>
+    protected override void Layout(Ui ui) => ui.LayoutLargePicturePage(page =>
     {
         screenName = Texts.GroupTitle;
         navBarSettings = new() { showMoney = false, showTokens = false, showStoreButton = false, showCalendarButton = false, defaultContinueButtonLabel = Texts.Continue };
@@ -78,9 +78,9 @@ public class ConstructorScreen : UIScreen
     // ---- Requests ----
 
     internal void SendRequest<T>(Func<IServerFunctions, T> function, Action<T> then) =>
-        BackendCalls.Send(function, then, OnRequestRefused, onError: OnError);
+        BackendClient.Send(function, then, OnRequestRefused, onError: OnError);
 
-    private void Send(Action<IServerFunctions> function, Action then) => BackendCalls.Send(function, reply =>
+    private void Send(Action<IServerFunctions> function, Action then) => BackendClient.Send(function, reply =>
     {
         if (PlayFabUtils.CheckForError(reply)) OnRequestRefused();
         else then();
@@ -95,15 +95,15 @@ public class ConstructorScreen : UIScreen
         else PlayFabUtils.OnErrorCallback(error);
     }
 
-    private RequestGroup RequestForCurrentGroup => new() { GroupId = mCurrentGroupWithRoles.GroupId };
+    private RequestWithGroupId RequestForCurrentGroup => new() { GroupId = mCurrentGroupWithRoles.GroupId };
 
     public void RequestPlayerGroup() => SendRequest(server => server.Groups_ListMembership(), groups =>
     {
-        SetPlayerGroup(groups);
+        SetJoinedGroupFromList(groups);
         Switch(mHasGroup ? State.RequestGroupData : State.CreateOrJoinGroup);
     });
 
-    private void SetPlayerGroup(List<GroupWithRoles> groups)
+    private void SetJoinedGroupFromList(List<GroupWithRoles> groups)
     {
         mHasGroup = groups.Count > 0;
         mCurrentGroupWithRoles = groups.FirstOrDefault() ?? new();
@@ -137,7 +137,7 @@ public class ConstructorScreen : UIScreen
     /// <summary>Accepts an invitation, unless the player has joined a group in the meantime.</summary>
     public void RequestAcceptInvite(string group) => SendRequest(server => server.Groups_ListMembership(), groups =>
     {
-        SetPlayerGroup(groups);
+        SetJoinedGroupFromList(groups);
         if (mHasGroup)
         {
             Switch(State.RequestGroupData);
@@ -252,9 +252,9 @@ public class GroupInviteEntry : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Height = 48;
-        ui.Node.Add<SurfaceGraphic>().Kind = Surface.Well;
+        ui.Node.Add<UIElementBackground>().Kind = Surface.SunkenArea;
         ui.ClickableBox(out button, row => row.Name(out label, Texts.InviteRow).Fill(16, 0, 16)).Fill();
-        label.IsPlainText = label.ShouldAvoidInitials = true;
+        label.IsPlainText = label.ShouldAvoidAbbreviations = true;
     }
 }
 
@@ -267,7 +267,7 @@ public class CreateGroupWidget : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Input(out groupNameInput, "", GroupWithRoles.MaxNameLength).AlongTop(60);
-        groupNameInput.Label!.IsPlainText = true;
+        groupNameInput.TypedTextLabel!.IsPlainText = true;
         ui.Row(row =>
         {
             row.Button(out cancelButton, Texts.Cancel).Grow();
@@ -306,7 +306,7 @@ public class ManageGroupWidget : UIElement
             row.Button(out inviteButton, Texts.InviteToPlace).MinSize(112);
         }, 12).AlongBottom(48, 64);
         ui.Button(out leaveButton, Texts.LeaveLobby).AlongBottom(48);
-        groupName.IsPlainText = inviteeName.Label!.IsPlainText = true;
+        groupName.IsPlainText = inviteeName.TypedTextLabel!.IsPlainText = true;
     }
 
     public void Setup(ConstructorScreen screen)

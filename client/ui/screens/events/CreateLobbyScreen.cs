@@ -10,28 +10,28 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
     public const int RoomCodeLength = PlayWithFriends_CodeResolver.uniqueCodeLength;
     private const float Fade = 1.5f;
 
-    public Button createLobbyButton, joinLobbyButton, pasteButton, linkProfileButton, inviteFriendsButton;
+    public Button createLobbyButton, joinLobbyButton, pasteButton, showProfileToOthersButton, inviteFriendsButton;
 
     /// <summary>Opens a second window, for a friend who plays on the same machine.</summary>
-    public Button secondWindowButton;
+    public Button openSecondPlayerWindowButton;
     public TextInput lobbyCodeInput;
     public Label invalidCodeLabel, referralText;
     public FriendsListAdapter friendsList;
     public CarStage stage;
     private RoomCodeGraphic mCodeBoxes = null!;
-    private Label mLocalRoomInfo = null!, mNoFriendsLabel = null!;
-    private Node mLinkProfilePanel = null!, mFriendsPanel = null!;
+    private Label mLobbyOnThisComputerNote = null!, mNoFriendsLabel = null!;
+    private Node mProfileVisibilityPanel = null!, mFriendsPanel = null!;
     private Action? mPostAction;
-    private Process? mSecondWindowProcess;
+    private Process? mSecondPlayerWindowProcess;
     private List<FriendData> mFriendsData = [];
     private bool mWasWindowInFront = true;
 
     private static PlayWithFriends FriendsLobby => PlayWithFriends.instance;
 
     /// <summary>Whether the player hasn't linked his profile yet. Until he does, he and his friends don't see each other.</summary>
-    private static bool CanLinkProfile => Game.instance.retentionRewards.facebookRewards.canLink;
+    private static bool CanShowProfileToOthers => Game.instance.retentionRewards.facebookRewards.canLink;
 
-    protected override void Layout(Ui ui) => ui.LayoutShowcasePage(page =>
+    protected override void Layout(Ui ui) => ui.LayoutLargePicturePage(page =>
     {
         screenName = Texts.RaceWithFriends;
         navBarSettings = new() { showContinueButton = false, showCalendarButton = false, showMoney = false, showTokens = false, showStoreButton = false };
@@ -43,12 +43,12 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
         {
             roomColumn.Title(Texts.GridOfYourOwn);
             roomColumn.Text(out _, Texts.GridOfYourOwnInfo, TextStyles.Large);
-            roomColumn.Small(out mLocalRoomInfo);
+            roomColumn.Small(out mLobbyOnThisComputerNote);
             roomColumn.Space(8);
             roomColumn.Row(row =>
             {
                 row.MainButton(out createLobbyButton, Texts.OpenRoom).MinSize(260);
-                row.Button(out secondWindowButton, Texts.SecondWindow).MinSize(200);
+                row.Button(out openSecondPlayerWindowButton, Texts.SecondWindow).MinSize(200);
             }, 16).Height(56);
         }, 4, Align.End).BottomLeft(48, 32, 700, 170);
         page.Ui.Box(panel =>
@@ -56,7 +56,7 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
             panel.Heading(Texts.HaveCode).At(24, 20, 300, 26);
             panel.Button(out pasteButton, Texts.PasteCode, kind: ButtonKind.Borderless).Right(16, 14, 110, 40);
             panel.Input(out lobbyCodeInput, "", RoomCodeLength).AlongTop(64, 60, 24, 24);
-            lobbyCodeInput.Label!.Color = SKColors.Transparent;
+            lobbyCodeInput.TypedTextLabel!.Color = SKColors.Transparent;
             panel.Put("Code", out mCodeBoxes).AlongTop(64, 60, 24, 24);
             panel.Small(out invalidCodeLabel, Texts.JoinInvalidCode).AlongTop(18, 128, 24, 24).Hidden();
             panel.Button(out joinLobbyButton, Texts.JoinRoom).AlongTop(48, 136, 24, 24);
@@ -67,14 +67,14 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
                 linkProfileColumn.Body(Texts.FriendsSeeEachOther, TextColour.Bone);
                 linkProfileColumn.Body(Texts.LinkProfileInfo);
                 linkProfileColumn.Space(4);
-                linkProfileColumn.Row(row => row.Button(out linkProfileButton, Texts.BeSeen).MinSize(160)).Height(48);
-            }, 8).Fill(24, 256, 24, 84).GetNode(out mLinkProfilePanel);
+                linkProfileColumn.Row(row => row.Button(out showProfileToOthersButton, Texts.BeSeen).MinSize(160)).Height(48);
+            }, 8).Fill(24, 256, 24, 84).GetNode(out mProfileVisibilityPanel);
             panel.Box(friendsBox =>
             {
                 friendsBox.Add(out friendsList).Fill();
                 friendsBox.Body(out mNoFriendsLabel, Texts.FriendsComeBy).Fill(0, 8);
             }).Fill(24, 254, 24, 84).GetNode(out mFriendsPanel);
-            panel.Button(out inviteFriendsButton, Texts.InviteFriends, "friends", ButtonKind.Quiet).BottomLeft(24, 20, 204, 48);
+            panel.Button(out inviteFriendsButton, Texts.InviteFriends, "friends", ButtonKind.Outlined).BottomLeft(24, 20, 204, 48);
             panel.Small(out referralText).BottomRight(24, 26, 160, 36);
             (referralText.Wrap, referralText.MaxLines, referralText.Horizontal) = (true, 2, Align.End);
         }, "Join").AlongRight(432, 24, 88, 24).On(Surface.Panel);
@@ -91,9 +91,9 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
         createLobbyButton.Clicked.Add(() => CreateLobby(null));
         joinLobbyButton.Clicked.Add(() => JoinLobby(lobbyCodeInput.Text, null));
         pasteButton.Clicked.Add(lobbyCodeInput.Paste);
-        linkProfileButton.Clicked.Add(static () => Game.instance.retentionRewards.facebookRewards.ToggleFacebookLoginState());
+        showProfileToOthersButton.Clicked.Add(static () => Game.instance.retentionRewards.facebookRewards.ToggleFacebookLoginState());
         inviteFriendsButton.Clicked.Add(OnInviteFriendsButton);
-        secondWindowButton.Clicked.Add(OnSecondWindowButton);
+        openSecondPlayerWindowButton.Clicked.Add(OpenWindowForFriend);
         friendsList.CreateRows<UIFriendListEntry>();
     }
 
@@ -114,11 +114,11 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
     {
         base.Refresh();
         var isBackendLocal = Services.Current.Backend is Backend.EmbeddedBackend;
-        mLocalRoomInfo.SetActive(isBackendLocal);
-        mLocalRoomInfo.SetLocalisedText(Texts.RoomIsLocal);
-        secondWindowButton.SetActive(isBackendLocal && Services.Current.HasWindow);
-        mLinkProfilePanel.SetActive(CanLinkProfile);
-        mFriendsPanel.SetActive(!CanLinkProfile);
+        mLobbyOnThisComputerNote.SetActive(isBackendLocal);
+        mLobbyOnThisComputerNote.SetLocalisedText(Texts.RoomIsLocal);
+        openSecondPlayerWindowButton.SetActive(isBackendLocal && Services.Current.HasGameWindow);
+        mProfileVisibilityPanel.SetActive(CanShowProfileToOthers);
+        mFriendsPanel.SetActive(!CanShowProfileToOthers);
         referralText.SetLocalisedText(Texts.ReferFriendReward, new StringVariableParser { intValue2 = Game.instance.facebookFriendsManager.GetReward()?.rewardValue ?? 0 });
         ShowFriends();
     }
@@ -130,7 +130,7 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
     public override void OnUpdate()
     {
         base.OnUpdate();
-        if (mLinkProfilePanel.IsSwitchedOn != CanLinkProfile) Refresh();
+        if (mProfileVisibilityPanel.IsSwitchedOn != CanShowProfileToOthers) Refresh();
         if (World.Current.HasWindowFocus == mWasWindowInFront) return;
         mWasWindowInFront = !mWasWindowInFront;
         if (mWasWindowInFront) pasteButton.Interactable = PlayWithFriends_CodeResolver.IsUniqueCodeValid(DeeplinkListener.ExtractRoomCode(Clipboard.Text));
@@ -147,11 +147,11 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
     /// Opens a second window of the game, in which a friend plays with a career of his own. Does nothing if that window is
     /// already open, because two windows can't use the same career.
     /// </summary>
-    private void OnSecondWindowButton()
+    private void OpenWindowForFriend()
     {
-        if (mSecondWindowProcess is { HasExited: false }) return;
-        mSecondWindowProcess?.Dispose();
-        mSecondWindowProcess = Process.Start(LaunchCommands.CreateRestartInfo($"--join={World.Current.Options.DataFolder}"));
+        if (mSecondPlayerWindowProcess is { HasExited: false }) return;
+        mSecondPlayerWindowProcess?.Dispose();
+        mSecondPlayerWindowProcess = Process.Start(GameExecutable.CreateRestartInfo($"--join={World.Current.Options.DataFolder}"));
     }
 
     // ---- Checking a room's code ----
@@ -165,7 +165,7 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
 
     private void SetInteractable(bool on)
     {
-        foreach (var button in new[] { createLobbyButton, joinLobbyButton, linkProfileButton, inviteFriendsButton }) button.Interactable = on;
+        foreach (var button in new[] { createLobbyButton, joinLobbyButton, showProfileToOthersButton, inviteFriendsButton }) button.Interactable = on;
         if (on) CheckRoomCode();
     }
 
@@ -214,7 +214,7 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
         PostRaceRewards.ShowPendingResult(() =>
         {
             mPostAction = inPostCreateLobbyAction;
-            if (FriendsLobby.loginManager.CreateGroup(this)) WaitForRoom();
+            if (FriendsLobby.loginManager.CreateGroup(this)) WaitForLobby();
         });
     }
 
@@ -223,11 +223,11 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
         PostRaceRewards.ShowPendingResult(() =>
         {
             mPostAction = inPostJoinLobbyAction;
-            if (PlayWithFriends_CodeResolver.IsUniqueCodeValid(inUniqueGroupCode) && FriendsLobby.loginManager.JoinGroup(this, inUniqueGroupCode, false)) WaitForRoom();
+            if (PlayWithFriends_CodeResolver.IsUniqueCodeValid(inUniqueGroupCode) && FriendsLobby.loginManager.JoinGroup(this, inUniqueGroupCode, false)) WaitForLobby();
         });
     }
 
-    private void WaitForRoom()
+    private void WaitForLobby()
     {
         SetInteractable(false);
         TalkingToPlayfabDialogBox.ShowWhile(static () => FriendsLobby.loginManager.IsCreatingGroup() || FriendsLobby.loginManager.IsJoiningGroup());
@@ -237,7 +237,7 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
     /// Opens the room's page. The code stays in its field until that page is open. If the field were cleared earlier, the
     /// code would seem to have been refused.
     /// </summary>
-    private void OpenRoomPage()
+    private void OpenLobbyScreen()
     {
         var post = mPostAction;
         mPostAction = null;
@@ -259,14 +259,14 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
 
     public void OnCreateGroup_Complete(RSPCreateGroup reply)
     {
-        if (reply.response == RSPCreateGroupStatus.Success) OpenRoomPage();
+        if (reply.response == RSPCreateGroupStatus.Success) OpenLobbyScreen();
         else ShowError(LobbyErrors.GetLobbyError(reply.response), false);
     }
 
     /// <summary>Opens the room's page if the player has joined the room or was already in it.</summary>
     public void OnJoinGroup_Complete(RSPJoinGroup reply)
     {
-        if (reply.response <= RSPJoinGroupStatus.InGroup_InRace) OpenRoomPage();
+        if (reply.response <= RSPJoinGroupStatus.InGroup_InRace) OpenLobbyScreen();
         else ShowError(LobbyErrors.GetLobbyError(reply.response), true);
     }
 

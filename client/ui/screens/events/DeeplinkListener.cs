@@ -61,7 +61,7 @@ public sealed class DeeplinkListener : Component
 
     private static bool IsInFrontend => Game.IsActive() && Game.instance.stateManager?.currentState is FrontendState;
 
-    private static bool AreRoomsUnlocked => Game.instance.tutorialManager is { tutorialFirstCoreLoop: false } && Game.instance.player?.playerChampionshipData?.currentSeriesID >= AvailableRaces.RacesWithFriendsUnlockTier;
+    private static bool AreRoomsUnlocked => Game.instance.tutorialManager is { tutorialFirstCoreLoop: false } && Game.instance.player?.playerChampionshipData?.currentSeriesID >= RaceAvailability.RacesWithFriendsUnlockTier;
 
     /// <summary>
     /// Whether the player can follow a link now. He can't while he is waiting for a race, because he drives that race

@@ -12,7 +12,7 @@ public class EventEndedDialogBox : UIDialogBox
     private TrophyGraphic mTrophy = null!;
     private ResultBackground mBackground = null!;
 
-    private static EndTournamentRewards Tournament => Game.instance.endTournamentRewards;
+    private static EndTournamentRewards Tournament => Game.instance.tournamentRewardsManager;
 
     protected override void Layout(Ui ui) => ui.LayoutFormDialog(dialog =>
     {
@@ -46,7 +46,7 @@ public class EventEndedDialogBox : UIDialogBox
             var results = Tournament.results;
             if (results.RewardsToCollect != EndSeasonRewardsStatus.Available
                 || Game.instance.tournamentManager.GetLeaderboardRewardTier(results.PlayerTournamentPosition, results.TournamentPlayerCount) is not { } bracket) return false;
-            descriptionLabel.SetLocalisedText(Texts.TournamentResult, results.PlayerTournamentPosition + 1, TournamentManager.GetBracketName(bracket.bracket));
+            descriptionLabel.SetLocalisedText(Texts.TournamentResult, results.PlayerTournamentPosition + 1, TournamentManager.GetPlaceRangeName(bracket.bracket));
             // Hides the player's row of the leaderboard if he was away for weeks, because his prizes are then from an older
             // tournament than the leaderboard.
             var ownEntry = Game.instance.tournamentLeaderboards.PreviousLeaderboard.PlayerEntry is { StatValue: > 0 } row && row.Position == results.PlayerTournamentPosition ? row : null;
@@ -57,11 +57,11 @@ public class EventEndedDialogBox : UIDialogBox
         }
         else
         {
-            var bracket = Game.instance.eventManager.lastEventBracket;
+            var bracket = Game.instance.eventManager.rewardTierInLastEvent;
             if (bracket == null) descriptionLabel.Text = "";
-            else descriptionLabel.SetLocalisedText(Texts.TournamentResult, Game.instance.eventManager.lastEventPlace + 1, EventManager.GetBracketName(bracket.bracketType));
+            else descriptionLabel.SetLocalisedText(Texts.TournamentResult, Game.instance.eventManager.placeInLastEvent + 1, EventManager.GetPlaceRangeName(bracket.bracketType));
             leaderboardEntry.SetActive(false);
-            ShowTrophy(Game.instance.eventManager.lastEventPlace, Game.instance.eventManager.lastEventTeamCount);
+            ShowTrophy(Game.instance.eventManager.placeInLastEvent, Game.instance.eventManager.lastEventTeamCount);
             Show([(TournamentRewardType.Cash, bracket?.money ?? 0), (TournamentRewardType.PaddockTokens, bracket?.tokens ?? 0)]);
         }
         continueButtonInteractable = true;
@@ -72,7 +72,7 @@ public class EventEndedDialogBox : UIDialogBox
     /// <param name="place">Counted from 0.</param>
     private void ShowTrophy(int place, int teams)
     {
-        var share = LeaderboardBrackets.Percentage(place, teams);
+        var share = LeaderboardPrizeBrackets.Percentage(place, teams);
         mTrophy.TrophyName = place == 0 ? "GoldCup" : share switch { <= 10 => "SilverCup", <= 50 => "BronzeCup", _ => "CopperCup" };
         (mBackground.Team, mBackground.HasConfetti) = (UICharacterPortraitBody.GetPlayersLogo(), place == 0 || share <= 10);
         if (mBackground.HasConfetti) AudioManager.instance.fanfare.Play();

@@ -35,8 +35,8 @@ public class EventPrizesDialogBox : UIDialogBox
         var (id, pay) = (events.GetEventData()?.data.id ?? -1, events.GetPrizeMoney());
         List<(string Name, string Prize)> prizeRows =
         [
-            .. (events.GetEventBrackets(id) ?? []).OrderByDescending(bracket => bracket.bracketType).Select(bracket =>
-                (EventManager.GetBracketName(bracket.bracketType), string.Join("   ", [.. bracket.rewards.Select(item => GetRewardTypeName(item.type)), .. GetCurrencyTexts(bracket)]))),
+            .. (events.GetLeaderboardRewardTiers(id) ?? []).OrderByDescending(bracket => bracket.bracketType).Select(bracket =>
+                (EventManager.GetPlaceRangeName(bracket.bracketType), string.Join("   ", [.. bracket.rewards.Select(item => GetRewardTypeName(item.type)), .. GetCurrencyTexts(bracket)]))),
             .. (events.GetRewardLadder(id)?.levels ?? []).Select(level => (Localisation.Format(Texts.PointsTotal, level.pointsRequired), FormatReward(level.rewardType, level.value))),
         ];
         eventPrizesTitle.SetLocalisedText(events.GetRewardLadder(id) != null ? Texts.EventPrizesPoints : Texts.EventPrizesPlace);
@@ -84,7 +84,7 @@ public class PrizeEntry : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Height = 38;
-        ui.Node.Add<SurfaceGraphic>().Kind = Surface.Well;
+        ui.Node.Add<UIElementBackground>().Kind = Surface.SunkenArea;
         ui.Name(out placeLabel).Fill(16, 0, 200);
         ui.Value(out prizeLabel).Fill(120, 0, 16).ShrinkToFit(13);
     }

@@ -1,7 +1,7 @@
 /// <summary>Sells what the player can buy with the stars that he wins in events. He keeps his stars when an event ends.</summary>
 public class EventStoreDialogBox : UIDialogBox
 {
-    private const int MaxCards = 5;
+    private const int MaxShownOffers = 5;
 
     public Label stars;
     public StoreScreenItem[] cards;
@@ -19,7 +19,7 @@ public class EventStoreDialogBox : UIDialogBox
         }, 16).Height(28);
         dialog.Content.Row(row =>
         {
-            cards = row.AddMany<StoreScreenItem>(MaxCards);
+            cards = row.AddMany<StoreScreenItem>(MaxShownOffers);
             foreach (var card in cards) new PlacedElement(card.Node).Grow();
         }, 12, stretch: true).Grow();
     });

@@ -14,8 +14,8 @@ public class FriendsInviteDialogBox : UIDialogBox
         (message.IsPlainText, message.MaxLines) = (true, 3);
         dialog.Buttons(buttons =>
         {
-            backButtons = [buttons.Second(Texts.DismissInvitation).Button()];
-            continueButton = buttons.MainButton(Texts.JoinRoom).Button();
+            backButtons = [buttons.Second(Texts.DismissInvitation).GetFirstButton()];
+            continueButton = buttons.MainButton(Texts.JoinRoom).GetFirstButton();
         });
     });
 

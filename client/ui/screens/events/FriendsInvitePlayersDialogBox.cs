@@ -13,7 +13,7 @@ public class FriendsInvitePlayersDialogBox : UIDialogBox
         friendsList.CreateRows<UIFriendAddPlayersPopup>();
         dialog.Close(out var closeButton);
         backButtons = [closeButton];
-        dialog.Content.Button(out shareCodeButton, Texts.CopyLink, "", ButtonKind.Quiet);
+        dialog.Content.Button(out shareCodeButton, Texts.CopyLink, "", ButtonKind.Outlined);
         shareCodeButton.Clicked.AddPermanent(() => ShareWrapper.ShareCurrentLobbyCode());
     });
 

@@ -19,7 +19,7 @@ public class FriendsLobbyPlayerStatusDialogBox : UIDialogBox
             row.Icon("check", 20, TextColour.Good).GetNode(out playerJoinedIcon);
             row.Icon("close", 20, TextColour.Soft).GetNode(out playerLeftIcon);
             row.Name(out title);
-            title.IsPlainText = title.ShouldAvoidInitials = true;
+            title.IsPlainText = title.ShouldAvoidAbbreviations = true;
         }, 12, Align.Centre).Pad(24, 0, 24, 0).Fit(true, false).Anchor(.5f, 1, .5f, 1, 48, -48).On(Surface.Dialog);
     }
 

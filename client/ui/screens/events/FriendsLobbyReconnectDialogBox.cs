@@ -8,7 +8,7 @@ public class FriendsLobbyReconnectDialogBox : UIDialogBox
         dialog.Sign("warning", TextColour.Amber);
         dialog.Title(out title);
         dialog.Body(out description);
-        dialog.Buttons(buttons => backButtons = [buttons.Second(Texts.LeaveLobby).Button()]);
+        dialog.Buttons(buttons => backButtons = [buttons.Second(Texts.LeaveLobby).GetFirstButton()]);
     });
 
     public void Show()

@@ -13,8 +13,8 @@ public class FriendsPlayersRequiredDialogBox : UIDialogBox
         backButtons = [closeButton];
         dialog.Buttons(buttons =>
         {
-            findOutMoreButton = buttons.Second(Texts.FindOutMore).Button();
-            shareCodeButton = buttons.MainButton(Texts.CopyLink).Button();
+            findOutMoreButton = buttons.Second(Texts.FindOutMore).GetFirstButton();
+            shareCodeButton = buttons.MainButton(Texts.CopyLink).GetFirstButton();
         });
         findOutMoreButton.Clicked.AddPermanent(OnFindOutMoreButton);
         shareCodeButton.Clicked.AddPermanent(() => ShareWrapper.ShareCurrentLobbyCode());

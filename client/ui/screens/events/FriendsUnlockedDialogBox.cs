@@ -6,7 +6,7 @@ public class FriendsUnlockedDialogBox : UIDialogBox
         dialog.Sign("friends", TextColour.Amber);
         dialog.Title(Texts.FriendsOpenTitle);
         dialog.Body(Texts.FriendsOpenInfo);
-        dialog.Buttons(buttons => backButtons = [continueButton = buttons.MainButton(Texts.Okay).Button()]);
+        dialog.Buttons(buttons => backButtons = [continueButton = buttons.MainButton(Texts.Okay).GetFirstButton()]);
     });
 
     public void Show() => Open();

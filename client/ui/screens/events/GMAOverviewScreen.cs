@@ -7,8 +7,8 @@ public class GMAOverviewScreen : UIScreen
 {
     public enum Page { PublicVote, Tier7 }
 
-    public const int MaxTopTierBans = 10;
-    private const int TopTier = 6;
+    public const int MaxStrategiesBannedByTeams = 10;
+    private const int TopChampionshipTier = 6;
 
     /// <summary>The colours of the two options in the vote.</summary>
     public static readonly SKColor[] OptionColours = [Theme.FromHex("6CB6FF"), Theme.FromHex("F2C14E")];
@@ -18,16 +18,16 @@ public class GMAOverviewScreen : UIScreen
     public Label[] voteAmountText;
     public Node voteCountedObject, hideOnVoteCountedObject, voteCountedPopupObject;
     public Label countdownVoteHeaderText, countdownVoteCloseText;
-    public UIGMAStrategyCard publicBannedStrat;
+    public UIStrategyBanCard publicBannedStrat;
     public Label publicBannedStratPercent, T7CountdownVoteCloseText, CountdownBanEndText;
     public UITier7BannedStrategy[] tier7BannedStrats;
     public Node tier7TimerObject, tier7LockedObject, currentPublicBanObject, currentTier7BanObject;
     public Node publicVotePageObject, Tier7PageObject, pageToggleObject;
     public Toggle publicVotePageToggle, tier7PageToggle;
-    public GMAIntroduction GMAIntroductionTutorial;
+    public StrategyBanVoteIntroduction GMAIntroductionTutorial;
 
-    private Label mNextBanLabel = null!;
-    private Node mNextBanRow = null!;
+    private Label mStrategyToBanLabel = null!;
+    private Node mStrategyToBanRow = null!;
     private readonly AnimatedFloat mRadialFillLerp = new();
     private GmaManager mGmaManager = null!;
     private Page mCurrentPage;
@@ -41,7 +41,7 @@ public class GMAOverviewScreen : UIScreen
         page.Tab(out tier7PageToggle, Texts.BansTab);
         pageToggleObject = publicVotePageToggle.Node.Parent!;
         page.Ui.Box(LayoutVote, "Vote").Fill(24, 140, 24, 24).GetNode(out publicVotePageObject);
-        page.Ui.Box(LayoutBans, "Bans").Fill(24, 140, 24, 24).GetNode(out Tier7PageObject);
+        page.Ui.Box(LayoutBannedStrategies, "Bans").Fill(24, 140, 24, 24).GetNode(out Tier7PageObject);
         page.Ui.Add(out GMAIntroductionTutorial).Fill().Hidden();
     });
 
@@ -84,7 +84,7 @@ public class GMAOverviewScreen : UIScreen
         canvas.DrawOval(box.MidX, box.MidY, box.Width / 2 - 10, box.Height / 2 - 10, paint);
     });
 
-    private void LayoutBans(Ui bansPage)
+    private void LayoutBannedStrategies(Ui bansPage)
     {
         bansPage.Box(left =>
         {
@@ -115,9 +115,9 @@ public class GMAOverviewScreen : UIScreen
             right.Row(own =>
             {
                 own.Icon("check", 18, TextColour.Good);
-                own.Text(out mNextBanLabel, "", TextStyles.NameMedium, TextColour.Good).Grow();
-            }, 10).AlongTop(48, 62).GetNode(out mNextBanRow);
-            right.Scroll(out _, list => tier7BannedStrats = list.AddMany<UITier7BannedStrategy>(MaxTopTierBans), 8).Fill(0, 118, 16).GetNode(out currentTier7BanObject);
+                own.Text(out mStrategyToBanLabel, "", TextStyles.NameMedium, TextColour.Good).Grow();
+            }, 10).AlongTop(48, 62).GetNode(out mStrategyToBanRow);
+            right.Scroll(out _, list => tier7BannedStrats = list.AddMany<UITier7BannedStrategy>(MaxStrategiesBannedByTeams), 8).Fill(0, 118, 16).GetNode(out currentTier7BanObject);
         }, "Tier7").Fill(452);
     }
 
@@ -178,20 +178,20 @@ public class GMAOverviewScreen : UIScreen
         tier7PageToggle.SetWithoutEvent(mCurrentPage == Page.Tier7);
         publicVotePageObject.SetActive(mCurrentPage == Page.PublicVote);
         Tier7PageObject.SetActive(mCurrentPage == Page.Tier7);
-        if (mCurrentPage == Page.PublicVote) SetupPublicVote();
-        else ShowCurrentBans();
+        if (mCurrentPage == Page.PublicVote) ShowStrategyBanVote();
+        else ShowBannedStrategies();
     }
 
-    private void SetupPublicVote()
+    private void ShowStrategyBanVote()
     {
         for (var i = 0; i < voteOptions.Length; i++) voteOptions[i].Setup(i);
-        SetVoteCounted(mGmaManager.CurrentStratVoted != null);
+        ShowVoteResultDate(mGmaManager.CurrentStratVoted != null);
         // If the player hasn't voted this week, hides the message that his vote has been counted.
         if (mGmaManager.CurrentStratVoted == null) voteCountedPopupObject.SetActive(false);
         ShowVoteState(mGmaManager.GetCurrentVoteState(BanType.Public));
     }
 
-    private void SetVoteCounted(bool isVoteCounted)
+    private void ShowVoteResultDate(bool isVoteCounted)
     {
         voteCountedObject.SetActive(isVoteCounted);
         hideOnVoteCountedObject.SetActive(!isVoteCounted);
@@ -206,7 +206,7 @@ public class GMAOverviewScreen : UIScreen
 
     private void ShowVoteState(VoteState state)
     {
-        if (state == VoteState.PostVoting) SetVoteCounted(true);
+        if (state == VoteState.PostVoting) ShowVoteResultDate(true);
         if (state switch { VoteState.PostVoting => Texts.VoteCounted, VoteState.InVoting => Texts.VoteOpen, VoteState.PreVoting => Texts.VoteSoon, _ => null } is { } header)
             countdownVoteHeaderText.SetLocalisedText(header);
         foreach (var option in voteOptions) option.Refresh();
@@ -220,7 +220,7 @@ public class GMAOverviewScreen : UIScreen
         // his option.
         if (a + b > 0) ShowVoteCounts(a + (option == 0 ? 1 : 0), b + (option == 1 ? 1 : 0), true);
         voteCountedPopupObject.SetActive(true);
-        SetVoteCounted(true);
+        ShowVoteResultDate(true);
         // Loads the vote counts again, because other players have voted, too.
         mHadPlayerVotedBeforeFetch = true;
         mGmaManager.FetchData(GmaManager.FetchType.VoteCounts);
@@ -245,7 +245,7 @@ public class GMAOverviewScreen : UIScreen
 
     private static void SetPercentage(Label label, int percentage) => label.SetLocalisedText(Texts.Percent, percentage);
 
-    private void ShowCurrentBans()
+    private void ShowBannedStrategies()
     {
         var (hasPublicBan, hasTopTierBans) = (mGmaManager.IsCurrentBanValid(BanType.Public), mGmaManager.IsCurrentBanValid(BanType.T7));
         if (hasPublicBan && Game.instance.balanceDataManager.GetStrategyBalanceData(mGmaManager.PublicBannedStrat) is { } strategy)
@@ -255,10 +255,10 @@ public class GMAOverviewScreen : UIScreen
         }
         UITier7BannedStrategy.Show(tier7BannedStrats, hasTopTierBans ? mGmaManager.Tier7BannedStrats : []);
         var next = mGmaManager.PlayersChosenBan is { Length: > 0 } id ? Game.instance.balanceDataManager.GetStrategyBalanceData(id)?.trait : null;
-        mNextBanRow.SetActive(next != null);
-        mNextBanLabel.SetLocalisedText(Texts.YourNextBan, new StringVariableParser { stringValue1 = next?.name ?? "" });
+        mStrategyToBanRow.SetActive(next != null);
+        mStrategyToBanLabel.SetLocalisedText(Texts.YourNextBan, new StringVariableParser { stringValue1 = next?.name ?? "" });
         tier7TimerObject.SetActive(hasTopTierBans);
-        tier7LockedObject.SetActive(Game.instance.player.playerChampionshipData.currentSeriesID < TopTier);
+        tier7LockedObject.SetActive(Game.instance.player.playerChampionshipData.currentSeriesID < TopChampionshipTier);
         new PlacedElement(currentTier7BanObject).Fill(0, next != null || tier7LockedObject.IsSwitchedOn ? 118 : 70, 16);
         currentPublicBanObject.SetActive(hasPublicBan);
         currentTier7BanObject.SetActive(hasTopTierBans);

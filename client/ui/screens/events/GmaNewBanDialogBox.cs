@@ -4,7 +4,7 @@ using BanType = GmaManager.BanType;
 public class GmaNewBanDialogBox : UIDialogBox
 {
     public Label titleText, descriptionText;
-    public UIGMAStrategyCard strategy;
+    public UIStrategyBanCard strategy;
 
     /// <summary>For each option of the vote, its share of the votes in the option's colour.</summary>
     public Node[] voteOption;
@@ -20,13 +20,13 @@ public class GmaNewBanDialogBox : UIDialogBox
         dialog.Content.Box(vote =>
         {
             vote.Add(out strategy).Fill(0, 0, 0, 36);
-            voteOption = [LayoutVoteShare(vote, 0), LayoutVoteShare(vote, 1)];
+            voteOption = [LayoutVotePercentageRow(vote, 0), LayoutVotePercentageRow(vote, 1)];
         }).Height(340).GetNode(out publicBanObject);
-        dialog.Content.Scroll(out _, strategyList => t7BannedStrategy = strategyList.AddMany<UITier7BannedStrategy>(GMAOverviewScreen.MaxTopTierBans), 8).GetNode(out t7BanObject);
-        dialog.Buttons(buttons => continueButton = buttons.MainButton(Texts.Continue).Button());
+        dialog.Content.Scroll(out _, strategyList => t7BannedStrategy = strategyList.AddMany<UITier7BannedStrategy>(GMAOverviewScreen.MaxStrategiesBannedByTeams), 8).GetNode(out t7BanObject);
+        dialog.Buttons(buttons => continueButton = buttons.MainButton(Texts.Continue).GetFirstButton());
     });
 
-    private Node LayoutVoteShare(Ui vote, int option)
+    private Node LayoutVotePercentageRow(Ui vote, int option)
     {
         vote.Row(row =>
         {

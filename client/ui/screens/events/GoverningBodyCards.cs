@@ -3,14 +3,14 @@ using Career;
 /// <summary>
 /// A large card for a strategy. It shows the strategy's image and effect and, if the strategy is banned, how long the ban still lasts.
 /// </summary>
-public class UIGMAStrategyCard : UIStrategy
+public class UIStrategyBanCard : UIStrategy
 {
     /// <summary>The height that the text at the bottom needs.</summary>
     protected virtual float BottomTextHeight => 118;
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Add<SurfaceGraphic>();
+        ui.Node.Add<UIElementBackground>();
         ui.Put("Picture", out image).Fill(0, 0, 0, BottomTextHeight);
         ui.Column(texts =>
         {
@@ -30,7 +30,7 @@ public class UIGMAStrategyCard : UIStrategy
 }
 
 /// <summary>One of the two strategies that all teams vote on.</summary>
-public class UIGMAVoteOptionWidget : UIGMAStrategyCard
+public class UIGMAVoteOptionWidget : UIStrategyBanCard
 {
     protected override float BottomTextHeight => 190;
 
@@ -69,7 +69,7 @@ public class UIGMAVoteOptionWidget : UIGMAStrategyCard
 /// <summary>A banned strategy, with the name and logo of the team that chose the ban. Only teams of the top tier can do that.</summary>
 public class UITier7BannedStrategy : UIStrategy
 {
-    private const string HiddenNameTag = "SANITISE_NAME";
+    private const string NameReportedTag = "SANITISE_NAME";
 
     public UITeamLogo teamLogo;
     public Label playerName;
@@ -108,12 +108,12 @@ public class UITier7BannedStrategy : UIStrategy
         var isTeamKnown = stratData is { PlayerId.Length: > 0, PlayerProfile: not null };
         bannerTypeObjects[0].SetActive(isTeamKnown);
         bannerTypeObjects[1].SetActive(!isTeamKnown);
-        playerName.Text = isTeamKnown ? TeamNameOf(stratData) : "";
+        playerName.Text = isTeamKnown ? GetBanningTeamName(stratData) : "";
         // Ends the description where the team's name and logo begin, so that they don't overlap.
         description.Node.Parent!.Rect.Fill(108, 0, isTeamKnown ? Math.Min(260, playerName.PreferredWidth + 44) + 28 : 56);
         if (!isTeamKnown) return;
         var (id, profile) = (stratData.PlayerId, stratData.PlayerProfile!);
-        teamLogo.badge.Look = id == MultiplayerClient.instance.data.mPlayfabPlayerID ? UICharacterPortraitBody.GetPlayersLogo() : TeamAppearance.LogoOf(playerName.Text);
+        teamLogo.badge.Look = id == MultiplayerClient.instance.data.mPlayfabPlayerID ? UICharacterPortraitBody.GetPlayersLogo() : TeamBadgesAndColours.LogoOf(playerName.Text);
         teamLogo.Setup(id, profile.AvatarUrl, VIPManager.GetVIPStatusFromTags(profile.Tags));
     }
 
@@ -121,11 +121,11 @@ public class UITier7BannedStrategy : UIStrategy
     /// Returns the name of the team that chose to ban a strategy. If that name may not be shown, returns a substitute,
     /// which is always the same for a team.
     /// </summary>
-    public static string TeamNameOf(GmaBannedT7Strat ban)
+    public static string GetBanningTeamName(GmaBannedT7Strat ban)
     {
         var ownPlayerData = MultiplayerClient.instance.data;
         if (ban.PlayerId == ownPlayerData.mPlayfabPlayerID) return ownPlayerData.mPlayerName;
-        return ban.PlayerProfile!.Tags.Exists(tag => tag.Contains(HiddenNameTag))
+        return ban.PlayerProfile!.Tags.Exists(tag => tag.Contains(NameReportedTag))
             ? TeamNames.GetReplacementName(ban.PlayerId) : ban.PlayerProfile.DisplayName;
     }
 }

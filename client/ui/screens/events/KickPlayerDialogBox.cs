@@ -16,8 +16,8 @@ public class KickPlayerDialogBox : UIDialogBox
         }, 16).Height(52);
         dialog.Buttons(buttons =>
         {
-            backButtons = [buttons.Second(Texts.Cancel).Button()];
-            continueButton = buttons.DangerButton(Texts.RemoveMember).Button();
+            backButtons = [buttons.Second(Texts.Cancel).GetFirstButton()];
+            continueButton = buttons.DangerButton(Texts.RemoveMember).GetFirstButton();
         });
     });
 

@@ -9,7 +9,7 @@ public sealed record LeaderboardTableEntry(int Position, string Team, LogoLook L
     public string PlayerId { get; init; } = "";
 
     /// <summary>The team's profile card, as other players see it.</summary>
-    public PlayerCard Card { get => field ?? new(Team, "", Logo, CosmeticLooks.Banner("", Logo)) { Id = PlayerId }; init; }
+    public TeamProfile Card { get => field ?? new(Team, "", Logo, CosmeticLooks.Banner("", Logo)) { Id = PlayerId }; init; }
 }
 
 /// <summary>One leaderboard: its rows from the leader down, and the player's own row at the bottom.</summary>
@@ -18,7 +18,7 @@ public class LeaderboardPanel : UIElement
     public LeaderboardList entries;
     public LeaderboardEntry player;
 
-    public static Func<LeaderboardType, IReadOnlyList<LeaderboardTableEntry>> GetLeaderboardRows { get => Services.Source(field); set => Services.ReplaceDataSource(value); } = type => Game.instance.leaderboards.GetRows(type);
+    public static Func<LeaderboardType, IReadOnlyList<LeaderboardTableEntry>> GetLeaderboardRows { get => Services.GetOverrideOfCallingProperty(field); set => Services.OverrideCallingProperty(value); } = type => Game.instance.leaderboards.GetRows(type);
 
     private bool mIsOffline;
 
@@ -92,7 +92,7 @@ public class LeaderboardEntry : UIElement
     protected override void Layout(Ui ui)
     {
         ui.ClickableBox(out button, _ => { }).Fill().GetNode(out var press);
-        new Ui(press).Choice(out isPlayerContainer, ChoiceFace.ControlKind.Row, row =>
+        new Ui(press).Choice(out isPlayerContainer, SelectableItemGraphic.ControlKind.Row, row =>
         {
             row.Put("Band", out _scoreColourBand).Fill();
             row.Text(out teamPosition, "", TextStyles.SlantedNameLarge).At(16, 0, 60, 48).ShrinkToFit(16);
@@ -111,13 +111,13 @@ public class LeaderboardEntry : UIElement
                 for (var i = 0; i < races_completed.Length; i++) today.Icon("check", 14, TextColour.Good).GetNode(out races_completed[i]);
             }, 2, Align.End).Right(120, 0, 60, 48).GetNode(out races);
         }).Fill();
-        teamName.IsPlainText = motto.IsPlainText = motto.ShouldAvoidInitials = true;
+        teamName.IsPlainText = motto.IsPlainText = motto.ShouldAvoidAbbreviations = true;
         button.Clicked.AddPermanent(() =>
         {
             if (_row is { } row) LeaderboardPlayerDialogBox.Open(row.PlayerId, row.Team, _isTournament, row.Card.ProfilePictureUrl);
         });
         isPlayerContainer.Interactable = true;
-        isPlayerContainer.Node.Get<ChoiceFace>()!.CatchesTouches = false;
+        isPlayerContainer.Node.Get<SelectableItemGraphic>()!.CatchesTouches = false;
         isPlayerContainer.Node.GetOrAdd<CanvasGroup>().CatchesTouches = false;
     }
 
@@ -141,9 +141,9 @@ public class LeaderboardEntry : UIElement
         var isHallOfFame = type == LeaderboardType.HallOfFame;
         _medal.SetActive(!isHallOfFame);
         _wreath.SetActive(isHallOfFame);
-        _wreath.Color = row.Position switch { 0 => Theme.Gold, 1 => Theme.Silver, 2 => Theme.Bronze, _ => row.IsPlayer ? Theme.SoftTextOnLight : Theme.Bone2 };
+        _wreath.Color = row.Position switch { 0 => Theme.Gold, 1 => Theme.Silver, 2 => Theme.Bronze, _ => row.IsPlayer ? Theme.SoftTextOnLight : Theme.SoftTextColour };
         new PlacedElement(teamLogo.Node).At(isHallOfFame ? 86 : 82, isHallOfFame ? 11 : 7, isHallOfFame ? 26 : 34, isHallOfFame ? 26 : 34);
-        (_scoreColourBand.Color, _scoreColourBand.ScoreShare) = (row.Card.Banner.backgroundGradient.DarkenForLightText(), Best > 0 ? row.Value / (float)Best : 0);
+        (_scoreColourBand.Color, _scoreColourBand.ScoreRelativeToLeader) = (row.Card.Banner.backgroundGradient.DarkenForLightText(), Best > 0 ? row.Value / (float)Best : 0);
         _scoreColourBand.SetActive(!row.IsPlayer);
         if (_isTournament) teamScore.SetLocalisedText(Texts.PointsTotal, (int)row.Value);
         else teamScore.Text = type is LeaderboardType.Event or LeaderboardType.HallOfFame ? $"{row.Value:N0}" : GameUtility.Cash(row.Value);
@@ -181,11 +181,11 @@ public sealed class TeamColourBand : Graphic
 {
     public TeamColourBand() => CatchesTouches = false;
 
-    public float ScoreShare { get; set { if (field != value) { field = value; Repaint(); } } }
+    public float ScoreRelativeToLeader { get; set { if (field != value) { field = value; Repaint(); } } }
 
     protected override void Draw(SkiaSharp.SKCanvas canvas, SkiaSharp.SKRect rect)
     {
-        var (end, slantWidth) = (rect.Width * Math.Clamp(ScoreShare, 0, 1), rect.Height * Theme.SlantPerHeight);
+        var (end, slantWidth) = (rect.Width * Math.Clamp(ScoreRelativeToLeader, 0, 1), rect.Height * Theme.SlantPerHeight);
         canvas.Save();
         using (var corners = new SkiaSharp.SKRoundRect(rect, Theme.CornerRadius)) canvas.ClipRoundRect(corners, antialias: true);
         using var band = Shapes.Polygon((0, 0, 0), (end, 0, 0), (end - slantWidth, rect.Height, 0), (0, rect.Height, 0));

@@ -45,7 +45,7 @@ public class LeaderboardPlayerDialogBox : UIDialogBox
             .AlongBottom(44, 84, 24, 24).IgnoreLayout().GetNode(out tournmentObject);
         dialog.Panel.Row(footer =>
         {
-            footer.QuietButton(out reportNameButton, Texts.ReportName, "flag");
+            footer.OutlinedButton(out reportNameButton, Texts.ReportName, "flag");
             footer.Small(Texts.NameReported).GetNode(out reportedObject);
             footer.Space();
             footer.Button(out var closeButton, Texts.Close).MinSize(148);
@@ -60,7 +60,7 @@ public class LeaderboardPlayerDialogBox : UIDialogBox
         {
             row.Put("Face", out portrait).Size(84, 92);
             row.Name(out driverNames[car]).Grow().ShrinkToFit(13);
-        }, 12).Pad(8, 8, 12, 0).Height(100).On(Surface.Well);
+        }, 12).Pad(8, 8, 12, 0).Height(100).On(Surface.SunkenArea);
         return portrait;
     }
 
@@ -85,7 +85,7 @@ public class LeaderboardPlayerDialogBox : UIDialogBox
             row.Small(out var name).Grow();
             name.SetLocalisedText(Texts.DayNumber, day + 1);
             row.Name(out points);
-        }).Pad(12, 0, 12, 0).Size(100, 44).Grow().On(Surface.Well);
+        }).Pad(12, 0, 12, 0).Size(100, 44).Grow().On(Surface.SunkenArea);
         return points;
     }
 
@@ -104,7 +104,7 @@ public class LeaderboardPlayerDialogBox : UIDialogBox
     public void Setup(string id, string name, Action onPlayerDataLoaded, bool isTournament, string picture = "")
     {
         (mPlayfabId, mName, mAvatarURL, mOnPlayerDataLoaded, mIsTournament) = (id, name, picture, onPlayerDataLoaded, isTournament);
-        BackendCalls.Send(server => server.Leaderboards_GetPlayerInfo(new() { playfabID = id, isTournament = isTournament, tournamentID = isTournament ? Game.instance.tournamentManager.TournamentID : 0 }),
+        BackendClient.Send(server => server.Leaderboards_GetPlayerInfo(new() { playfabID = id, isTournament = isTournament, tournamentID = isTournament ? Game.instance.tournamentManager.TournamentID : 0 }),
             info =>
             {
                 // Ignore the reply if the dialog shows another player by now, or if a race is about to start.
@@ -118,7 +118,7 @@ public class LeaderboardPlayerDialogBox : UIDialogBox
     private void Fill(LeaderboardPlayerInfo info)
     {
         var isPlayer = mPlayfabId == MultiplayerClient.instance.data.mPlayfabPlayerID;
-        var card = isPlayer ? CosmeticLooks.GetPlayersCard() : CosmeticLooks.GetTeamCard(mPlayfabId, mName, info.Cosmetics) with { ProfilePictureUrl = mAvatarURL, Membership = info.VIPStatus };
+        var card = isPlayer ? CosmeticLooks.GetPlayersTeamProfile() : CosmeticLooks.GetTeamProfile(mPlayfabId, mName, info.Cosmetics) with { ProfilePictureUrl = mAvatarURL, Membership = info.VIPStatus };
         profileWidget.Setup(card);
         carRender.Setup(CarRenderManager.instance.GetLivery(info.LiveryID) ?? CarRenderManager.instance.GetLivery(LiveryPropertiesEntry.DefaultLiveryID));
         foreach (var (label, count) in new[] { (winCount, info.Wins), (raceCount, info.Races), (podiumsValue, info.Podiums) })

@@ -10,20 +10,20 @@ public class LeaderboardLastSeasonWinner : UIElement
     private LeaderboardTableEntry? _winnerRow;
 
     /// <summary>The cars of other players who have won, by player ID; null until the backend has answered.</summary>
-    private readonly Dictionary<string, LiveryPropertiesEntry?> _carsByPlayerID = [];
+    private readonly Dictionary<string, LiveryPropertiesEntry?> _carLiveriesByPlayerID = [];
 
     /// <summary>
     /// Finds the last season's winner of a leaderboard: his row and, if it is known, his car; null before the first season has ended.
     /// </summary>
-    public static Func<LeaderboardType, (LeaderboardTableEntry Row, LiveryPropertiesEntry? Car)?> FindLastWinner { get => Services.Source(field); set => Services.ReplaceDataSource(value); } = type => Game.instance.leaderboards.GetLastWeeksWinner(type);
+    public static Func<LeaderboardType, (LeaderboardTableEntry Row, LiveryPropertiesEntry? Car)?> FindLastWinner { get => Services.GetOverrideOfCallingProperty(field); set => Services.OverrideCallingProperty(value); } = type => Game.instance.leaderboards.GetLastWeeksWinner(type);
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Add<SurfaceGraphic>();
+        ui.Node.Add<UIElementBackground>();
         ui.ClickableBox(out button, _ => { }).Fill().GetNode(out var press);
         ui = new(press);
-        ui.Put<PanelSkyGraphic>("Sky", out var sky).Fill();
-        (sky.Kind, sky.CornerRadius, sky.FadeHeight, sky.SunX) = (PanelSkyKind.Reward, Theme.PanelCornerRadius, 90, .62f);
+        ui.Put<PanelGradientBackground>("Sky", out var sky).Fill();
+        (sky.Kind, sky.CornerRadius, sky.FadeHeight, sky.SunX) = (PanelGradientKind.Reward, Theme.PanelCornerRadius, 90, .62f);
         ui.TextLine(Texts.LastWeeksWinner, TextColour.Bone).At(20, 14, 200, 23);
         ui.Small(out leaderboardName).Right(20, 36, 200, 18);
         leaderboardName.Horizontal = Align.End;
@@ -48,17 +48,17 @@ public class LeaderboardLastSeasonWinner : UIElement
         if (winner is not { } last) return;
         profileWidget.Setup(last.Row.Card);
         cashAmount.Text = GameUtility.Cash(last.Row.Value);
-        carRender.Setup(last.Car ?? _carsByPlayerID.GetValueOrDefault(last.Row.PlayerId));
+        carRender.Setup(last.Car ?? _carLiveriesByPlayerID.GetValueOrDefault(last.Row.PlayerId));
     }
 
     /// <summary>Requests each winner's car once. If the request fails, the panel just shows no car.</summary>
     protected override void OnFrame()
     {
-        if (_winnerRow is not { IsPlayer: false, PlayerId: { Length: > 0 } id } || !_carsByPlayerID.TryAdd(id, null)) return;
-        BackendCalls.Send(server => server.Leaderboards_GetPlayerInfo(new() { playfabID = id }), info =>
+        if (_winnerRow is not { IsPlayer: false, PlayerId: { Length: > 0 } id } || !_carLiveriesByPlayerID.TryAdd(id, null)) return;
+        BackendClient.Send(server => server.Leaderboards_GetPlayerInfo(new() { playfabID = id }), info =>
         {
-            _carsByPlayerID[id] = CarRenderManager.instance.GetLivery(info.LiveryID) ?? CarRenderManager.instance.GetLivery(LiveryPropertiesEntry.DefaultLiveryID);
-            if (_winnerRow?.PlayerId == id) carRender.Setup(_carsByPlayerID[id]);
+            _carLiveriesByPlayerID[id] = CarRenderManager.instance.GetLivery(info.LiveryID) ?? CarRenderManager.instance.GetLivery(LiveryPropertiesEntry.DefaultLiveryID);
+            if (_winnerRow?.PlayerId == id) carRender.Setup(_carLiveriesByPlayerID[id]);
         }, onError: static _ => { });
     }
 }
@@ -76,7 +76,7 @@ public sealed class Medal : Graphic
 
 /// <summary>A range of places on a leaderboard, and its prize.</summary>
 /// <param name="LeagueChange">1 if the team moves up to the next league, -1 if it moves down, 0 if it stays.</param>
-public sealed record LeaderboardBracket(string Name, long Money, bool IsPlayersBracket, int LeagueChange, int Tokens = 0)
+public sealed record PlaceRangePrize(string Name, long Money, bool IsPlayersPlaceRange, int LeagueChange, int Tokens = 0)
 {
     /// <summary>The names of the prizes other than money and tokens, such as liveries and logos; empty if there are none.</summary>
     public string CosmeticsText { get; init; } = "";
@@ -90,8 +90,8 @@ public class LeaderboardRewardsPanel : UIElement
     public Label newSeasonStartsLabel;
     public LeaderboardTierPanel tierPanel;
 
-    public static Func<LeaderboardType, IReadOnlyList<LeaderboardBracket>> GetBrackets { get => Services.Source(field); set => Services.ReplaceDataSource(value); } = type => Game.instance.leaderboards.GetPrizeBrackets(type);
-    public static Func<LeaderboardType, TimeSpan> GetTimeLeft { get => Services.Source(field); set => Services.ReplaceDataSource(value); } = Leaderboards.GetTimeLeft;
+    public static Func<LeaderboardType, IReadOnlyList<PlaceRangePrize>> GetPlaceRangePrizes { get => Services.GetOverrideOfCallingProperty(field); set => Services.OverrideCallingProperty(value); } = type => Game.instance.leaderboards.GetPrizeBrackets(type);
+    public static Func<LeaderboardType, TimeSpan> GetTimeLeft { get => Services.GetOverrideOfCallingProperty(field); set => Services.OverrideCallingProperty(value); } = Leaderboards.GetTimeLeft;
     private LeaderboardType _type;
 
     /// <summary>The height that the panel's content needs.</summary>
@@ -99,7 +99,7 @@ public class LeaderboardRewardsPanel : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Add<SurfaceGraphic>();
+        ui.Node.Add<UIElementBackground>();
         ui.Column(column =>
         {
             column.Row(head =>
@@ -138,7 +138,7 @@ public class LeaderboardRewardsPanel : UIElement
     {
         _type = type;
         OnFrame();
-        var brackets = GetBrackets(type);
+        var brackets = GetPlaceRangePrizes(type);
         tierPanel.Setup(type, Game.instance.userDataManager.leaderboardLeague);
         Ui.Fill(entries, brackets, (entry, bracket) => entry.Setup(bracket));
         var up = brackets.ToList().FindLastIndex(bracket => bracket.LeagueChange > 0);
@@ -163,22 +163,22 @@ public class LeaderboardRewardsPanelEntry : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Height = 29;
-        ui.Choice(out playerHasRewardObject, ChoiceFace.ControlKind.Option, row =>
+        ui.Choice(out playerHasRewardObject, SelectableItemGraphic.ControlKind.Option, row =>
         {
             row.Text(out nameLabel, "", TextStyles.NameSmall).At(10, 0, 120, 29);
             row.Text(out rewardLabel, "", TextStyles.NameSmall, alignment: Align.End).Right(10, 0, 230, 29).ShrinkToFit(12);
         }).Fill().With<CanvasGroup>(group => group.CatchesTouches = false);
     }
 
-    public void Setup(LeaderboardBracket bracket)
+    public void Setup(PlaceRangePrize bracket)
     {
         nameLabel.SetLocalisedText(bracket.Name);
         rewardLabel.Text = string.Join("  ", new[]
         {
             bracket.CosmeticsText, bracket.Money < 1 ? "" : GameUtility.Cash(bracket.Money, true), bracket.Tokens < 1 ? "" : $"{UIConstants.TOKEN_ICON} +{bracket.Tokens}",
         }.Where(static part => part.Length > 0));
-        playerHasRewardObject.Node.Get<ChoiceFace>()!.AddTintedGraphic(nameLabel, Theme.Bone, bracket.LeagueChange > 0 ? Theme.GoodTextOnLight : bracket.LeagueChange < 0 ? Theme.BadTextOnLight : Theme.TextOnLight);
-        playerHasRewardObject.SetWithoutEvent(bracket.IsPlayersBracket);
+        playerHasRewardObject.Node.Get<SelectableItemGraphic>()!.AddTintedGraphic(nameLabel, Theme.Bone, bracket.LeagueChange > 0 ? Theme.GoodTextOnLight : bracket.LeagueChange < 0 ? Theme.BadTextOnLight : Theme.TextOnLight);
+        playerHasRewardObject.SetWithoutEvent(bracket.IsPlayersPlaceRange);
         playerHasRewardObject.VisualState.FinishTransitions();
     }
 }

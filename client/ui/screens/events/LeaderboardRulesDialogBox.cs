@@ -37,13 +37,13 @@ public class LeaderboardRulesDialogBox : UIDialogBox
     {
         rule.Icon(iconName, 24, TextColour.Soft);
         rule.Body(text).Grow();
-    }, 16).Pad(16, 0, 16, 0).Height(72).On(Surface.Well);
+    }, 16).Pad(16, 0, 16, 0).Height(72).On(Surface.SunkenArea);
 
     protected override void OnCreate()
     {
         base.OnCreate();
-        infoToggle.Changed.AddPermanent(on => ShowPage(on, isRulesPage: false));
-        rulesToggle.Changed.AddPermanent(on => ShowPage(on, isRulesPage: true));
+        infoToggle.Changed.AddPermanent(on => ShowPageIfTabSelected(on, isRulesPage: false));
+        rulesToggle.Changed.AddPermanent(on => ShowPageIfTabSelected(on, isRulesPage: true));
     }
 
     public void Show(Mode mode)
@@ -51,11 +51,11 @@ public class LeaderboardRulesDialogBox : UIDialogBox
         toggleGroup.SetActive(mode == Mode.Leagues);
         var first = mode == Mode.Leagues ? infoToggle : rulesToggle;
         foreach (var toggle in new[] { infoToggle, rulesToggle }) toggle.SetWithoutEvent(toggle == first);
-        ShowPage(true, mode == Mode.InfoOnly);
+        ShowPageIfTabSelected(true, mode == Mode.InfoOnly);
         Open();
     }
 
-    private void ShowPage(bool on, bool isRulesPage)
+    private void ShowPageIfTabSelected(bool on, bool isRulesPage)
     {
         if (!on) return;
         titleLabel.SetLocalisedText(isRulesPage ? Texts.Rules : Texts.Information);
@@ -87,7 +87,7 @@ public class LeaderboardRulesPopupPrizeEntry : UIElement
             row.Add(out tierPanel).Fill(16, 0, 250);
             row.Value(out topPrizeCashLabel).Right(96, 0, 180, 56);
             row.Value(out topPrizeTokensLabel).Right(16, 0, 72, 56);
-        }).Fill().On(Surface.Well);
+        }).Fill().On(Surface.SunkenArea);
     }
 
     public void Setup(LeaderboardRewardEntry prize)

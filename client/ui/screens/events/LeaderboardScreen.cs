@@ -34,7 +34,7 @@ public class LeaderboardScreen : UIScreen
 
     private static int? CurrentEventNumber => Game.instance.eventManager is var events && events.IsEventRunning() ? EventSchedule.GetOccurrenceNumber(events.GetEventData()!) : null;
 
-    public static Func<bool> AreResultsBeingCalculated { get => Services.Source(field); set => Services.ReplaceDataSource(value); } = () => Game.instance.endSeasonRewards.results.RewardsToCollect == EndSeasonRewardsStatus.Calculating;
+    public static Func<bool> AreResultsBeingCalculated { get => Services.GetOverrideOfCallingProperty(field); set => Services.OverrideCallingProperty(value); } = () => Game.instance.seasonRewardsManager.results.RewardsToCollect == EndSeasonRewardsStatus.Calculating;
 
     protected override void Layout(Ui ui) => ui.LayoutTablePage(page =>
     {
@@ -64,7 +64,7 @@ public class LeaderboardScreen : UIScreen
     public override void OnStart()
     {
         base.OnStart();
-        animator.Add(animatorPostRaceParameter, Motions.SlideIn);
+        animator.Add(animatorPostRaceParameter, CommonNodeAnimations.SlideIn);
         calculatingRewardsPanel.OnSeasonRewardRefreshed = OnSeasonRewardRefreshed;
         leaderboards.OnReconnected = hofLeaderboard.OnReconnected = FetchLeaderboard;
         leagueToggle.Changed.Add(on => Switch(on, LeaderboardType.League));
@@ -81,7 +81,7 @@ public class LeaderboardScreen : UIScreen
         navBarSettings = isInFrontend ? new() { showContinueButton = false, showMenu = true } : PostRace.GetNavigationBarSettings(title: true);
         base.OnEnter();
         // A player who comes back, for example from the shop or the settings, sees the same board as before.
-        var isEventLeaderboard = !isInFrontend ? GameUIFacade.Current.GameMode == GameUIFacade.EventGameMode
+        var isEventLeaderboard = !isInFrontend ? GameAccessForUI.Current.GameMode == GameAccessForUI.EventGameMode
             : UIManager.instance.navigationType == UIManager.NavigationType.Back ? mEvent != null : UIManager.instance.previousScreenName == nameof(EventsScreen);
         // If the event is over by now, sets its number to -1, so that OnUpdate closes the page.
         mEvent = isInFrontend && isEventLeaderboard ? CurrentEventNumber ?? -1 : null;
@@ -101,7 +101,7 @@ public class LeaderboardScreen : UIScreen
     }
 
     private static bool IsFetching => Game.instance.eventManager.IsSyncingLeaderboards || Game.instance.leaderboards.isRunning;
-    private static bool IsAfterRace => GameUIFacade.Current.State is not (EGameState.Frontend or EGameState.None);
+    private static bool IsAfterRace => GameAccessForUI.Current.State is not (EGameState.Frontend or EGameState.None);
 
     public override void Refresh()
     {
@@ -116,7 +116,7 @@ public class LeaderboardScreen : UIScreen
     {
         base.OnUpdate();
         // If the leaderboards' week ends while this page is open, requests the week's results.
-        if (Game.instance.endSeasonRewards.isOutOfDate) Game.instance.endSeasonRewards.CheckForSeasonResults(_ => OnSeasonRewardRefreshed());
+        if (Game.instance.seasonRewardsManager.isOutOfDate) Game.instance.seasonRewardsManager.CheckForSeasonResults(_ => OnSeasonRewardRefreshed());
         // When the event ends, closes the page with its leaderboard.
         if (mEvent != null && mEvent != CurrentEventNumber) ReturnToPreviousPage();
     }
@@ -200,12 +200,12 @@ public sealed class SeasonRewardsCalculatingPanel : UIElement
     }, 12).Fill();
 
     protected override void OnActivate() =>
-        countdown.Set(ServerTime.GetCorrectedLocalTimeOffset(Career.Calendar.GetLeaderboardPrizeTime(Career.Calendar.GetLeaderboardWeekIndex(ServerTime.GetCurrentServerTime()) - 1)), UITextCountdown.TextUpdateRate.Seconds);
+        countdown.Set(ServerTime.GetCorrectedLocalTimeOffset(Career.DateCalculator.GetLeaderboardPrizeTime(Career.DateCalculator.GetLeaderboardWeekIndex(ServerTime.GetCurrentServerTime()) - 1)), UITextCountdown.TextUpdateRate.Seconds);
 
     protected override void OnFrame()
     {
         if (!countdown.isFinished) return;
         countdown.isFinished = false;
-        Game.instance.endSeasonRewards.CheckForSeasonResults(_ => OnSeasonRewardRefreshed());
+        Game.instance.seasonRewardsManager.CheckForSeasonResults(_ => OnSeasonRewardRefreshed());
     }
 }

@@ -15,25 +15,25 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
     private IPWFLobbyManager? mLobbyManager;
     private bool playerWasHost, mIsStartingRace;
 
-    public static Func<LobbyView?> Lobby { get => Services.Source(field); set => Services.ReplaceDataSource(value); } = LobbyView.FromCurrentRoom;
+    public static Func<LobbyView?> Lobby { get => Services.GetOverrideOfCallingProperty(field); set => Services.OverrideCallingProperty(value); } = LobbyView.FromCurrentRoom;
 
     private static Button? LeaveButton => CurrentNavigationBars?.frontendTopBar.lobbyCancelButton;
     private static PlayWithFriends FriendsLobby => PlayWithFriends.instance;
     private static UIDialogBoxManager DialogManager => UIManager.instance.dialogBoxManager;
 
-    protected override void Layout(Ui ui) => ui.Ladder(page =>
+    protected override void Layout(Ui ui) => ui.LayoutStepSequencePage(page =>
     {
         screenName = Texts.RaceWithFriends;
         navBarSettings = new() { showContinueButton = false, showCalendarButton = false, showMoney = false, showTokens = false, showStoreButton = false };
-        page.ProgressRow(row =>
+        page.LayoutProgressRow(row =>
         {
             row.Put("Code", out lobbyCode).Size(420, 56);
-            row.Button(out shareCodeButton, Texts.CopyLink, kind: ButtonKind.Quiet).Height(44);
-            row.Button(out chatButton, Texts.SaySomething, "chat", ButtonKind.Quiet).Height(44);
+            row.Button(out shareCodeButton, Texts.CopyLink, kind: ButtonKind.Outlined).Height(44);
+            row.Button(out chatButton, Texts.SaySomething, "chat", ButtonKind.Outlined).Height(44);
             row.Space();
             row.Add(out readyMemberCount).Size(220, 64);
         });
-        page.Next(panel => panel.Add(out raceDetails).Fill());
+        page.LayoutNextStep(panel => panel.Add(out raceDetails).Fill());
         page.Ui.Add(out members).Fill(444, 176, 0, 96);
         page.Ui.Row(options =>
         {
@@ -43,7 +43,7 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
             options.TextLine(Texts.ComputerTeamsFillUp, TextColour.Bone).ShrinkToFit(13).Grow(2);
         }, name: "Options").AlongBottom(48, 20, 444, 370).GetNode(out hostOptions);
         page.Ui.MainButton(out raceButton, Texts.StartTheRace, "").BottomRight(24, 16, 330, 56);
-        page.Ui.Choice(out readyToggle, ChoiceFace.ControlKind.Card, card => card.Text(out _, Texts.IAmReady, TextStyles.NameLarge, alignment: Align.Centre).Fill()).BottomRight(24, 16, 330, 56).Hidden().GetNode(out readyObject);
+        page.Ui.Choice(out readyToggle, SelectableItemGraphic.ControlKind.Card, card => card.Text(out _, Texts.IAmReady, TextStyles.NameLarge, alignment: Align.Centre).Fill()).BottomRight(24, 16, 330, 56).Hidden().GetNode(out readyObject);
         page.Ui.Text(out notReadyLabel, "", TextStyles.Small, TextColour.Soft, Align.Centre).BottomRight(24, 75, 330, 18).ShrinkToFit(11);
     });
 
@@ -56,7 +56,7 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
         readyToggle.Changed.Add(OnReadyToggle);
         friendsOnly.Changed.Add(OnFriendsOnlyToggle);
         fillWithBotsToggle.Changed.Add(on => OnFriendsOnlyToggle(!on));
-        raceDetails.changeRaceButton.Clicked.Add(OnEditTrackButton);
+        raceDetails.changeRaceButton.Clicked.Add(OnChangeRaceButton);
         raceDetails.infoButton.Clicked.Add(OnTrackInfoButton);
     }
 
@@ -151,7 +151,7 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
         if (App.IsActive() && mLobbyManager == null || Lobby() is not { } lobby) return;
         lobbyCode.Text = lobby.RoomCode;
         var players = lobby.Slots.Where(lobbySlot => lobbySlot.State is LobbySlotState.Player or LobbySlotState.Disconnected or LobbySlotState.Reserved).ToArray();
-        var host = players.Any(lobbySlot => lobbySlot is { IsPlayersSlot: true, IsHost: true });
+        var host = players.Any(lobbySlot => lobbySlot is { IsLocalPlayersSlot: true, IsHost: true });
         raceDetails.Setup(lobby, host);
         members.Setup(lobby, host);
         readyMemberCount.Setup(players.Count(static lobbySlot => lobbySlot is { Ready: true, State: LobbySlotState.Player }), players.Length);
@@ -161,7 +161,7 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
         readyObject.SetActive(!host);
         friendsOnly.SetWithoutEvent(lobby.FriendsOnly);
         fillWithBotsToggle.SetWithoutEvent(!lobby.FriendsOnly);
-        readyToggle.SetWithoutEvent(players.Any(lobbySlot => lobbySlot is { IsPlayersSlot: true, Ready: true }));
+        readyToggle.SetWithoutEvent(players.Any(lobbySlot => lobbySlot is { IsLocalPlayersSlot: true, Ready: true }));
         homeButtonInteractable = backButtonInteractable = host || !readyToggle.On;
         var unreadyPlayers = players.Where(lobbySlot => !lobbySlot.Ready && lobbySlot.State != LobbySlotState.Disconnected).ToArray();
         raceButton.Interactable = unreadyPlayers.Length == 0;
@@ -172,7 +172,7 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
     /// <summary>Says which team the room waits for or, if there are several, how many. The host sees this on his button to start the race.</summary>
     private static void ShowUnreadyPlayers(Label label, LobbySlot[] unreadyPlayers)
     {
-        if (unreadyPlayers is [{ IsPlayersSlot: true }]) label.SetLocalisedText(Texts.WaitingForYou);
+        if (unreadyPlayers is [{ IsLocalPlayersSlot: true }]) label.SetLocalisedText(Texts.WaitingForYou);
         else if (unreadyPlayers is [var last]) label.Text = Localisation.Format(Texts.WaitingForTeam, last.Name);
         else label.SetLocalisedText(unreadyPlayers.Length > 0 ? Texts.WaitingForTeams : Texts.StartTheRace, unreadyPlayers.Length);
     }
@@ -226,7 +226,7 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
         lobbyManager.SetLobbyOptions(options);
     }
 
-    private static void OnEditTrackButton()
+    private static void OnChangeRaceButton()
     {
         if (FriendsLobby.lobbyManager.groupManager.IsPlayerHost()) UIManager.instance.ChangeScreenFull(UIScreenType.PlayWithFriendsTrackSetupScreen, UIManager.ScreenTransition.Fade, Fade);
     }
@@ -306,16 +306,16 @@ public class UILobbyRaceDetails : UIElement
     public CircuitOutlineGraphic circuit;
     public Flag flag;
     public Button changeRaceButton, infoButton;
-    private Icon _mysteryIcon = null!;
+    private Icon _mysteryCircuitIcon = null!;
 
     protected override void Layout(Ui ui)
     {
-        ui.Put<PanelSkyGraphic>("Sky", out var sky).Fill(0, 0, 0, 212);
-        (sky.Kind, sky.Head, sky.FadeHeight, sky.SunY) = (PanelSkyKind.Dusk, true, 90, .7f);
+        ui.Put<PanelGradientBackground>("Sky", out var sky).Fill(0, 0, 0, 212);
+        (sky.Kind, sky.Head, sky.FadeHeight, sky.SunY) = (PanelGradientKind.Dusk, true, 90, .7f);
         ui.Put("Circuit", out circuit).Fill(36, 28, 36, 268);
         circuit.Next = true;
         circuitDetails = ui.Node.Add<UIHomeScreenCircuitDetails>();
-        ui.Icon(out _mysteryIcon, "help", 120, TextColour.Faint).Fill(36, 28, 36, 268);
+        ui.Icon(out _mysteryCircuitIcon, "help", 120, TextColour.Faint).Fill(36, 28, 36, 268);
         ui.Column(details =>
         {
             details.Title(out trackName).ShrinkToFit(24);
@@ -342,11 +342,11 @@ public class UILobbyRaceDetails : UIElement
         infoButton.SetActive(isCircuitKnown);
         trackName.SetLocalisedText(lobby.Circuit?.Name ?? Texts.MysteryCircuit);
         circuit.SetActive(isCircuitKnown);
-        _mysteryIcon.SetActive(!isCircuitKnown);
+        _mysteryCircuitIcon.SetActive(!isCircuitKnown);
         flag.SetActive(isCircuitKnown);
         if (lobby.Circuit is { } place)
         {
-            circuit.Outline = CircuitPresentation.GetOutline(place);
+            circuit.Outline = CircuitOutlinesAndTexts.GetOutline(place);
             flag.SetNationality(place.Country);
         }
         circuitDetails.Setup(lobby.Circuit, rain: lobby.RainChance);

@@ -4,7 +4,7 @@ public enum LobbySlotState { Bot, Player, Disconnected, Reserved, Invited, Empty
 
 /// <summary>One of the ten slots of a room, each of which can hold a team.</summary>
 /// <param name="ChatMessage">The chat message that is shown above this slot; empty if there is none.</param>
-public sealed record LobbySlot(LobbySlotState State, string Name = "", LogoLook Logo = default, bool Ready = false, bool IsHost = false, bool IsPlayersSlot = false, string ChatMessage = "", string Id = "")
+public sealed record LobbySlot(LobbySlotState State, string Name = "", LogoLook Logo = default, bool Ready = false, bool IsHost = false, bool IsLocalPlayersSlot = false, string ChatMessage = "", string Id = "")
 {
     /// <summary>The address of the player's profile picture; empty if he has none.</summary>
     public string ProfilePictureUrl { get; init; } = "";
@@ -26,8 +26,8 @@ public sealed record LobbyView(string RoomCode, Circuit? Circuit, string Layout,
         var (lobbyManager, race, options) = (friendsLobby.lobbyManager, friendsLobby.lobbyManager.dataManager.GetRaceDetails(), friendsLobby.lobbyManager.GetLobbyOptions());
         var circuit = Game.instance.circuitManager.GetCircuitByLocationNameLayout(race.GetCircuit(), race.GetLayout());
         var hidden = race.GetMysteryTrack() || circuit == null;
-        return new(friendsLobby.dataManager.GetUniqueCode(), hidden ? null : circuit, hidden ? Texts.MysteryInfo : Localisation.Localise(CircuitPresentation.Layout(circuit!)), LobbyTexts.Weather(race.GetWeatherSetupType()),
-            LobbyTexts.Length(race.GetRaceSetup()), LobbyTexts.Field(options, LobbyHostTier.CurrentTier), options.virtualSafetyCarEnabled, options.friendsOnly,
+        return new(friendsLobby.dataManager.GetUniqueCode(), hidden ? null : circuit, hidden ? Texts.MysteryInfo : Localisation.Localise(CircuitOutlinesAndTexts.Layout(circuit!)), LobbyTexts.Weather(race.GetWeatherSetupType()),
+            LobbyTexts.Length(race.GetRaceSetup()), LobbyTexts.Field(options, LobbyHostTier.ChampionshipTierOfHost), options.virtualSafetyCarEnabled, options.friendsOnly,
             GetSlots(lobbyManager, options.friendsOnly, friendsLobby.invitesManager.GetInvitesSent())) { RainChance = LobbyTexts.GetRainChance(race.GetWeatherSetupType()) };
     }
 
@@ -56,8 +56,8 @@ public sealed record LobbyView(string RoomCode, Circuit? Circuit, string Layout,
 
     private static LogoLook GetLogo(PWFGroupSlot slot, string name, PWFGroupSlot[] slots, List<TeamColor> usedColours)
     {
-        var distinctName = TeamAppearance.GetDistinctTeamName(slot.playfabID, name, slots.Select(other => (other.playfabID, other.playerData?.DisplayName ?? "")));
-        return CosmeticLooks.GetTeamLogo(slot.playfabID, distinctName, slot.Cosmetics, TeamAppearance.ChooseColours(distinctName, usedColours));
+        var distinctName = TeamBadgesAndColours.GetDistinctTeamName(slot.playfabID, name, slots.Select(other => (other.playfabID, other.playerData?.DisplayName ?? "")));
+        return CosmeticLooks.GetTeamLogo(slot.playfabID, distinctName, slot.Cosmetics, TeamBadgesAndColours.ChooseColours(distinctName, usedColours));
     }
 }
 
@@ -93,7 +93,7 @@ public static class LobbyTexts
     /// <param name="tier">The host's tier, counted from 1; 0 while it isn't known. The text is then empty.</param>
     public static string Field(PWFLobbyOptions options, int tier)
     {
-        if (options.performanceEnabled) return GetSpeedDifferenceText(options.performanceNormalized);
+        if (options.performanceEnabled) return GetLapTimeSpreadText(options.performanceNormalized);
         return tier == 0 ? "" : Localisation.Format(Texts.Tier, tier);
     }
 
@@ -102,7 +102,7 @@ public static class LobbyTexts
         .ElementAtOrDefault(Game.instance.player.playerChampionshipData.currentSeriesID)?.FieldSpreadInSeconds ?? 1;
 
     /// <summary>A text that says how large the gap in lap time between the best and the worst car is.</summary>
-    public static string GetSpeedDifferenceText(float normalized) =>
+    public static string GetLapTimeSpreadText(float normalized) =>
         Localisation.Format(Texts.FieldSpread, Math.Max(.1f, PWFLobbyOptions.performanceMaxRange * Math.Clamp(normalized, 0, 1)).ToString("0.0", Localisation.numberFormatter));
 }
 
@@ -112,7 +112,7 @@ internal static class LobbyHostTier
     private static string HostID => PlayWithFriends.instance.lobbyManager.groupManager.GetSlots_Real()[0].playfabID;
 
     /// <summary>The host's tier, counted from 1; 0 until it is known.</summary>
-    public static int CurrentTier => Services.Current.LobbyHost is var (id, tier) && id == HostID ? tier : 0;
+    public static int ChampionshipTierOfHost => Services.Current.LobbyHost is var (id, tier) && id == HostID ? tier : 0;
 
     /// <summary>
     /// Requests the host's tier from the backend whenever the room has a new host. Call this in each frame while the
@@ -122,7 +122,7 @@ internal static class LobbyHostTier
     {
         if (HostID is not { Length: > 0 } host || host == Services.Current.LobbyHost.Id) return;
         Services.Current.LobbyHost = (host, 0);
-        BackendCalls.Send(server => server.Leaderboards_GetPlayerInfo(new() { playfabID = host }), info =>
+        BackendClient.Send(server => server.Leaderboards_GetPlayerInfo(new() { playfabID = host }), info =>
         {
             if (Services.Current.LobbyHost.Id != host) return;
             Services.Current.LobbyHost = (host, info.Tier + 1);

@@ -9,11 +9,11 @@ public class MastersCalendarScreen : UIScreen
 
     private static TournamentManager Tournament => Game.instance.tournamentManager;
 
-    protected override void Layout(Ui ui) => ui.Ladder(page =>
+    protected override void Layout(Ui ui) => ui.LayoutStepSequencePage(page =>
     {
         screenName = Texts.Tournament;
         navBarSettings = new() { showContinueButton = false, showCalendarButton = false };
-        page.ProgressRow(row =>
+        page.LayoutProgressRow(row =>
         {
             row.Icon(out var icon, "tournament", 44);
             icon.Color = CurrencyColours.GetCurrencyColour(CurrencyType.TournamentTokens);
@@ -53,7 +53,7 @@ public class MastersCalendarScreen : UIScreen
             if (day < Tournament.TournamentLength) dayEntries[day].Setup(Tournament.DayIndex, day);
         }
         points.SetLocalisedText(Texts.PointsTotal, Tournament.PlayerPoints);
-        position.Text = Tournament.PlayerBracketText;
+        position.Text = Tournament.PlayerPlaceText;
     }
 }
 
@@ -82,7 +82,7 @@ public class UITournamentDay : UIElement
     {
         ui.Box(slot =>
         {
-            slot.Put<EmptyGridSlot>("Look", out _).Fill();
+            slot.Put<EmptyStartingGridSlot>("Look", out _).Fill();
             slot.Put("Circuit", out trackImage);
             slot.Heading(out trackName);
             slot.Column(pastRacesColumn => results = pastRacesColumn.AddMany<UIDayResult>(TournamentManager.NUMBER_RACES_PER_DAY), 8).AlongBottom(160, 20, 18, 12).GetNode(out pastDayNode);
@@ -96,8 +96,8 @@ public class UITournamentDay : UIElement
         {
             today.Box(picture =>
             {
-                picture.Put<PanelSkyGraphic>("Sky", out var sky).Fill();
-                (sky.Kind, sky.Head, sky.FadeHeight, sky.SunY) = (PanelSkyKind.Dusk, true, 46, .72f);
+                picture.Put<PanelGradientBackground>("Sky", out var sky).Fill();
+                (sky.Kind, sky.Head, sky.FadeHeight, sky.SunY) = (PanelGradientKind.Dusk, true, 46, .72f);
                 picture.Put("Circuit", out todaysTrackImage).Fill(78, 40, 78, 76);
                 todaysTrackImage.Next = true;
                 picture.Title(out todaysTrackName).AlongBottom(40, 18, 24, 24).ShrinkToFit(24);
@@ -149,7 +149,7 @@ public class UITournamentDay : UIElement
             trackName.SetLocalisedText(mCircuit.Name);
             todaysTrackName.SetLocalisedText(mCircuit.Name);
             flag.SetNationality(mCircuit.Country);
-            trackImage.Outline = todaysTrackImage.Outline = CircuitPresentation.GetOutline(mCircuit);
+            trackImage.Outline = todaysTrackImage.Outline = CircuitOutlinesAndTexts.GetOutline(mCircuit);
             trackImage.Locked = entryDay > currentDay;
         }
         OnFrame();
@@ -169,7 +169,7 @@ public class UITournamentDay : UIElement
         // After the last start of the day, shows the time until the next day.
         var open = MastersEventScreen.IsQueued || Tournament.HasRaceLeftToday;
         timerText.SetLocalisedText(MastersEventScreen.IsQueued ? Texts.YouStartIn : open ? Texts.NextStartIn : Tournament.DayEndCountdownText);
-        if (MastersEventScreen.IsQueued) nextRaceTimer.Text = RaceStartTexts.Text(left);
+        if (MastersEventScreen.IsQueued) nextRaceTimer.Text = RaceCountdownTexts.Text(left);
         else GameUtility.FormatTimeSpan(open ? left : day, nextRaceTimer);
         racesRemaining.SetActive(Tournament.RaceAvailable);
         if (Tournament.RacesRemaining is >= 0 and var starts) racesRemaining.SetLocalisedText(starts switch { 0 => Texts.TournamentNoRacesLeft, 1 => Texts.TournamentOneRaceLeft, _ => Texts.TournamentRacesLeft }, starts);

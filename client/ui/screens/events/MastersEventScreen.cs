@@ -31,7 +31,7 @@ public class MastersEventScreen : UIScreen
 
     public override bool hasRaceCountdown => IsQueued;
 
-    protected override void Layout(Ui ui) => ui.LayoutHubPage(page =>
+    protected override void Layout(Ui ui) => ui.LayoutMenuPage(page =>
     {
         screenName = Texts.Tournament;
         navBarSettings = new() { showContinueButton = false, showCalendarButton = false };
@@ -111,7 +111,7 @@ public class MastersEventScreen : UIScreen
         dayText.SetLocalisedText(Texts.DayOfDays, Tournament.DayIndex + 1, Tournament.TournamentLength);
         trackName.SetLocalisedText(today.Name);
         flag.SetNationality(today.Country);
-        circuit.Outline = CircuitPresentation.GetOutline(today);
+        circuit.Outline = CircuitOutlinesAndTexts.GetOutline(today);
         for (var race = 0; race < todaysResults.Length; race++) todaysResults[race].SetResult(race, results.ElementAtOrDefault(race));
         for (var day = 0; day < dayEntries.Length; day++)
         {
@@ -138,7 +138,7 @@ public class MastersEventScreen : UIScreen
     private void ShowStanding()
     {
         points.Text = $"{Tournament.PlayerPoints}";
-        position.Text = Tournament.PlayerBracketText;
+        position.Text = Tournament.PlayerPlaceText;
     }
 
     private void ShowPrize()
@@ -174,7 +174,7 @@ public class MastersEventScreen : UIScreen
         if (!left.HasSecondChanged(ref mLastSecondDayTimer)) return;
         timerText.SetLocalisedText(IsQueued ? Texts.YouStartIn : starts ? Texts.NextStartIn : Tournament.DayEndCountdownText);
         UpdateRaceButton(raceButton);
-        if (IsQueued) timer.Text = RaceStartTexts.Text(left);
+        if (IsQueued) timer.Text = RaceCountdownTexts.Text(left);
         else GameUtility.FormatTimeSpan(left, timer);
     }
 
@@ -191,7 +191,7 @@ public class MastersEventScreen : UIScreen
     public static void UpdateRaceButton(Button button)
     {
         var label = button.Label;
-        button.Interactable = RaceStartTexts.ShowRaceEntryState(label, GameModes.Tournament);
+        button.Interactable = RaceCountdownTexts.ShowWhetherRaceCanBeEntered(label, GameModes.Tournament);
         // If the player waits for a race of the tournament, the label must not say that he waits for another race.
         if (IsQueued) label.SetLocalisedText(Texts.EnterRace);
     }
@@ -202,7 +202,7 @@ public class MastersEventScreen : UIScreen
         if (!RaceEventsScreen.HasCompleteTeam()) return;
         Queue.PayForRace(GameModes.Tournament, () =>
         {
-            Queue.EnterRace(GameModes.Tournament);
+            Queue.EnterRaceQueue(GameModes.Tournament);
             onEntered();
         });
     }
@@ -217,12 +217,12 @@ public class MastersEventScreen : UIScreen
 public class UIDayResult : UIElement
 {
     public Label race, positionLabel, pointsLabel;
-    private GridSlot _slot = null!;
+    private StartingGridSlot _startingGridSlot = null!;
 
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Height = 76;
-        ui.Put("Slot", out _slot).Fill();
+        ui.Put("Slot", out _startingGridSlot).Fill();
         ui.Column(texts =>
         {
             texts.Text(out race, "", TextStyles.NameSmall, TextColour.Soft);
@@ -239,14 +239,14 @@ public class UIDayResult : UIElement
         positionLabel.Text = hasResult ? GameUtility.OrdinalString(result!.position!.Value) : "";
         pointsLabel.SetActive(hasResult);
         if (hasResult) pointsLabel.SetLocalisedText(Texts.PointsTotal, result!.points!.Value);
-        _slot.IsTaken = hasResult;
+        _startingGridSlot.IsTaken = hasResult;
     }
 }
 
 /// <summary>A slot on the starting grid: a line at the front and, if a car stands in it, a dark background.</summary>
-public sealed class GridSlot : Graphic
+public sealed class StartingGridSlot : Graphic
 {
-    public GridSlot() => CatchesTouches = false;
+    public StartingGridSlot() => CatchesTouches = false;
 
     public bool IsTaken { get; set { if (field != value) { field = value; Repaint(); } } }
 
@@ -264,7 +264,7 @@ public class UIDayEntry : UIElement
     public Label dayText, result;
     public CircuitOutlineGraphic trackImage;
 
-    protected override void Layout(Ui ui) => ui.Choice(out toggle, ChoiceFace.ControlKind.Card, card =>
+    protected override void Layout(Ui ui) => ui.Choice(out toggle, SelectableItemGraphic.ControlKind.Card, card =>
     {
         card.Put("Circuit", out trackImage).Fill(24, 16, 24, 52);
         card.Name(out dayText).AlongBottom(22, 24, 14, 8);
@@ -288,7 +288,7 @@ public class UIDayEntry : UIElement
     {
         dayText.SetLocalisedText(Texts.DayNumber, entryDay + 1);
         result.SetLocalisedText(circuit?.Name ?? "");
-        if (circuit != null) trackImage.Outline = CircuitPresentation.GetOutline(circuit);
+        if (circuit != null) trackImage.Outline = CircuitOutlinesAndTexts.GetOutline(circuit);
         trackImage.Locked = entryDay >= currentDay;
         toggle.SetWithoutEvent(entryDay == currentDay);
         toggle.VisualState.FinishTransitions();

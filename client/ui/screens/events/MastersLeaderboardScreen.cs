@@ -19,7 +19,7 @@ public class MastersLeaderboardScreen : UIScreen
     private const float Beside = 440;
 
     private static TournamentManager Tournament => Game.instance.tournamentManager;
-    private static int CurrentDayIndex => Calendar.DayIndex(ServerTime.GetCurrentServerTime());
+    private static int CurrentDayIndex => DateCalculator.DayIndex(ServerTime.GetCurrentServerTime());
 
     protected override void Layout(Ui ui) => ui.LayoutTablePage(page =>
     {
@@ -67,7 +67,7 @@ public class MastersLeaderboardScreen : UIScreen
 
     public override void OnEnter()
     {
-        var isInFrontend = GameUIFacade.Current.State is EGameState.Frontend or EGameState.None;
+        var isInFrontend = GameAccessForUI.Current.State is EGameState.Frontend or EGameState.None;
         navBarSettings = isInFrontend ? new() { showContinueButton = false, showCalendarButton = false } : PostRace.GetNavigationBarSettings(title: true);
         base.OnEnter();
 
@@ -170,7 +170,7 @@ public class MastersLeaderboardBracketEntry : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Height = 32;
-        ui.Choice(out achieved, ChoiceFace.ControlKind.Option, row =>
+        ui.Choice(out achieved, SelectableItemGraphic.ControlKind.Option, row =>
         {
             row.Text(out bracketName, "", TextStyles.NameSmall).Fill(12, 0, 160);
             row.Text(out prize, "", TextStyles.NameSmall, alignment: Align.End).Fill(120, 0, 12);
@@ -180,7 +180,7 @@ public class MastersLeaderboardBracketEntry : UIElement
 
     public void Setup(TournamentLeaderboardRewardData bracket, bool isPlayersBracket)
     {
-        bracketName.SetLocalisedText(TournamentManager.GetBracketName(bracket.bracket));
+        bracketName.SetLocalisedText(TournamentManager.GetPlaceRangeName(bracket.bracket));
         prize.Text = string.Join("   ", bracket.rewards.types.Zip(bracket.rewards.values).Where(static reward => reward.First is TournamentRewardType.Cash or TournamentRewardType.TournamentTokens)
             .Select(static reward => UITournamentRewardItem.FormatReward(reward.First, reward.Second)));
         achieved.SetWithoutEvent(isPlayersBracket);

@@ -32,23 +32,23 @@ public class UITournamentRewardsWidget : UIElement
 {
     private const int Max = 5;
 
-    public Label bracketLabel;
+    public Label placeRangeLabel;
     public UITournamentRewardItem[] items;
     public Toggle playerHighlight;
 
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Height = 40;
-        ui.Choice(out playerHighlight, ChoiceFace.ControlKind.Option, row =>
+        ui.Choice(out playerHighlight, SelectableItemGraphic.ControlKind.Option, row =>
         {
-            row.Name(out bracketLabel).Fill(16, 0, 440);
+            row.Name(out placeRangeLabel).Fill(16, 0, 440);
             row.Row(prizeRow => items = prizeRow.AddMany<UITournamentRewardItem>(Max), 8).Fill(176, 0, 16);
         }).Fill().With<CanvasGroup>(static group => group.CatchesTouches = false);
     }
 
     public void Setup(TournamentBracketPercentage bracket, TournamentLeaderboardRewardEntry entry, bool isPlayerPosition)
     {
-        bracketLabel.SetLocalisedText(TournamentManager.GetBracketName(bracket));
+        placeRangeLabel.SetLocalisedText(TournamentManager.GetPlaceRangeName(bracket));
         var receivedRewards = entry.types.Zip(entry.values).Where(static reward => reward.Second > 0).ToArray();
         Ui.Fill(items, receivedRewards, (item, reward) => item.Setup(reward.First, reward.Second));
         playerHighlight.SetWithoutEvent(isPlayerPosition);

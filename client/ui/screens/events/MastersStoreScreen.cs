@@ -92,7 +92,7 @@ public class MastersStoreScreenStore : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Add<SurfaceGraphic>();
+        ui.Node.Add<UIElementBackground>();
         ui.Row(head =>
         {
             head.Heading(out title).Grow();

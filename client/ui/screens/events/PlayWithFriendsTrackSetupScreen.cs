@@ -17,11 +17,11 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
     public Flag flag;
     public CircuitOutlineGraphic outline;
     public Toggle[] trackLayoutToggles, weatherToggles, raceLengthToggles;
-    public Toggle speedByHostTierToggle, speedBySliderToggle, virtualSafetyCarToggle;
-    public Slider speedDifferenceSlider;
-    public Label speedDifferenceLabel;
+    public Toggle hostTierCarsToggle, customLapTimeSpreadToggle, virtualSafetyCarToggle;
+    public Slider lapTimeSpreadSlider;
+    public Label lapTimeSpreadLabel;
     public Button nextCircuitButton, randomiseButton, continueToLobbyButton;
-    private Node mMysteryIcon = null!, mTrackLayoutRow = null!, mWeatherAndTyresRow = null!;
+    private Node mMysteryCircuitIcon = null!, mTrackLayoutRow = null!, mWeatherAndTyresRow = null!;
     private bool mMysteryTrack, mSliderPerformanceEnabled = true, mVirtualSafteyCarEnabled = true;
     private int mCircuitIndex, mLayoutIndex;
     private WeatherSetup mWeatherType = WeatherSetup.Random;
@@ -35,13 +35,13 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
         screenName = Texts.SetUpRace;
         navBarSettings = new() { showContinueButton = false, showCalendarButton = false, showHomeButton = false, showMoney = false, showTokens = false, showStoreButton = false };
         page.Ui.Add(out circuits).Fill(24, 88, 480, 24);
-        page.DetailPanel(panel =>
+        page.LayoutDetailPanel(panel =>
         {
-            panel.Put<PanelSkyGraphic>("Sky", out var sky).AlongTop(176);
-            (sky.Kind, sky.Head, sky.FadeHeight, sky.SunY) = (PanelSkyKind.Dusk, true, 80, .7f);
+            panel.Put<PanelGradientBackground>("Sky", out var sky).AlongTop(176);
+            (sky.Kind, sky.Head, sky.FadeHeight, sky.SunY) = (PanelGradientKind.Dusk, true, 80, .7f);
             panel.Put("Circuit", out outline).Right(56, 20, 154, 130);
             outline.Next = true;
-            panel.Icon("help", 104, TextColour.Faint).Right(56, 20, 154, 130).GetNode(out mMysteryIcon);
+            panel.Icon("help", 104, TextColour.Faint).Right(56, 20, 154, 130).GetNode(out mMysteryCircuitIcon);
             panel.IconButton(out nextCircuitButton, "forward", kind: ButtonKind.Borderless).Right(8, 61, 48, 48);
             panel.Title(out trackName).AlongTop(44, 92, 24, 212).ShrinkToFit(20);
             panel.Row(trackDetails =>
@@ -53,17 +53,17 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
             panel.Row(factsRow => circuitDetails.LayoutWeatherAndTyres(factsRow, shouldShowTyreNames: false), 24).AlongTop(64, 184, 24, 24).GetNode(out mWeatherAndTyresRow);
             panel.Column(rows =>
             {
-                trackLayoutToggles = LayoutOptions(rows, [Texts.LayoutA, Texts.LayoutB, Texts.LayoutC], out var layouts);
+                trackLayoutToggles = LayoutRadioButtons(rows, [Texts.LayoutA, Texts.LayoutB, Texts.LayoutC], out var layouts);
                 mTrackLayoutRow = layouts;
-                weatherToggles = LayoutOptions(rows, [Texts.Wet, Texts.Dry, Texts.Random], out _);
-                raceLengthToggles = LayoutOptions(rows, [Texts.RaceShort, Texts.RaceMedium, Texts.RaceLong], out _);
-                var field = LayoutOptions(rows, [Texts.ByTier, Texts.BySpread], out _);
-                (speedByHostTierToggle, speedBySliderToggle) = (field[0], field[1]);
+                weatherToggles = LayoutRadioButtons(rows, [Texts.Wet, Texts.Dry, Texts.Random], out _);
+                raceLengthToggles = LayoutRadioButtons(rows, [Texts.RaceShort, Texts.RaceMedium, Texts.RaceLong], out _);
+                var field = LayoutRadioButtons(rows, [Texts.ByTier, Texts.BySpread], out _);
+                (hostTierCarsToggle, customLapTimeSpreadToggle) = (field[0], field[1]);
                 rows.Row(speedDifferenceRow =>
                 {
-                    speedDifferenceRow.Slider(out speedDifferenceSlider).Grow();
-                    speedDifferenceRow.Name(out speedDifferenceLabel).Width(172);
-                    speedDifferenceLabel.Horizontal = Align.End;
+                    speedDifferenceRow.Slider(out lapTimeSpreadSlider).Grow();
+                    speedDifferenceRow.Name(out lapTimeSpreadLabel).Width(172);
+                    lapTimeSpreadLabel.Horizontal = Align.End;
                 }, 12).Height(40);
                 rows.Row(safety =>
                 {
@@ -77,7 +77,7 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
     });
 
     /// <summary>Lays out a row of options, of which one is chosen.</summary>
-    private static Toggle[] LayoutOptions(Ui rows, string[] optionNames, out Node row)
+    private static Toggle[] LayoutRadioButtons(Ui rows, string[] optionNames, out Node row)
     {
         var toggles = new Toggle[optionNames.Length];
         rows.Tabs(tabs =>
@@ -90,16 +90,16 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
     public override void OnStart()
     {
         base.OnStart();
-        circuits.OnCircuitChosen = SelectTrack;
+        circuits.OnCircuitIdOrMysteryChosen = SelectTrack;
         nextCircuitButton.Clicked.Add(OnRightChooseCircuitButton);
         randomiseButton.Clicked.Add(OnRandomiseButton);
         continueToLobbyButton.Clicked.Add(() => OnContinueButton());
         RegisterChoices(trackLayoutToggles, layout => mLayoutIndex = layout);
         RegisterChoices(weatherToggles, weather => mWeatherType = (WeatherSetup)weather);
         RegisterChoices(raceLengthToggles, length => mRaceLength = (RaceLength)length);
-        RegisterChoices([speedByHostTierToggle, speedBySliderToggle], optionIndex => mSliderPerformanceEnabled = optionIndex == 1);
+        RegisterChoices([hostTierCarsToggle, customLapTimeSpreadToggle], optionIndex => mSliderPerformanceEnabled = optionIndex == 1);
         virtualSafetyCarToggle.Changed.Add(on => mVirtualSafteyCarEnabled = on);
-        speedDifferenceSlider.Changed.Add(_ => ShowSpeedDifference());
+        lapTimeSpreadSlider.Changed.Add(_ => UpdateSliderLabel());
 
         void RegisterChoices(Toggle[] toggles, Action<int> onChosen)
         {
@@ -122,7 +122,7 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
         var (race, options) = (LobbyManager.GetRaceDetails(), LobbyManager.GetLobbyOptions());
         (mMysteryTrack, mWeatherType, mRaceLength) = (race.mysteryTrack, (WeatherSetup)race.weatherSetup, (RaceLength)race.raceLength);
         (mSliderPerformanceEnabled, mVirtualSafteyCarEnabled) = (options.performanceEnabled, options.virtualSafetyCarEnabled);
-        speedDifferenceSlider.SetWithoutEvent(Math.Clamp(options.performanceNormalized, 0, 1));
+        lapTimeSpreadSlider.SetWithoutEvent(Math.Clamp(options.performanceNormalized, 0, 1));
         virtualSafetyCarToggle.SetWithoutEvent(mVirtualSafteyCarEnabled);
         circuits.SetItems([.. Circuits.pwfCircuits.OrderBy(row => row.order.ElementAtOrDefault(0))]);
         (mCircuitIndex, mLayoutIndex) = (race.circuitName, race.circuitLayout);
@@ -142,16 +142,16 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
         base.Refresh();
         var place = mMysteryTrack ? null : Circuits.GetCircuitByLocationNameLayout(mCircuitIndex, mLayoutIndex);
         outline.SetActive(place != null);
-        mMysteryIcon.SetActive(place == null);
+        mMysteryCircuitIcon.SetActive(place == null);
         flag.SetActive(place != null);
         nextCircuitButton.SetActive(place != null);
         trackName.SetLocalisedText(place?.Name ?? Texts.MysteryCircuit);
         if (place == null) trackInfo.SetLocalisedText(Texts.MysteryInfo);
         else
         {
-            outline.Outline = CircuitPresentation.GetOutline(place);
+            outline.Outline = CircuitOutlinesAndTexts.GetOutline(place);
             flag.SetNationality(place.Country);
-            trackInfo.SetLocalisedText(Texts.LapCount, CircuitPresentation.GetLapCount(place, (int)mRaceLength));
+            trackInfo.SetLocalisedText(Texts.LapCount, CircuitOutlinesAndTexts.GetLapCount(place, (int)mRaceLength));
             circuitDetails.Setup(place, rain: LobbyTexts.GetRainChance(mWeatherType));
         }
         mWeatherAndTyresRow.SetActive(place != null);
@@ -166,14 +166,14 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
             weatherToggles[i].SetWithoutEvent(i == (int)mWeatherType);
             raceLengthToggles[i].SetWithoutEvent(i == (int)mRaceLength);
         }
-        speedByHostTierToggle.SetWithoutEvent(!mSliderPerformanceEnabled);
-        speedBySliderToggle.SetWithoutEvent(mSliderPerformanceEnabled);
-        speedDifferenceSlider.Interactable = mSliderPerformanceEnabled;
+        hostTierCarsToggle.SetWithoutEvent(!mSliderPerformanceEnabled);
+        customLapTimeSpreadToggle.SetWithoutEvent(mSliderPerformanceEnabled);
+        lapTimeSpreadSlider.Interactable = mSliderPerformanceEnabled;
         circuits.Mark(mCircuitIndex, mMysteryTrack);
-        ShowSpeedDifference();
+        UpdateSliderLabel();
     }
 
-    private void ShowSpeedDifference() => speedDifferenceLabel.Text = mSliderPerformanceEnabled ? LobbyTexts.GetSpeedDifferenceText(speedDifferenceSlider.Value) : "";
+    private void UpdateSliderLabel() => lapTimeSpreadLabel.Text = mSliderPerformanceEnabled ? LobbyTexts.GetLapTimeSpreadText(lapTimeSpreadSlider.Value) : "";
 
     public void SelectTrack(int circuit, bool mysteryTrack)
     {
@@ -210,7 +210,7 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
         {
             var options = LobbyManager.GetLobbyOptions();
             (options.performanceEnabled, options.virtualSafetyCarEnabled) = (mSliderPerformanceEnabled, mVirtualSafteyCarEnabled);
-            options.performanceNormalized = mSliderPerformanceEnabled ? speedDifferenceSlider.Value : LobbyTexts.SecondsBetweenBestAndWorstCar;
+            options.performanceNormalized = mSliderPerformanceEnabled ? lapTimeSpreadSlider.Value : LobbyTexts.SecondsBetweenBestAndWorstCar;
             LobbyManager.SetRaceDetails(new PWFRaceDetails().Setup(mMysteryTrack, mCircuitIndex, mLayoutIndex, (int)mWeatherType, (int)mRaceLength));
             LobbyManager.SetLobbyOptions(options);
         }
@@ -229,7 +229,7 @@ public class TrackSetupCircuitListAdapter : UIElement
     private readonly List<UICircuitData> _circuitTiles = [];
 
     /// <summary>Called with the chosen circuit, and with true if it is the mystery circuit.</summary>
-    public Action<int, bool>? OnCircuitChosen { get; set; }
+    public Action<int, bool>? OnCircuitIdOrMysteryChosen { get; set; }
 
     protected override void Layout(Ui ui) => ui.Scroll(out _, list => list.Grid(_ => { }, 140, 112, ColumnCount, 12, stretch: true).With(out _grid).Node.Add<ToggleGroup>()).Fill();
 
@@ -241,7 +241,7 @@ public class TrackSetupCircuitListAdapter : UIElement
             tile.toggle.Group = _grid.Node.Get<ToggleGroup>();
             tile.toggle.Changed.Add(on =>
             {
-                if (on) OnCircuitChosen?.Invoke(tile.Circuit, tile.IsMysteryCircuit);
+                if (on) OnCircuitIdOrMysteryChosen?.Invoke(tile.Circuit, tile.IsMysteryCircuit);
             });
             _circuitTiles.Add(tile);
         }
@@ -261,15 +261,15 @@ public class UICircuitData : UIElement
     public Label circuitName;
     public Flag flag;
     public CircuitOutlineGraphic outline;
-    private Icon _mysteryIcon = null!;
+    private Icon _mysteryCircuitIcon = null!;
 
     public int Circuit { get; private set; }
     public bool IsMysteryCircuit { get; private set; }
 
-    protected override void Layout(Ui ui) => ui.Choice(out toggle, ChoiceFace.ControlKind.Card, card =>
+    protected override void Layout(Ui ui) => ui.Choice(out toggle, SelectableItemGraphic.ControlKind.Card, card =>
     {
         card.Put("Circuit", out outline).Fill(22, 10, 22, 34);
-        card.Icon(out _mysteryIcon, "help", 44, TextColour.Soft).Fill(22, 10, 22, 34);
+        card.Icon(out _mysteryCircuitIcon, "help", 44, TextColour.Soft).Fill(22, 10, 22, 34);
         card.Text(out circuitName, "", TextStyles.NameSmall, alignment: Align.Centre).AlongBottom(18, 10, 6, 6).ShrinkToFit(11);
         card.Flag(out flag, 20).Right(8, 8, 20, 14);
     }).Fill();
@@ -278,12 +278,12 @@ public class UICircuitData : UIElement
     {
         (Circuit, IsMysteryCircuit) = (row.circuit, row.mysteryTrack);
         outline.SetActive(!IsMysteryCircuit);
-        _mysteryIcon.SetActive(IsMysteryCircuit);
+        _mysteryCircuitIcon.SetActive(IsMysteryCircuit);
         var place = IsMysteryCircuit ? null : Game.instance.circuitManager.GetCircuitByLocationNameLayout(row.circuit, row.layout);
         flag.SetActive(place != null);
         if (place != null)
         {
-            outline.Outline = CircuitPresentation.GetOutline(place);
+            outline.Outline = CircuitOutlinesAndTexts.GetOutline(place);
             flag.SetNationality(place.Country);
         }
         circuitName.SetLocalisedText(place?.Name ?? Texts.MysteryCircuit);

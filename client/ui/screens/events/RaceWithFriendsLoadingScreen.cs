@@ -6,7 +6,7 @@ public class RaceWithFriendsLoadingScreen : UIScreen, IPWFJoinGroupHandler
 
     public Label errorLabel;
     private Label mJoinStepLabel = null!;
-    private Bar mProgressBar = null!;
+    private ValueBar mProgressBar = null!;
     private bool mInError;
     private float mErrorTimerSec;
 
@@ -18,7 +18,7 @@ public class RaceWithFriendsLoadingScreen : UIScreen, IPWFJoinGroupHandler
 
     private static PlayWithFriends FriendsLobby => PlayWithFriends.instance;
 
-    protected override void Layout(Ui ui) => ui.Loading(page =>
+    protected override void Layout(Ui ui) => ui.LayoutLoadingPage(page =>
     {
         navBarSettings = new() { showTopBar = false };
         page.Ui.Icon("friends", 96, TextColour.Soft).Centre(96, 96, 0, -70);

@@ -26,14 +26,14 @@ public static class FriendsRaceResults
         var drivers = new List<FriendsRaceDriver>();
         foreach (var team in Enumerable.Range(0, TeamManager.TEAM_COUNT).Select(game.teamManager.GetTeamByIndex).OfType<Team>())
         {
-            if (TeamAppearance.IsHidden(team)) continue;
+            if (TeamBadgesAndColours.IsUnusedBot(team)) continue;
             var carResults = Array.FindAll(places, car => car.teamFrontend == team);
             if (carResults.Length == 0) continue;
             var isBot = team is OpponentTeam { isBot: true };
-            var teamResult = new TeamResult(team.teamName, TeamAppearance.LogoOf(team), carResults.Sum(car => points.GetPWFPointsForPosition(car.Place)), team.isPlayersTeam, isBot, team.GetPlayfabID())
+            var teamResult = new TeamResult(team.teamName, TeamBadgesAndColours.LogoOf(team), carResults.Sum(car => points.GetPWFPointsForPosition(car.Place)), team.isPlayersTeam, isBot, team.GetPlayfabID())
             {
                 ProfilePictureUrl = team.avatarURL, Membership = team.vipStatus,
-                Drivers = isBot || team.isPlayersTeam ? [] : [.. carResults.Select(car => car.driverCard).OfType<DriverInventoryItem>().Select(driver => RacePortraits.GetPortrait(team, driver))],
+                Drivers = isBot || team.isPlayersTeam ? [] : [.. carResults.Select(car => car.driverCard).OfType<DriverInventoryItem>().Select(driver => TeamDriverPortraits.GetPortrait(team, driver))],
             };
             teams.Add((teamResult, carResults.Min(car => car.Place)));
             if (!team.isPlayersTeam) continue;
@@ -54,7 +54,7 @@ public class RaceWithFriendsResultsScreen : UIScreen
     public const int MaxTeams = 10;
 
     /// <summary>The rows share the height of the list. It is divided by at least eight, so that a few rows don't become too tall.</summary>
-    private const int MinReservedRows = 8;
+    private const int MaxRowsAtFullHeight = 8;
 
     public UIRaceWithFriendsResultsDriver[] drivers;
     public UIRaceWithFriendsResultsTeam[] teams;
@@ -64,14 +64,14 @@ public class RaceWithFriendsResultsScreen : UIScreen
     private Label _teamName = null!;
     private LayoutElement _emptySpace = null!;
 
-    public static Func<(IReadOnlyList<TeamResult> Teams, IReadOnlyList<FriendsRaceDriver> Drivers)> Result { get => Services.Source(field); set => Services.ReplaceDataSource(value); } = FriendsRaceResults.Result;
+    public static Func<(IReadOnlyList<TeamResult> Teams, IReadOnlyList<FriendsRaceDriver> Drivers)> Result { get => Services.GetOverrideOfCallingProperty(field); set => Services.OverrideCallingProperty(value); } = FriendsRaceResults.Result;
 
-    protected override void Layout(Ui ui) => ui.LayoutResultPage(page =>
+    protected override void Layout(Ui ui) => ui.LayoutRaceResultPage(page =>
     {
         screenName = Texts.RaceWithFriends;
         navBarSettings = PostRace.GetNavigationBarSettings();
         page.Ui.Put("Rays", out _background).Fill();
-        page.Ui.Text(out playerPosition, "", TextStyles.Result).At(24, 56, 520, 248).With<ResultNumberScaler>();
+        page.Ui.Text(out playerPosition, "", TextStyles.Result).At(24, 56, 520, 248).With<ResultNumberFontScaler>();
         page.Ui.Row(row =>
         {
             row.Put("Logo", out _logo).Size(52, 52);
@@ -82,7 +82,7 @@ public class RaceWithFriendsResultsScreen : UIScreen
             }, 0).Grow();
         }, 16).BottomLeft(36, 336, 484, 64);
         _teamName.IsPlainText = true;
-        page.Drivers(column => drivers = column.AddMany<UIRaceWithFriendsResultsDriver>(2));
+        page.LayoutDrivers(column => drivers = column.AddMany<UIRaceWithFriendsResultsDriver>(2));
         page.Ui.Column(rows =>
         {
             teams = rows.AddMany<UIRaceWithFriendsResultsTeam>(MaxTeams);
@@ -122,8 +122,8 @@ public class RaceWithFriendsResultsScreen : UIScreen
             // varies from two to ten.
             _background.HasConfetti = 2 * i < results.Count;
         }
-        _emptySpace.FlexibleHeight = MinReservedRows - results.Count;
-        _emptySpace.Node.SetActive(results.Count < MinReservedRows);
+        _emptySpace.FlexibleHeight = MaxRowsAtFullHeight - results.Count;
+        _emptySpace.Node.SetActive(results.Count < MaxRowsAtFullHeight);
         Ui.Fill(drivers, own, (row, driver) => row.Setup(driver, _logo.Look.Primary));
     }
 }
@@ -142,7 +142,7 @@ public class UIRaceWithFriendsResultsTeam : UIElement
     public Button playerButton;
     private string mPlayfabID = "", mProfilePictureUrl = "";
     private Graphic mBackground = null!;
-    private float mPointsShare;
+    private float mPointsRelativeToLeader;
     private bool mIsOwnTeam, mIsComputerTeam;
     private SKColor mColour;
 
@@ -167,7 +167,7 @@ public class UIRaceWithFriendsResultsTeam : UIElement
         canvas.Save();
         using (var corners = new SKRoundRect(rect, Theme.CornerRadius)) canvas.ClipRoundRect(corners, antialias: true);
         canvas.Fill(rect, mIsOwnTeam ? Theme.Mix(Theme.SelectedControlBottomColour, Theme.Dark2, .3f) : Theme.Dark2.Alpha(.94f));
-        using var run = Shapes.SlantedBox(new SKRect(-20, 0, MinColourBandWidth + (rect.Width - MinColourBandWidth - 120) * mPointsShare, rect.Height), 0);
+        using var run = Shapes.SlantedBox(new SKRect(-20, 0, MinColourBandWidth + (rect.Width - MinColourBandWidth - 120) * mPointsRelativeToLeader, rect.Height), 0);
         var (leftDarkness, rightDarkness) = mIsComputerTeam ? (.74f, .84f) : (.2f, .42f);
         canvas.Fill(run, mIsOwnTeam ? Shapes.Down(rect, Theme.SelectedControlTopColour, Theme.SelectedControlBottomColour) : Shapes.HorizontalGradient(rect, [Theme.Mix(mColour, Theme.Dark2, leftDarkness).DarkenForLightText(), Theme.Mix(mColour, Theme.Dark2, rightDarkness).DarkenForLightText()]));
         canvas.Restore();
@@ -175,11 +175,11 @@ public class UIRaceWithFriendsResultsTeam : UIElement
 
     public void Setup(TeamResult team, int place, int max)
     {
-        (mIsOwnTeam, mIsComputerTeam, mColour, mPointsShare) = (team.IsPlayersTeam, team.IsComputerTeam, team.Logo.Primary, team.Points / (float)max);
+        (mIsOwnTeam, mIsComputerTeam, mColour, mPointsRelativeToLeader) = (team.IsPlayersTeam, team.IsComputerTeam, team.Logo.Primary, team.Points / (float)max);
         (position.Text, points.Text, teamName.Text, logo.badge.Look) = ($"{place}", $"{team.Points}", team.Name, team.Logo);
         logo.botImage.Color = team.Logo.Primary;
         logo.Setup(team.Id, team.ProfilePictureUrl, team.Membership);
-        position.Color = points.Color = teamName.Color = team.IsPlayersTeam ? Theme.TextOnLight : team.IsComputerTeam ? Theme.Bone2 : Theme.Bone;
+        position.Color = points.Color = teamName.Color = team.IsPlayersTeam ? Theme.TextOnLight : team.IsComputerTeam ? Theme.SoftTextColour : Theme.Bone;
         Ui.Fill(drivers, team.Drivers, (head, driver) => (head.Look, head.Team) = (driver, team.Logo.Primary));
         (mPlayfabID, mProfilePictureUrl) = (team.Id, team.ProfilePictureUrl);
         playerButton.SetActive(team is { Id.Length: > 0, IsComputerTeam: false });
@@ -197,7 +197,7 @@ public class UIRaceWithFriendsResultsDriver : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Height = 92;
-        ui.Node.Add<SurfaceGraphic>();
+        ui.Node.Add<UIElementBackground>();
         ui.Put("Head", out portrait).AlongLeft(108);
         portrait.Corner = Theme.PanelCornerRadius;
         ui.Flag(out flag, 22).At(124, 18, 22, 15.4f);

@@ -17,8 +17,8 @@ public class SeasonPassClaimDialogBox : UIDialogBox
     protected override void Layout(Ui ui) => ui.LayoutWideDialog(376, 468, dialog =>
     {
         (showFinanceTopBar, updateFinanceTopBar, closesWithPage) = (true, false, true);
-        dialog.Panel.Put<PanelSkyGraphic>("Sky", out var sky).AlongTop(280).Node.MoveToBack();
-        (sky.Kind, sky.Head, sky.FadeHeight) = (PanelSkyKind.Reward, true, 140);
+        dialog.Panel.Put<PanelGradientBackground>("Sky", out var sky).AlongTop(280).Node.MoveToBack();
+        (sky.Kind, sky.Head, sky.FadeHeight) = (PanelGradientKind.Reward, true, 140);
         dialog.Panel.Add(out reward).AlongTop(208, 32, 84, 84).IgnoreLayout();
         dialog.Panel.IconButton(out previewButton, "paint", 40, ButtonKind.Borderless).At(88, 36, 40, 40).IgnoreLayout();
         dialog.Close(out var closeButton);

@@ -8,20 +8,20 @@ using SkiaSharp;
 public class SeasonPassScreen : UIScreen
 {
     public Label title, description, value, level, prize, timerLabel;
-    public Bar progress;
+    public ValueBar progress;
     public Node timer, vip;
     public Button vipButton, previewButton;
     public CarViewImage car;
     public ScrollView levels;
     public List<UISeasonPassLevelEntry> rewards;
-    private Template<UISeasonPassLevelEntry> _levelTemplate = null!;
+    private ComponentFactory<UISeasonPassLevelEntry> _levelTemplate = null!;
     private SunBackground _sunBackground = null!;
     private LiveryPropertiesEntry? _prizeLivery;
     private int _lastCountdownSecond;
 
     private static SeasonPassManager Pass => Game.instance.seasonPassManager;
 
-    protected override void Layout(Ui ui) => ui.LayoutHubPage(page =>
+    protected override void Layout(Ui ui) => ui.LayoutMenuPage(page =>
     {
         screenName = Texts.SeasonPassTitle;
         eveningSky = new(.34f, .95f, .72f);
@@ -44,12 +44,12 @@ public class SeasonPassScreen : UIScreen
             now.Name(out value);
         }).BottomLeft(26, 398, 420, 26);
         page.Ui.Bar(out progress, 16).BottomLeft(26, 374, 420, 16);
-        page.Ui.QuietButton(out previewButton, Texts.Level, "paint").Fit(true, false).Right(24, 88, 300, 40);
+        page.Ui.OutlinedButton(out previewButton, Texts.Level, "paint").Fit(true, false).Right(24, 88, 300, 40);
         prize = previewButton.Node.GetAllBelow<Label>().First();
 
         page.Ui.Box(side =>
         {
-            side.Icon("crown", 28).At(0, 30, 28, 28).Icon(out var crown);
+            side.Icon("crown", 28).At(0, 30, 28, 28).GetIcon(out var crown);
             crown.Color = Theme.Gold;
             side.Name(Texts.PassMembers).At(0, 62, 130, 22);
             side.Button(out vipButton, Texts.Join).At(0, 90, 96, 40).GetNode(out vip);
@@ -224,13 +224,13 @@ public sealed class SeasonPassRoad : Graphic
         var isLevelReached = FilledShare >= 1;
         var numberBox = Shapes.At(rect.MidX - 20, rect.MidY - 13, 40, 26);
         using var numberBackground = Shapes.SlantedBox(numberBox);
-        canvas.Fill(numberBackground, isLevelReached ? Theme.Bone : Theme.Dark4);
+        canvas.Fill(numberBackground, isLevelReached ? Theme.Bone : Theme.NeutralBackgroundColour);
         if (IsHighestReachedLevel)
         {
             using var frame = Shapes.SlantedBox(SKRect.Inflate(numberBox, 5, 5));
             canvas.Stroke(frame, Theme.Bone, 2);
         }
-        var colour = isLevelReached ? Theme.TextOnLight : Theme.Bone2;
+        var colour = isLevelReached ? Theme.TextOnLight : Theme.SoftTextColour;
         if (Level == 0) IconArt.Draw(canvas, "chequered", Shapes.At(numberBox.MidX - 9, numberBox.MidY - 9, 18, 18), colour);
         else Lettering.DrawCentred(canvas, Level.ToString(), numberBox.MidX, numberBox.MidY, 800, 18, colour);
     }

@@ -10,7 +10,7 @@ public class SeasonRewardDialogBox : UIDialogBox
 
     private LeaderboardType mShownLeaderboardType;
 
-    private static EndSeasonRewards SeasonRewards => Game.instance.endSeasonRewards;
+    private static EndSeasonRewards SeasonRewards => Game.instance.seasonRewardsManager;
 
     protected override void Layout(Ui ui) => ui.LayoutWideDialog(912, 432, dialog =>
     {
@@ -50,7 +50,7 @@ public class SeasonRewardDialogBox : UIDialogBox
         var prizes = LeaderboardRewardsTables.GetLastSeasonPrizes();
         continueButton?.Label.SetLocalisedText(prizes.IsEmpty ? Texts.Continue : Texts.Collect);
         leagueObject.Setup(LeaderboardType.League, league, results.PlayerLeaguePosition, prizes.League);
-        globalObject.Setup(LeaderboardType.Global, league, results.PlayerGlobalPosition, prizes.Global ?? prizes.CosmeticBrackets.FirstOrDefault());
+        globalObject.Setup(LeaderboardType.Global, league, results.PlayerGlobalPosition, prizes.Global ?? prizes.CosmeticRewardEntries.FirstOrDefault());
         friendsObject.Setup(LeaderboardType.Friends, league, results.PlayerFriendsPosition + 1, prizes.Friends);
         ShowTotalPrizes(prizes.Money, prizes.Tokens);
         continueButtonInteractable = true;
@@ -127,17 +127,17 @@ public class SeasonRewardDialogBox : UIDialogBox
 public class SeasonRewardPage : UIElement
 {
     public LeaderboardTierPanel tierPanel;
-    public Label positionLabel, bracketLabel, prizeLabel, leagueChangeLabel;
+    public Label positionLabel, placeRangeLabel, prizeLabel, leagueChangeLabel;
 
     protected override void Layout(Ui ui) => ui.Box(page =>
     {
         page.Add(out tierPanel).At(20, 14, 400, 32);
         page.Title(out positionLabel).At(20, 62, 400, 40).ShrinkToFit(18);
-        page.Text(out bracketLabel, "", TextStyles.Text, TextColour.Soft).At(20, 104, 400, 44);
-        bracketLabel.Wrap = true;
+        page.Text(out placeRangeLabel, "", TextStyles.Text, TextColour.Soft).At(20, 104, 400, 44);
+        placeRangeLabel.Wrap = true;
         page.Text(out prizeLabel, "", TextStyles.NameLarge).At(20, 142, 400, 28);
         page.Text(out leagueChangeLabel, "", TextStyles.NameSmall).At(20, 176, 400, 24);
-    }).Fill().On(Surface.Well);
+    }).Fill().On(Surface.SunkenArea);
 
     /// <param name="position">Counted from 1; less than 1 if the player isn't on the board.</param>
     public void Setup(LeaderboardType board, LeaderboardTier league, int position, LeaderboardRewardEntry? prize)
@@ -146,13 +146,13 @@ public class SeasonRewardPage : UIElement
         if (position < 1)
         {
             positionLabel.Text = "-";
-            bracketLabel.SetLocalisedText(Texts.NoFriendsYet);
+            placeRangeLabel.SetLocalisedText(Texts.NoFriendsYet);
         }
         else
         {
             positionLabel.Text = GameUtility.OrdinalString(position);
             // Shows the range of places that gets this prize, unless it is only the player's own place, which is already shown.
-            bracketLabel.Text = prize != null && Leaderboards.GetName(prize) is var bracket && bracket != positionLabel.Text ? bracket : "";
+            placeRangeLabel.Text = prize != null && Leaderboards.GetName(prize) is var bracket && bracket != positionLabel.Text ? bracket : "";
         }
         prizeLabel.Text = string.Join("   ", new[]
         {

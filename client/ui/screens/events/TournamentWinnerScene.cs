@@ -35,8 +35,8 @@ public sealed class TournamentWinnerScene : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Put<PanelSkyGraphic>("Sky", out var sky).Fill();
-        sky.Kind = PanelSkyKind.Reward;
+        ui.Put<PanelGradientBackground>("Sky", out var sky).Fill();
+        sky.Kind = PanelGradientKind.Reward;
         ui.Add(out carImage).Fill(140, 230, 140, 90);
         ui.Add(out profile).At(64, 48, 584, 208);
         ui.Row(driverRow =>
@@ -83,7 +83,7 @@ public sealed class TournamentWinnerScene : UIElement
             Close();
             return;
         }
-        BackendCalls.Send(server => server.Leaderboards_GetPlayerInfo(new()
+        BackendClient.Send(server => server.Leaderboards_GetPlayerInfo(new()
         {
             playfabID = mEntries[mIndex].PlayerId, isTournament = true, tournamentID = Game.instance.tournamentManager.TournamentID,
         }), Show, Close);

@@ -3,12 +3,12 @@ using Career;
 /// <summary>The button that opens the page of the current event. Shows the time until the event's next race or its end.</summary>
 public class UIEventRace : RaceKindCard
 {
-    private const int MaxEventFeatures = 4;
+    private const int MaxRuleAndPrizeTexts = 4;
 
     public Node runningEventNode, noEventNode, startTimeContainer, endTimeContainer;
     public Label endTime, startTime, description;
     public Icon logo;
-    public UIEventFeatureEntry[] featureEntries;
+    public UIEventFeatureEntry[] ruleAndPrizeTexts;
     private EventData? mShownEvent;
 
     private static EventManager EventsManager => Game.instance.eventManager;
@@ -37,7 +37,7 @@ public class UIEventRace : RaceKindCard
         {
             descriptionColumn.Body(out description, "", TextColour.Bone);
             description.Style = TextStyles.Small;
-            featureEntries = descriptionColumn.AddMany<UIEventFeatureEntry>(MaxEventFeatures);
+            ruleAndPrizeTexts = descriptionColumn.AddMany<UIEventFeatureEntry>(MaxRuleAndPrizeTexts);
         }, 0, Align.End).AlongBottom(160, 240, 24, 24);
         new PlacedElement(circuit.Node).Fill(72, 56, 72, 396);
     }
@@ -54,16 +54,16 @@ public class UIEventRace : RaceKindCard
         var localEventData = EventsManager.GetEventLocalData();
         logo.Name = localEventData?.logo is { Length: > 0 } iconName ? iconName : "star";
         Setup(logo.Name, localEventData?.eventName ?? Texts.Event, Texts.Event, EventsManager.GetCircuit(), data.state == EventData.State.Running,
-            ChampionshipTexts.GetFirstPrize(GameModes.Event));
+            ChampionshipTexts.GetRaceWinnerPrize(GameModes.Event));
         description.SetLocalisedText(running ? localEventData?.description_LocID ?? "" : "");
         runningEventNode.SetActive(running);
         noEventNode.SetActive(data.state == EventData.State.Disabled);
         startTimeContainer.SetActive(!running && !noEventNode.IsSwitchedOn && EventsManager.GetEventStartTimeSpan() > TimeSpan.Zero);
-        for (var i = 0; i < featureEntries.Length; i++)
+        for (var i = 0; i < ruleAndPrizeTexts.Length; i++)
         {
             var feature = running ? localEventData?.features_LocID.ElementAtOrDefault(i) : null;
-            featureEntries[i].SetActive(!string.IsNullOrEmpty(feature));
-            featureEntries[i].Setup(feature ?? "");
+            ruleAndPrizeTexts[i].SetActive(!string.IsNullOrEmpty(feature));
+            ruleAndPrizeTexts[i].Setup(feature ?? "");
         }
     }
 

@@ -13,8 +13,8 @@ public abstract class UIFriend : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Height = RowHeight;
-        ui.Put<SurfaceGraphic>("Back", out var back).Fill(-12, 3, -12, 3).GetNode(out var background);
-        back.Kind = Surface.Well;
+        ui.Put<UIElementBackground>("Back", out var back).Fill(-12, 3, -12, 3).GetNode(out var background);
+        back.Kind = Surface.SunkenArea;
         InvitationBackground = background;
         ui.Row(row =>
         {
@@ -62,7 +62,7 @@ public class UIFriendListEntry : UIFriend
     protected override void LayoutButton(Ui row)
     {
         row.Button(out joinButton, Texts.JoinRoom).MinSize(92).Height(44);
-        row.Button(out challengeButton, Texts.ChallengeFriend, kind: ButtonKind.Quiet).MinSize(92).Height(44);
+        row.Button(out challengeButton, Texts.ChallengeFriend, kind: ButtonKind.Outlined).MinSize(92).Height(44);
         joinButton.Clicked.AddPermanent(OnJoinButton);
         challengeButton.Clicked.AddPermanent(OnChallengeButton);
     }

@@ -9,7 +9,7 @@ public class UILobbyMembersDetails : UIElement
     {
         members = slots.AddMany<UILobbyMember>(LobbyScreen.MaxPlayers);
         var places = slots.Node.Add<StartingGridLayout>();
-        (places.Width, places.LowerLaneOffset, places.Gap) = (120, 36, 14);
+        (places.MinChildWidth, places.LowerLaneOffset, places.Gap) = (120, 36, 14);
     }, "Slots").AlongLeft(820);
 
     public void Setup(LobbyView lobby, bool isHost)
@@ -123,7 +123,7 @@ public class UILobbyMember : UIElement
             var colour = _lobbySlot.Logo.Primary;
             canvas.Fill(slotRect, Shapes.Down(slotRect, Theme.Mix(colour, Theme.Dark1, .5f).Alpha(opacity), Theme.Mix(colour, Theme.Dark1, .86f).Alpha(opacity)));
         }
-        if (_lobbySlot.IsPlayersSlot) canvas.Fill(new SKRect(6, rect.Height - 67, rect.Width, rect.Height - 39), Theme.Bone);
+        if (_lobbySlot.IsLocalPlayersSlot) canvas.Fill(new SKRect(6, rect.Height - 67, rect.Width, rect.Height - 39), Theme.Bone);
         canvas.DrawGridSlotMarking(rect, lineColour);
     }
 
@@ -139,10 +139,10 @@ public class UILobbyMember : UIElement
         teamLogo.badge.Look = lobbySlot.Logo;
         teamLogo.badge.Color = SKColors.White.Alpha(player ? 1 : .4f);
         teamLogo.Setup(lobbySlot.Id, lobbySlot.ProfilePictureUrl, lobbySlot.Membership);
-        displayName.Color = lobbySlot.IsPlayersSlot ? Theme.TextOnLight : player ? Theme.Bone : Theme.Bone3;
+        displayName.Color = lobbySlot.IsLocalPlayersSlot ? Theme.TextOnLight : player ? Theme.Bone : Theme.FaintTextColour;
         hostIcon.SetActive(lobbySlot.IsHost && lobbySlot.State != LobbySlotState.Reserved);
         infoButton.Interactable = lobbySlot.Id.Length > 0;
-        kickButton.SetActive(isHost && player && !lobbySlot.IsPlayersSlot);
+        kickButton.SetActive(isHost && player && !lobbySlot.IsLocalPlayersSlot);
         inviteButton.SetActive(canInvite);
         // If the slot is reserved for an invited friend, the button to invite players is where his badge would be.
         new PlacedElement(inviteButton.Node).AlongBottom(44, lobbySlot.Name.Length > 0 ? 100 : 16, 16, 10);
@@ -160,8 +160,8 @@ public class UILobbyMember : UIElement
         state.SetLocalisedText(slotStateText);
         slotStateIcon.SetActive(slotStateIcon.Name.Length > 0);
         connectionLostIcon.SetActive(lobbySlot.State == LobbySlotState.Disconnected);
-        slotStateIcon.Color = lobbySlot.Ready ? Theme.Good : player ? Theme.Bone2 : Theme.Bone3;
-        state.Color = connectionLostIcon.Node.IsSwitchedOn ? Theme.Bone2 : slotStateIcon.Color;
+        slotStateIcon.Color = lobbySlot.Ready ? Theme.Good : player ? Theme.SoftTextColour : Theme.FaintTextColour;
+        state.Color = connectionLostIcon.Node.IsSwitchedOn ? Theme.SoftTextColour : slotStateIcon.Color;
         if (lobbySlot.ChatMessage.Length > 0) chat.OnChat(lobbySlot.ChatMessage);
     }
 }

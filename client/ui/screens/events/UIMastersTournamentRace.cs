@@ -46,7 +46,7 @@ public class UIMastersTournamentRace : RaceKindCard
             trackName.SetLocalisedText(today.Name);
         }
         leaderboardButton.SetActive(open);
-        var rows = open && active ? TournamentLeaderboards.GetRows(Game.instance.tournamentLeaderboards.CurrentLeaderboard) : [];
+        var rows = open && active ? TournamentLeaderboards.GetRows(Game.instance.tournamentLeaderboards.NewestLeaderboard) : [];
         Ui.Fill(leaders, rows, (row, leader) => row.Setup(leader, LeaderboardType.Masters));
     }
 

@@ -24,7 +24,7 @@ public class UITournamentRules : UIElement
     public void Setup()
     {
         points.SetLocalisedText(Texts.PointsTotal, Tournament.PlayerPoints);
-        position.Text = Tournament.PlayerBracketText;
+        position.Text = Tournament.PlayerPlaceText;
         if (Game.instance.titleDataManager.GetRules(Tournament.TournamentRuleset) is not { } rules) return;
         ChampionshipTexts.ShowRules(rules, refuelling, safetyCar, qualifying, tyreCompounds);
     }

@@ -38,8 +38,8 @@ public static class WeeklyEventPageLayouts
             Label title = null!;
             page.Box(prize =>
             {
-                prize.Put<PanelSkyGraphic>("Sky", out var sky).Fill(0, 0, 0, 76);
-                (sky.Kind, sky.Head, sky.FadeHeight, sky.SunY) = (PanelSkyKind.Dusk, true, 50, .8f);
+                prize.Put<PanelGradientBackground>("Sky", out var sky).Fill(0, 0, 0, 76);
+                (sky.Kind, sky.Head, sky.FadeHeight, sky.SunY) = (PanelGradientKind.Dusk, true, 50, .8f);
                 prize.Add(out view).Fill(0, 18, 0, 66);
                 view.presetAngle = SideCamera.Angles.RivalB;
                 prize.Heading(out title).AlongBottom(26, 46, 24, 150).ShrinkToFit(16);

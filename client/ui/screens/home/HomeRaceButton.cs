@@ -18,7 +18,7 @@ public class UIHomeScreenRaceButton : UIElement
     protected int mLastSecond = -1;
 
     protected static RaceQueueManager Queue => Game.instance.raceQueueManager;
-    protected static PlayerChampionship CareerProgress => Game.instance.player.playerChampionshipData;
+    protected static PlayerChampionship ChampionshipProgress => Game.instance.player.playerChampionshipData;
     private static UIDialogBoxManager DialogManager => UIManager.instance.dialogBoxManager;
 
     /// <summary>Lays out the name of a kind of race, and a flag that is shown while the player waits for a race of this kind.</summary>
@@ -34,10 +34,10 @@ public class UIHomeScreenRaceButton : UIElement
                 texts.Name(out name);
                 texts.Small(out text);
             }, -2).Grow();
-            Node.Add<RaceButtonContent>().Set(raceButton.Node.Get<ButtonFace>()!, icon, name, text);
+            Node.Add<RaceButtonContent>().Set(raceButton.Node.Get<ButtonGraphic>()!, icon, name, text);
             contentRow.Row(queueFlag => queueFlag.Icon("flag", 18, TextColour.Good)).GetNode(out raceCountdownObject);
         }, 6).Fill()).Fill();
-        raceButton.Node.Get<ButtonFace>()!.SideMargin = 12;
+        raceButton.Node.Get<ButtonGraphic>()!.SideMargin = 12;
         Lobby(ui);
     }
 
@@ -75,7 +75,7 @@ public class UIHomeScreenRaceButton : UIElement
 
     public void OnRaceButton()
     {
-        if (MustPickBan()) return;
+        if (HasToBanStrategy()) return;
         switch (raceMode)
         {
             case GameModes.Exhibition or GameModes.Event or GameModes.Tournament: Open(UIScreenType.RaceEventsScreen); return;
@@ -90,10 +90,10 @@ public class UIHomeScreenRaceButton : UIElement
     /// </summary>
     public static void OpenRaceWithFriends()
     {
-        if (!MustPickBan() && !UIManager.instance.isChangingScreen && !IsRespecNeeded()) Open(UIScreenType.CreateLobbyScreen);
+        if (!HasToBanStrategy() && !UIManager.instance.isChangingScreen && !IsRespecNeeded()) Open(UIScreenType.CreateLobbyScreen);
     }
 
-    private static bool MustPickBan()
+    private static bool HasToBanStrategy()
     {
         if (Game.instance.gmaManager.PlayerHasUnassignedStrat) GmaManager.ShowSelectT7StratPopup();
         return Game.instance.gmaManager.PlayerHasUnassignedStrat;
@@ -105,9 +105,9 @@ public class UIHomeScreenRaceButton : UIElement
     /// </summary>
     private static void OpenCalendar()
     {
-        if (MustPickBan()) return;
+        if (HasToBanStrategy()) return;
         if (Game.instance.popupNotificationQueue.IsNotificationInQueue(Notification.RaceRefund)) Game.instance.popupNotificationQueue.ShowSpecificNotification(Notification.RaceRefund);
-        else if (Game.instance.tutorialManager.tutorialsActive && CareerProgress.currentChampionshipID == -1) { }
+        else if (Game.instance.tutorialManager.tutorialsActive && ChampionshipProgress.currentChampionshipID == -1) { }
         else if (Game.instance.userDataManager.dilemmaManager.ShouldShowDilemma()) Game.instance.userDataManager.dilemmaManager.ShowDilemma(OpenCalendar);
         else if (IsTeamReady() && !IsRespecNeeded()) UIManager.instance.GetScreen<RaceEventsScreen>()?.TryAndGoRacing(GameModes.Championship);
     }
@@ -152,13 +152,13 @@ public class UIHomeScreenRaceButton : UIElement
 /// <summary>The icon, name and description on the button for a kind of race.</summary>
 public sealed class RaceButtonContent : Component
 {
-    private ButtonFace _buttonFace = null!;
+    private ButtonGraphic _buttonGraphic = null!;
     private Icon _icon = null!;
     private Label _nameLabel = null!, _descriptionLabel = null!;
 
-    internal void Set(ButtonFace buttonFace, Icon icon, Label name, Label text)
+    internal void Set(ButtonGraphic buttonFace, Icon icon, Label name, Label text)
     {
-        (_buttonFace, _icon, _nameLabel, _descriptionLabel) = (buttonFace, icon, name, text);
+        (_buttonGraphic, _icon, _nameLabel, _descriptionLabel) = (buttonFace, icon, name, text);
         // While the button is disabled, its name is paler.
         buttonFace.AddTintedGraphic(name, Theme.Bone);
     }
@@ -166,7 +166,7 @@ public sealed class RaceButtonContent : Component
     public void ShowRaceKind(string iconName, SkiaSharp.SKColor colour, string name, string text)
     {
         _icon.Name = iconName;
-        _buttonFace.AddTintedGraphic(_icon, colour);
+        _buttonGraphic.AddTintedGraphic(_icon, colour);
         _nameLabel.SetLocalisedText(name);
         _descriptionLabel.SetLocalisedText(text);
     }
@@ -216,11 +216,11 @@ public class UIHomeScreenCareerButton : UIHomeScreenRaceButton
     {
         base.Refresh();
         LayoutCircuit();
-        _hasRace = CareerProgress.currentChampionship is { Races.Count: > 0 };
+        _hasRace = ChampionshipProgress.currentChampionship is { Races.Count: > 0 };
         if (!_hasRace) return;
-        var championship = CareerProgress.currentChampionship!;
+        var championship = ChampionshipProgress.currentChampionship!;
         var mode = Queue.queuedMode ?? GameModes.Championship;
-        var place = mIsInQueue ? Queue.GetCircuitOfEnteredRace() : Queue.GetCircuitOfNextOpenRace();
+        var place = mIsInQueue ? Queue.GetCircuitOfEnteredRace() : Queue.GetCircuitOfNextEnterableRace();
         flag.SetActive(place != null);
         circuit.SetActive(place != null);
         mExhibitionIcon.SetActive(place == null);
@@ -229,11 +229,11 @@ public class UIHomeScreenCareerButton : UIHomeScreenRaceButton
         {
             trackName.SetLocalisedText(place.Name);
             flag.SetNationality(place.Country);
-            circuit.Outline = CircuitPresentation.GetOutline(place);
+            circuit.Outline = CircuitOutlinesAndTexts.GetOutline(place);
         }
-        if (mode == GameModes.Championship && place != null) details.SetLocalisedText(mIsInQueue ? Texts.YourRaceLaps : Texts.NextRaceLaps, CircuitPresentation.GetLapCount(place, championship.RaceLength));
+        if (mode == GameModes.Championship && place != null) details.SetLocalisedText(mIsInQueue ? Texts.YourRaceLaps : Texts.NextRaceLaps, CircuitOutlinesAndTexts.GetLapCount(place, championship.RaceLength));
         else details.SetLocalisedText(Texts.YourRaceStarts);
-        prizeMoney.Text = ChampionshipTexts.GetFirstPrize(mode);
+        prizeMoney.Text = ChampionshipTexts.GetRaceWinnerPrize(mode);
         mFirst.SetActive(prizeMoney.Text.Length > 0);
         // Hides the countdown in the tutorial championship, because its races start when the player enters them.
         startTimeLabel.SetActive(!championship.IsTutorialChampionship());
@@ -255,11 +255,11 @@ public class UIHomeScreenCareerButton : UIHomeScreenRaceButton
     protected override void OnFrame()
     {
         if (!_hasRace || !Game.IsActive()) return;
-        var left = mIsInQueue ? Queue.GetTimeToRace() : Queue.GetTimeToNextOpenRace();
+        var left = mIsInQueue ? Queue.GetTimeToRace() : Queue.GetTimeToNextEnterableRace();
         if (!left.HasSecondChanged(ref mLastSecond)) return;
         // If the player has entered the race, shows the time as a clock with seconds, as on the calendar page.
         raceCountdown!.Style = mIsInQueue ? TextStyles.Clock : TextStyles.Title;
-        raceCountdown.Text = mIsInQueue ? RaceStartTexts.Text(left) : GameUtility.FormatTimeSpan(left);
+        raceCountdown.Text = mIsInQueue ? RaceCountdownTexts.Text(left) : GameUtility.FormatTimeSpan(left);
         // Updates the number of friends in the room, because friends can join or leave at any time.
         ShowFriendCount();
         // If the team has joined or left the queue for a race, refreshes the whole page, because other races can be entered now.

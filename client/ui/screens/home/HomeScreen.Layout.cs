@@ -6,7 +6,7 @@ public partial class HomeScreen
 {
     private const int TournamentRacesPerDay = 2;
 
-    protected override void Layout(Ui ui) => ui.LayoutHubPage(page =>
+    protected override void Layout(Ui ui) => ui.LayoutMenuPage(page =>
     {
         navBarSettings = new()
         {
@@ -27,11 +27,11 @@ public partial class HomeScreen
         {
             crownBackground.Icon(out var crown, "crown").Fill(2, 2, 2, 2);
             crown.Color = Theme.Gold;
-        }).On(Surface.Well).At(14, 56, 22, 22).GetNode(out var memberCrown);
+        }).On(Surface.SunkenArea).At(14, 56, 22, 22).GetNode(out var memberCrown);
         playerDetails.Node.Add<UIVIPObject>().showWithVIP = [memberCrown];
         playerDetails.teamName.Node.Rect.Fill(72, -2, 0, 14);
         page.Ui.Add(out championshipWidget).At(96, 52, 600, 24);
-        page.Shortcuts(row =>
+        page.LayoutShortcuts(row =>
         {
             row.Button(out GarageButton, Texts.Garage, "garage");
             row.Add(out storeButton);
@@ -51,7 +51,7 @@ public partial class HomeScreen
             week.Button(out newsButton, Texts.NoNewsTitle, "news").Pad(12, 0, 14, 0).Height(32);
             week.Button(out eventButton, Texts.Event, "star").Pad(12, 0, 14, 0).Height(32);
             week.Add(out tournamentButton);
-            new Ui(tournamentButton.button.Node).Row(today => TournamentRacesResults = LayoutCheckMarks(today), 2);
+            new Ui(tournamentButton.button.Node).Row(today => TournamentRacesResults = LayoutTournamentRaceCheckMarks(today), 2);
             week.Button(out GmaButton, Texts.RulesVote, "contract").Pad(12, 0, 14, 0).Height(32);
             GmaButton.Label.Style = TextStyles.Small;
             new Ui(GmaButton.Node).Badge(out voteBadge).Right(-6, -6, 16, 16).IgnoreLayout();
@@ -61,11 +61,11 @@ public partial class HomeScreen
             buttonNode.GetOrAdd<LayoutElement>().MinWidth = min;
         (headline, eventName) = (newsButton.Node.GetAllBelow<Label>().First(), eventButton.Node.GetAllBelow<Label>().First());
         headline.Style = eventName.Style = TextStyles.Small;
-        headline.IsPlainText = headline.ShouldAvoidInitials = true;
-        page.LargestPageLink(entry => entry.Add(out careerRace).Fill());
+        headline.IsPlainText = headline.ShouldAvoidAbbreviations = true;
+        page.LayoutLargestButton(entry => entry.Add(out careerRace).Fill());
         (CareerRaceButton, CareerRaceCountdown, RaceTrackText) = (careerRace.raceButton, careerRace.calendarButton.Node, careerRace.trackName);
-        page.FurtherPageLinks(LayoutPageLinks);
-        page.Tiles(tileRow =>
+        page.LayoutFurtherPageLinks(LayoutPageLinks);
+        page.LayoutTiles(tileRow =>
         {
             tileRow.Add(out driversTile).Width(232);
             drivers = driversTile.Node.Add<UIHomeScreenDrivers>();
@@ -121,7 +121,7 @@ public partial class HomeScreen
                 tournament.Space(2);
                 tournament.Icon("forward", 14, TextColour.Soft);
             }, 4, Align.End).AlongRight(170).With<CanvasGroup>(static group => group.CatchesTouches = false).Hidden().GetNode(out TournamentEvent);
-            TournamentRacesResultsCountdown = LayoutCheckMarks(new(TournamentRaceCountdown));
+            TournamentRacesResultsCountdown = LayoutTournamentRaceCheckMarks(new(TournamentRaceCountdown));
         }).Grow().GetNode(out _raceButtons);
         rows.Line().GetNode(out _racesSeparator);
         LayoutPageLink(rows, out careerButton, out _careerButtonText, "trophy", "F2C14E", Texts.CareerLadder).Grow();
@@ -140,7 +140,7 @@ public partial class HomeScreen
         backToRoomButton.Clicked.AddPermanent(() => careerRace.OnViewLobbyButton());
     }
 
-    private static Node[] LayoutCheckMarks(Ui row)
+    private static Node[] LayoutTournamentRaceCheckMarks(Ui row)
     {
         var checkMarks = new Node[TournamentRacesPerDay];
         for (var i = 0; i < checkMarks.Length; i++) row.Icon("check", 16, TextColour.Good).Hidden().GetNode(out checkMarks[i]);
@@ -161,7 +161,7 @@ public partial class HomeScreen
             }, -2).Grow();
             contentRow.Icon("forward", 14, TextColour.Soft).Named("Arrow");
         }, 6).Fill());
-        var buttonFace = row.Node.Get<ButtonFace>()!;
+        var buttonFace = row.Node.Get<ButtonGraphic>()!;
         buttonFace.SideMargin = 12;
         // While the button is disabled, its icon and title are paler.
         buttonFace.AddTintedGraphic(iconWidget, Theme.FromHex(colour));

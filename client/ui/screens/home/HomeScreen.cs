@@ -40,7 +40,7 @@ public partial class HomeScreen : UIScreen
 
     private bool _isCarIn3D;
 
-    private static PlayerChampionship CareerProgress => Game.instance.player.playerChampionshipData;
+    private static PlayerChampionship ChampionshipProgress => Game.instance.player.playerChampionshipData;
 
     public override void OnStart()
     {
@@ -54,7 +54,7 @@ public partial class HomeScreen : UIScreen
         eventButton.Clicked.Add(() => UIManager.instance.ChangeScreen(Game.instance.eventManager.IsEventRunning() ? UIScreenType.EventsScreen : UIScreenType.RaceEventsScreen));
         OpenOnClick(playerButton, UIScreenType.PlayerScreen);
         // The top tier has ranks instead of a next tier, so the button then opens the page of ranks.
-        careerButton.Clicked.Add(() => UIManager.instance.ChangeScreen(Game.instance.playerRank.IsInEndGame() && !CareerProgress.wasTierPromoted ? UIScreenType.RankOverviewScreen : UIScreenType.SeriesSelectScreen));
+        careerButton.Clicked.Add(() => UIManager.instance.ChangeScreen(Game.instance.playerRank.IsInEndGame() && !ChampionshipProgress.wasTierPromoted ? UIScreenType.RankOverviewScreen : UIScreenType.SeriesSelectScreen));
         OpenOnClick(leaderboardButton, UIScreenType.LeaderboardScreen);
         OpenOnClick(driversTile.button, UIScreenType.DriverScreen);
         OpenOnClick(carTile.button, UIScreenType.CarScreen);
@@ -74,7 +74,7 @@ public partial class HomeScreen : UIScreen
     public override void OnEnter()
     {
         base.OnEnter();
-        if (Game.IsActiveAndComplete() && CareerProgress.data != null && !TryEnterHomeScreen()) return;
+        if (Game.IsActiveAndComplete() && ChampionshipProgress.data != null && !TryEnterHomeScreen()) return;
         if (App.IsActive()) App.instance.OnStartupComplete();
     }
 
@@ -91,14 +91,14 @@ public partial class HomeScreen : UIScreen
         Game.instance.newsManager.HeadlineChanged += ShowHeadline;
         Game.instance.player.team.RefreshTraits();
         if (Game.instance.tutorialManager.TryResumeTutorial()) return false;
-        Game.instance.popupNotificationQueue.OnHomeScreenOpened(AskForConsentOrPermission);
+        Game.instance.popupNotificationQueue.OnHomeScreenOpened(AskForMissingPermission);
         return true;
     }
 
     public override void Refresh()
     {
         base.Refresh();
-        if (!Game.IsActiveAndComplete() || CareerProgress.data == null) return;
+        if (!Game.IsActiveAndComplete() || ChampionshipProgress.data == null) return;
         TournamentButton.Refresh();
         ExhibitionButton.Refresh();
         SetupButtons();
@@ -111,7 +111,7 @@ public partial class HomeScreen : UIScreen
 
     private void RequestSeasonResultsAndStandings()
     {
-        if (Game.instance.endSeasonRewards.isOutOfDate) Game.instance.endSeasonRewards.CheckForSeasonResults();
+        if (Game.instance.seasonRewardsManager.isOutOfDate) Game.instance.seasonRewardsManager.CheckForSeasonResults();
         CareerStatistics.Refresh(RefreshCareerWidgets);
         leaderboardController.OnEnter();
     }
@@ -127,7 +127,7 @@ public partial class HomeScreen : UIScreen
         base.OnUpdate();
         if (!Game.IsActive()) return;
         // If a week of the leaderboards ends while the player is on this page, requests the week's results.
-        if (Game.instance.endSeasonRewards.isOutOfDate) RequestSeasonResultsAndStandings();
+        if (Game.instance.seasonRewardsManager.isOutOfDate) RequestSeasonResultsAndStandings();
         Game.instance.popupNotificationQueue.Update();
         dailyRewardBadge.Waiting = Game.instance.dailyLoginManager.isReadyToClaim;
         leaderboardController.OnUpdate();
@@ -136,16 +136,16 @@ public partial class HomeScreen : UIScreen
         ShowOffer();
         // Updates the buttons for the tournament and the event, because they show remaining times.
         tournamentButton.Refresh();
-        ShowEvent(AvailableRaces.GetCurrent().IsNewcomer);
+        ShowEvent(RaceAvailability.GetCurrent().IsNewcomer);
         if (!Game.instance.tutorialManager.tutorialFirstCoreLoop) SeasonPassWidget.Setup();
     }
 
     /// <summary>Asks whether the game may record how it is played or, if the player has answered that, whether it may notify him.</summary>
-    private static void AskForConsentOrPermission()
+    private static void AskForMissingPermission()
     {
         if (!App.IsActive()) return;
         if (UsageConsent.ShouldAskForConsent) UIManager.instance.dialogBoxManager.GetDialog<UsageConsentDialogBox>()?.Show();
-        else if (CareerProgress.currentSeriesID > 0) App.instance.notifications.AskForPermission();
+        else if (ChampionshipProgress.currentSeriesID > 0) App.instance.notifications.AskForPermission();
     }
 
     public override void OnExit()
@@ -167,12 +167,12 @@ public partial class HomeScreen : UIScreen
 
     private void ShowCar()
     {
-        if (!_isCarIn3D && CarRenderManager.instance.GetPlayerLiveryData() is { } playerLivery) (carImage.Livery, carImage.Series) = (CarAppearance.GetLiveryLook(playerLivery), CarAppearance.GetBodyShape(playerLivery));
+        if (!_isCarIn3D && CarRenderManager.instance.GetPlayerLiveryData() is { } playerLivery) (carImage.Livery, carImage.Series) = (CarAppearanceLookup.GetLiveryLook(playerLivery), CarAppearanceLookup.GetBodyShape(playerLivery));
         if (!_isCarIn3D || CarRenderManager.instance is not { carDisplay: { } carDisplay } carRenderManager) return;
         carRenderManager.ShowPlayersCar();
-        carDisplay.SetBackdrop((int)FrontendCarDisplay.GetBackdropOfSeries(CareerProgress.currentSeriesID));
+        carDisplay.SetBackdrop((int)FrontendCarDisplay.GetBackdropOfSeries(ChampionshipProgress.currentSeriesID));
         carDisplay.SetWeather(0);
-        carDisplay.ApplySignUITextures(CareerProgress.currentChampionship?.GetLogoSprite());
+        carDisplay.ApplySignUITextures(ChampionshipProgress.currentChampionship?.GetLogoSprite());
     }
 
     /// <summary>
@@ -218,7 +218,7 @@ public partial class HomeScreen : UIScreen
     /// <summary>Sets up all buttons from the current state of the career.</summary>
     public void SetupButtons()
     {
-        var availableRaces = AvailableRaces.GetCurrent();
+        var availableRaces = RaceAvailability.GetCurrent();
         GameUtility.SetActive([AllEventsDevLock, AllEventsTierInfo, RWFDevLock, RWFTierInfo], availableRaces.IsNewcomer);
         GameUtility.SetActive(RewardsButton, !Game.instance.tutorialManager.tutorialFirstCoreLoop && Game.instance.dailyLoginManager.hasRewards);
         GameUtility.SetInteractable(CareerRaceButton, availableRaces.CanRaceInCareer);
@@ -254,14 +254,14 @@ public partial class HomeScreen : UIScreen
         GameUtility.SetOptionalTextIntValue(FriendsCounter, Game.instance.facebookFriendsManager.GetFriendsCount());
         FriendsCounter.SetActive(!availableRaces.IsNewcomer);
 
-        _raceWithFriendsButtonText.SetLocalisedText(availableRaces.IsNewcomer ? Texts.HomeOpensInTier : availableRaces.CanRaceWithFriends ? Texts.FriendsRow : Texts.InAnotherRace, AvailableRaces.RacesWithFriendsUnlockTier + 1);
-        _allEventsButtonText.SetLocalisedText(availableRaces.IsNewcomer ? Texts.HomeOpensInTier : Texts.AllKindsOfRaces, AvailableRaces.RacesWithFriendsUnlockTier + 1);
+        _raceWithFriendsButtonText.SetLocalisedText(availableRaces.IsNewcomer ? Texts.HomeOpensInTier : availableRaces.CanRaceWithFriends ? Texts.FriendsRow : Texts.InAnotherRace, RaceAvailability.RacesWithFriendsUnlockTier + 1);
+        _allEventsButtonText.SetLocalisedText(availableRaces.IsNewcomer ? Texts.HomeOpensInTier : Texts.AllKindsOfRaces, RaceAvailability.RacesWithFriendsUnlockTier + 1);
         ShowEvent(availableRaces.IsNewcomer);
         ShowRaceKinds(availableRaces);
         ShowCareerProgress();
     }
 
-    private void ShowRaceKinds(AvailableRaces availableRaces)
+    private void ShowRaceKinds(RaceAvailability availableRaces)
     {
         // TournamentButton usually stands for all kinds of races. While the player waits for a tournament race, the button
         // stands for the tournament.
@@ -272,12 +272,12 @@ public partial class HomeScreen : UIScreen
 
     private void ShowCareerProgress()
     {
-        if (CareerProgress.wasPromoted || CareerProgress.wasTierPromoted) _careerButtonText.SetLocalisedText(Texts.PromotedTitle);
-        else if (CareerProgress.currentChampionship is not { } championship) return;
+        if (ChampionshipProgress.wasPromoted || ChampionshipProgress.wasTierPromoted) _careerButtonText.SetLocalisedText(Texts.PromotedTitle);
+        else if (ChampionshipProgress.currentChampionship is not { } championship) return;
         else if (championship.IsTutorialChampionship()) _careerButtonText.SetLocalisedText(championship.Name);
         else if (Game.instance.playerRank.PointsToNextRank is { } pointsToNextRank) _careerButtonText.SetLocalisedText(Texts.PointsToPromotion, pointsToNextRank);
         else if (Game.instance.playerRank.IsInEndGame()) _careerButtonText.SetLocalisedText(Texts.EndGameTitle);
-        else _careerButtonText.SetLocalisedText(Texts.PointsToPromotion, Math.Max(0, championship.PointsForPromotion - CareerProgress.GetTotalChampionshipPoints(championship)));
+        else _careerButtonText.SetLocalisedText(Texts.PointsToPromotion, Math.Max(0, championship.PointsForPromotion - ChampionshipProgress.GetTotalChampionshipPoints(championship)));
     }
 
     /// <summary>
@@ -305,7 +305,7 @@ public partial class HomeScreen : UIScreen
     private void ShowTiles()
     {
         // The tutorial's championship has neither a promotion nor leaderboards, so their buttons are hidden.
-        var isTutorialChampionship = CareerProgress.currentChampionship?.IsTutorialChampionship() == true;
+        var isTutorialChampionship = ChampionshipProgress.currentChampionship?.IsTutorialChampionship() == true;
         championshipWidget.SetActive(!isTutorialChampionship);
         careerButton.SetActive(!isTutorialChampionship);
         leaderboardButton.SetActive(!isTutorialChampionship);

@@ -17,7 +17,7 @@ public class UIHomeScreenDrivers : Component
         for (var i = 0; i < NUM_DRIVERS; i++)
         {
             new Ui(on.picture).Put("Driver", out Portrait portrait).BottomLeft(i * 88, 14, 146, 146);
-            portrait.Crop = Crop.Bust;
+            portrait.Crop = Crop.FullWidthBust;
             drivers[i] = portrait.Node.Add<UIDriver>();
             drivers[i].portrait = portrait;
         }
@@ -90,7 +90,7 @@ public sealed class UIHomeScreenStrategies : UIElement
     {
         var strategy = UIStrategy.AreStrategiesUnlocked ? Game.instance.player.team.GetCar(car).strategy?.data : null;
         icon.SetActive(strategy != null);
-        if (strategy != null) (icon.Name, icon.Color) = (strategy.trait!.iconName, Theme.Quality(Math.Min(strategy.UnlockSeries, 5)).Light);
+        if (strategy != null) (icon.Name, icon.Color) = (strategy.trait!.iconName, Theme.GetRarityColours(Math.Min(strategy.UnlockSeries, 5)).Light);
     }
 }
 
@@ -102,8 +102,8 @@ public class UIHomeScreenCarButton : Component
     public CarPerformanceBar car1Perf, car2Perf;
     public UIPartDevInfoWidget[] partWidget;
     public Node buildPartButton;
-    public Bar inProgressSlider;
-    private Node _departmentRow = null!;
+    public ValueBar inProgressSlider;
+    private Node _partBuildProgressRow = null!;
     private (bool IsBuilding, int Finished) _shownPartProgress;
 
     public void LayoutTile(Tile on)
@@ -116,16 +116,16 @@ public class UIHomeScreenCarButton : Component
         (car1Perf.number.Text, car2Perf.number.Text) = ("1", "2");
         buttonUi.Row(row =>
         {
-            partWidget = row.AddMany<UIPartDevInfoWidget>(AllPartTypes.Length);
-            for (var i = 0; i < AllPartTypes.Length; i++) partWidget[i].part = AllPartTypes[i];
-        }, 5).AlongBottom(18, 10, 14, 6).Hidden().GetNode(out _departmentRow);
+            partWidget = row.AddMany<UIPartDevInfoWidget>(BuildablePartTypes.Length);
+            for (var i = 0; i < BuildablePartTypes.Length; i++) partWidget[i].part = BuildablePartTypes[i];
+        }, 5).AlongBottom(18, 10, 14, 6).Hidden().GetNode(out _partBuildProgressRow);
         new Ui(on.Node).Bar(out inProgressSlider).AlongBottom(4, 4, 14, 14);
     }
 
-    private static readonly PartType[] AllPartTypes = [PartType.Brakes, PartType.Gearbox, PartType.Suspension];
+    private static readonly PartType[] BuildablePartTypes = [PartType.Brakes, PartType.Gearbox, PartType.Suspension];
 
     private static (bool IsBuilding, int Finished) State() => (!Game.instance.tutorialManager.tutorialFirstCoreLoop
-        && Array.Exists(AllPartTypes, static part => Game.instance.partsManager.GetBuildingPart(part) != null), AllPartTypes.Count(CarPartUtility.IsFinished));
+        && Array.Exists(BuildablePartTypes, static part => Game.instance.partsManager.GetBuildingPart(part) != null), BuildablePartTypes.Count(CarPartUtility.IsFinished));
 
     /// <summary>Updates the tile when a part is finished while the page is open.</summary>
     protected override void OnFrame()
@@ -145,7 +145,7 @@ public class UIHomeScreenCarButton : Component
 
         _shownPartProgress = State();
         tile.Setup("", default, Texts.Car, "", _shownPartProgress.Finished > 0 ? _shownPartProgress.Finished : parts.CanPlayerAffordAnyPartUpgrade() ? 1 : 0);
-        _departmentRow.SetActive(_shownPartProgress.IsBuilding);
+        _partBuildProgressRow.SetActive(_shownPartProgress.IsBuilding);
         buildPartButton.SetActive(!_shownPartProgress.IsBuilding);
         foreach (var departmentWidget in partWidget) departmentWidget.Setup();
 
@@ -156,7 +156,7 @@ public class UIHomeScreenCarButton : Component
             tile.text.Text = Localisation.Format(Texts.EngineOnBench, engine.Left);
             inProgressSlider.Value = engine.Done;
         }
-        else if (Array.Exists(AllPartTypes, CarPartUtility.IsOpen)) tile.text.SetLocalisedText(Texts.BuildPart);
+        else if (Array.Exists(BuildablePartTypes, CarPartUtility.IsOpen)) tile.text.SetLocalisedText(Texts.BuildPart);
     }
 }
 
@@ -164,7 +164,7 @@ public class UIHomeScreenCarButton : Component
 public sealed class CarPerformanceBar : UIElement
 {
     public Label number, value;
-    public Bar bar;
+    public ValueBar bar;
 
     protected override void Layout(Ui ui)
     {
@@ -212,7 +212,7 @@ public sealed class UIPartDevInfoWidget : UIElement
     {
         var left = mBuildingPart == null ? TimeSpan.Zero : PartsManager.GetBuildTimeRemaining(mBuildingPart);
         var isBuilding = left > TimeSpan.Zero;
-        icon.Color = mBuildingPart == null ? Theme.Bone3 : Theme.Bone;
+        icon.Color = mBuildingPart == null ? Theme.FaintTextColour : Theme.Bone;
         buildingTime.SetActive(isBuilding);
         completeObject.SetActive(mBuildingPart != null && !isBuilding);
         if (isBuilding) GameUtility.FormatTimeSpan(left, buildingTime);
@@ -232,7 +232,7 @@ public sealed class UIHomeScreenInventoryButton : UIElement
 {
     public Button button;
     public Label numberOfItems;
-    public Bar inProgressSlider;
+    public ValueBar inProgressSlider;
 
     protected override void Layout(Ui ui)
     {
@@ -298,7 +298,7 @@ public class UIHomeScreenHQWidget : Component
     public Node hqMaxLevelObject, projectsComplete;
     private Node _timerRow = null!;
 
-    private static Headquarters Factory => Game.instance.headquarters;
+    private static Headquarters PlayersHeadquarters => Game.instance.headquarters;
 
     public void LayoutTile(Tile on)
     {
@@ -319,7 +319,7 @@ public class UIHomeScreenHQWidget : Component
                 timer.Icon(out icon, iconName, 14);
                 timer.Text(out time, "", TextStyles.NameSmall with { Size = 14 });
                 timer.Icon("check", 14, TextColour.Good).GetNode(out done);
-            }, 2).EqualWidth();
+            }, 2).ShareRowWidthEqually();
             return (icon, time, done);
         }
     }
@@ -328,7 +328,7 @@ public class UIHomeScreenHQWidget : Component
     {
         var isOpen = Headquarters.IsOpen;
         tile.button.Interactable = isOpen;
-        tile.Setup("building", Theme.FromHex("8A9CF0"), Texts.Factory, "", isOpen && !Factory.projects.IsBuilding() && Factory.projects.CanBuildProject() ? 1 : 0);
+        tile.Setup("building", Theme.FromHex("8A9CF0"), Texts.Factory, "", isOpen && !PlayersHeadquarters.projects.IsBuilding() && PlayersHeadquarters.projects.CanBuildProject() ? 1 : 0);
         hqLevel.SetActive(isOpen);
         _timerRow.SetActive(isOpen);
         tile.text.SetActive(!isOpen);
@@ -337,16 +337,16 @@ public class UIHomeScreenHQWidget : Component
             tile.text.SetLocalisedText(Texts.HomeOpensInTier, Headquarters.StaffUnlockTier + 1);
             return;
         }
-        hqLevel.SetLocalisedText(Texts.Level, Factory.hqLevel);
+        hqLevel.SetLocalisedText(Texts.Level, PlayersHeadquarters.hqLevel);
         // Put the factory's level to the right of the tile's name. The width of the name depends on the language.
         hqLevel.Node.Rect.PlaceAlongTop(18, 9, 60 + tile.name.PreferredWidth, 22);
-        hqMaxLevelObject.SetActive(!Factory.isUpgrading && Factory.isMaxLevel);
-        projectsComplete.SetActive(!Factory.projects.IsBuilding() && !Factory.projects.CanBuildProject());
+        hqMaxLevelObject.SetActive(!PlayersHeadquarters.isUpgrading && PlayersHeadquarters.isMaxLevel);
+        projectsComplete.SetActive(!PlayersHeadquarters.projects.IsBuilding() && !PlayersHeadquarters.projects.CanBuildProject());
         ShowTimesLeft();
     }
 
-    private static TimeSpan? HqUpgradeTimeLeft => Factory.isUpgrading ? Factory.GetUpgradeTimeLeft() : null;
-    private static TimeSpan? ProjectTimeLeft => Factory.projects.IsBuilding() ? Factory.GetProjectTimeLeft() : null;
+    private static TimeSpan? HqUpgradeTimeLeft => PlayersHeadquarters.isUpgrading ? PlayersHeadquarters.GetUpgradeTimeLeft() : null;
+    private static TimeSpan? ProjectTimeLeft => PlayersHeadquarters.projects.IsBuilding() ? PlayersHeadquarters.GetProjectTimeLeft() : null;
 
     private void ShowTimesLeft()
     {
@@ -358,7 +358,7 @@ public class UIHomeScreenHQWidget : Component
     private static void Show(TimeSpan? left, Icon icon, Label time)
     {
         var hasTimeLeft = left > TimeSpan.Zero;
-        icon.Color = hasTimeLeft ? Theme.Bone : Theme.Bone3;
+        icon.Color = hasTimeLeft ? Theme.Bone : Theme.FaintTextColour;
         time.SetActive(hasTimeLeft);
         if (hasTimeLeft) GameUtility.FormatTimeSpan(left!.Value, time);
     }
@@ -378,7 +378,7 @@ public class UIHomeScreenStaffButton : Component
     public Icon engineerOutOfContract;
     private (int Free, int Busy) _shownStaffCounts;
 
-    private static Headquarters Factory => Game.instance.headquarters;
+    private static Headquarters PlayersHeadquarters => Game.instance.headquarters;
 
     public void LayoutTile(Tile on)
     {
@@ -386,14 +386,14 @@ public class UIHomeScreenStaffButton : Component
         new Ui(on.button.Node).Icon(out engineerOutOfContract, "contract", 16, TextColour.Bad);
     }
 
-    private static (int Free, int Busy) State() => (Math.Max(0, Factory.GetAvalibleStaff()), Factory.GetAssignedStaff());
+    private static (int Free, int Busy) State() => (Math.Max(0, PlayersHeadquarters.GetAvalibleStaff()), PlayersHeadquarters.GetAssignedStaff());
 
     public void Refresh()
     {
         _shownStaffCounts = State();
         var isOpen = Headquarters.IsOpen;
         tile.button.Interactable = isOpen;
-        var isContractOver = isOpen && Factory.engineerManager.engineer is { contractRaces: < 1 };
+        var isContractOver = isOpen && PlayersHeadquarters.engineerManager.engineer is { contractRaces: < 1 };
         tile.Setup("staff", Theme.FromHex("7FD0C0"), Texts.Staff, "", isContractOver ? 1 : 0);
         engineerOutOfContract.SetActive(isContractOver);
         engineerOutOfContract.Node.Rect.PlaceTopLeft(60 + tile.name.PreferredWidth, 10, 16, 16);

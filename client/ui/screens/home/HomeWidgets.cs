@@ -15,7 +15,7 @@ public class UIPlayerProfileWidget : UIElement
 
     public void SetupPlayer()
     {
-        var card = CosmeticLooks.GetPlayersCard();
+        var card = CosmeticLooks.GetPlayersTeamProfile();
         teamLogo.Setup(card);
         teamName.Text = card.Name;
     }
@@ -60,7 +60,7 @@ public class UIHomeScreenChampionshipWidget : UIElement
 public class UIHomeScreenSeasonPassWidget : UIElement
 {
     public Label valueLabel, timerLabel, nextLevelLabel;
-    public Bar valueSlider;
+    public ValueBar valueSlider;
     public Button button;
     public Node announcement, running, claimReward, disabled;
 

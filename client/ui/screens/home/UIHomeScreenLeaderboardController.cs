@@ -7,14 +7,14 @@ public class UIHomeScreenLeaderboardController : Component
 
     public float displayTime = 10;
     public Label place = null!;
-    public ContainerType currentLeaderboard { get; private set; }
+    public ContainerType currentLeaderboardKind { get; private set; }
     private float mInternalDisplayTimer;
 
     private static Leaderboards AllLeaderboards => Game.instance.leaderboards;
 
     public void OnEnter()
     {
-        (currentLeaderboard, mInternalDisplayTimer) = (ContainerType.GlobalLeaderboard, displayTime);
+        (currentLeaderboardKind, mInternalDisplayTimer) = (ContainerType.GlobalLeaderboard, displayTime);
         Show(LeaderboardType.League);
         AllLeaderboards.GetLeaderboardsAsync(hasLoaded =>
         {
@@ -30,7 +30,7 @@ public class UIHomeScreenLeaderboardController : Component
         SetNextContainer();
     }
 
-    private static bool HasFriends => SignInService.Current.IsLoggedIn || Game.instance.facebookFriendsManager.GetFriendsCount() > 0;
+    private static bool HasFriends => SignInMethod.Current.IsLoggedIn || Game.instance.facebookFriendsManager.GetFriendsCount() > 0;
 
     /// <summary>
     /// Shows the team's place on the next leaderboard. Skips the friends' leaderboard if the player has no friends. If
@@ -38,9 +38,9 @@ public class UIHomeScreenLeaderboardController : Component
     /// </summary>
     public void SetNextContainer()
     {
-        currentLeaderboard = (ContainerType)(((int)currentLeaderboard + 1) % (int)ContainerType.Count);
-        if (currentLeaderboard == ContainerType.FriendsLeaderboard && !HasFriends) currentLeaderboard++;
-        Show(currentLeaderboard switch
+        currentLeaderboardKind = (ContainerType)(((int)currentLeaderboardKind + 1) % (int)ContainerType.Count);
+        if (currentLeaderboardKind == ContainerType.FriendsLeaderboard && !HasFriends) currentLeaderboardKind++;
+        Show(currentLeaderboardKind switch
         {
             ContainerType.FriendsLeaderboard => LeaderboardType.Friends,
             ContainerType.GlobalLeaderboard => LeaderboardType.League,

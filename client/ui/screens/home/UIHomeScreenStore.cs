@@ -24,21 +24,21 @@ public class UIHomeScreenStore : UIElement
         button.Clicked.AddPermanent(OnButton);
     }
 
-    private static bool HasDailyPayment => Game.instance.vipManager.HasVIPToCollect();
+    private static bool CanCollectDailyPayment => Game.instance.vipManager.HasVIPToCollect();
 
     public void Setup()
     {
-        (shopIcon.Name, shopIcon.Color) = HasDailyPayment ? ("crown", Theme.Gold) : ("store", Theme.Bone);
-        if (HasDailyPayment) label.SetLocalisedText(Texts.TodaysPayWaits);
+        (shopIcon.Name, shopIcon.Color) = CanCollectDailyPayment ? ("crown", Theme.Gold) : ("store", Theme.Bone);
+        if (CanCollectDailyPayment) label.SetLocalisedText(Texts.TodaysPayWaits);
         else if (UIHomeScreenCashButton.HasFreeReward) label.Text = UIHomeScreenCashButton.GetRewardText();
         else label.SetLocalisedText(Texts.LiveriesAndMore);
-        badge.Waiting = HasDailyPayment;
-        badge.Count = HasDailyPayment ? 0 : Game.instance.storeManager.dailyDeals.GetNewDealsCount();
+        badge.Waiting = CanCollectDailyPayment;
+        badge.Count = CanCollectDailyPayment ? 0 : Game.instance.storeManager.dailyDeals.GetNewDealsCount();
     }
 
     private static void OnButton()
     {
-        if (HasDailyPayment) StoreScreen.OpenWithSegment(StoreScreen.StoreSegment.Vip);
+        if (CanCollectDailyPayment) StoreScreen.OpenWithSegment(StoreScreen.StoreSegment.Vip);
         else if (UIHomeScreenCashButton.HasFreeReward) StoreScreen.OpenWithSegment(StoreScreen.StoreSegment.FreeMoney);
         else UIManager.instance.ChangeScreen(UIScreenType.StoreScreen);
     }
@@ -91,7 +91,7 @@ public class HomeScreenShopButton : UIElement
     protected override void Layout(Ui ui)
     {
         button = ui.Node.Add<Button>();
-        ui.Node.Add<ButtonFace>().Kind = ButtonKind.Normal;
+        ui.Node.Add<ButtonGraphic>().Kind = ButtonKind.Normal;
         var row = ui.Node.Add<HorizontalGroup>();
         (row.Spacing, row.CrossAxisAlignment, row.ShouldStretchChildren) = (10, Align.Centre, false);
         new PlacedElement(ui.Node).Pad(12, 0, 14, 0).Height(32);

@@ -9,7 +9,7 @@ public class EngineerApplicationsScreen : UIScreen
     public Label engineerTotal;
     public UIEngineerRefreshTimer refreshTimer;
 
-    private static Headquarters Factory => Game.instance.headquarters;
+    private static Headquarters PlayersHeadquarters => Game.instance.headquarters;
 
     protected override void Layout(Ui ui) => ui.LayoutTablePage(page =>
     {
@@ -29,7 +29,7 @@ public class EngineerApplicationsScreen : UIScreen
         {
             head.Heading(Texts.Applicants);
             head.Heading(out engineerTotal);
-            engineerTotal.Color = Theme.Bone3;
+            engineerTotal.Color = Theme.FaintTextColour;
             head.Space();
             head.TextLine(Texts.NewApplicantsIn);
             refreshTimer = head.Node.Add<UIEngineerRefreshTimer>();
@@ -54,19 +54,19 @@ public class EngineerApplicationsScreen : UIScreen
         leadEngineer.SetupLeadEngineer();
         for (var slot = 0; slot < applicants.Length; slot++)
         {
-            if (slot < Factory.engineerManager.applicantSlotCount) applicants[slot].Setup(slot);
+            if (slot < PlayersHeadquarters.engineerManager.applicantSlotCount) applicants[slot].Setup(slot);
             else applicants[slot].SetLocked();
         }
 
         // Highlights the button to hire the best applicant or, if none is better than the present engineer, the one to renew his contract.
-        var (ovr, isContractEnding) = (Factory.engineerManager.engineer?.ovr ?? 0, Factory.engineerManager.engineer is { contractRaces: < 2 });
-        var best = Factory.engineerManager.GetSlotsByBestApplicant()[0];
-        var isApplicantBetter = Factory.engineerManager.GetApplicant(best)?.ovr > ovr;
+        var (ovr, isContractEnding) = (PlayersHeadquarters.engineerManager.engineer?.ovr ?? 0, PlayersHeadquarters.engineerManager.engineer is { contractRaces: < 2 });
+        var best = PlayersHeadquarters.engineerManager.GetSlotsByBestApplicant()[0];
+        var isApplicantBetter = PlayersHeadquarters.engineerManager.GetApplicant(best)?.ovr > ovr;
         for (var slot = 0; slot < applicants.Length; slot++) applicants[slot].hireEngineerButton.SetIsMainButton(isApplicantBetter && slot == best);
-        leadEngineer.racesRemainingText.Color = isContractEnding ? Theme.Bad : Theme.Bone2;
+        leadEngineer.racesRemainingText.Color = isContractEnding ? Theme.Bad : Theme.SoftTextColour;
         leadEngineer.renewButton.SetActive(isContractEnding);
         leadEngineer.renewButton.SetIsMainButton(!isApplicantBetter);
-        engineerTotal.Text = $"{Factory.engineerManager.applicantCount}/{Factory.engineerManager.applicantSlotCount}";
+        engineerTotal.Text = $"{PlayersHeadquarters.engineerManager.applicantCount}/{PlayersHeadquarters.engineerManager.applicantSlotCount}";
     }
 }
 
@@ -85,7 +85,7 @@ public class UIEngineerApplicant : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Height = UIEngineer.RowHeight;
-        ui.Node.Add<SurfaceGraphic>();
+        ui.Node.Add<UIElementBackground>();
         ui.Box(filled =>
         {
             engineer = filled.Node.Add<UIEngineer>();
@@ -128,13 +128,13 @@ public class UIEngineerApplicant : UIElement
         {
             fillSlotButton.Setup(new()
             {
-                title = Texts.FindApplicant, money = Game.instance.titleDataManager.careerContent.Engineers.applicantFillCost,
+                title = Texts.FindApplicant, money = Game.instance.titleDataManager.careerBalancingTables.Engineers.applicantFillCost,
             }, () => HeadquartersUpgrade.FillApplicantSlot(mSlotIndex), true);
             return;
         }
         var name = mApplicantName = applicant.profileData.Name;
         engineer.SetupApplicant(slot);
-        engineer.CompareWith(applicant, engineerManager.engineer);
+        engineer.ShowSkillDifferencesToOther(applicant, engineerManager.engineer);
         // There is only one lead engineer, so the present one leaves for good.
         var replacementText = engineerManager.engineer == null ? "" : Localisation.Format(Texts.ReplacesPerson, engineerManager.engineer.profileData.FullName());
         hireEngineerButton.Setup(new() { title = Texts.HireEngineer, itemName = replacementText, money = applicant.signOnFee },

@@ -20,8 +20,8 @@ public class HQProjectUnlockedDialogBox : UIDialogBox
         }, 10, Align.Centre).Height(28);
         dialog.Buttons(buttons =>
         {
-            backButtons = [buttons.Second(Texts.Close).Button()];
-            continueButton = buttons.MainButton(Texts.Projects).Button();
+            backButtons = [buttons.Second(Texts.Close).GetFirstButton()];
+            continueButton = buttons.MainButton(Texts.Projects).GetFirstButton();
         });
     });
 

@@ -11,10 +11,10 @@ public class HQProjectsScreen : UIScreen
 
     public override bool isPrepared => UIManager.instance.PrepareHQ();
 
-    private static Headquarters Factory => Game.instance.headquarters;
-    private static List<Project> Projects => Game.instance.titleDataManager.careerContent.Projects.Projects;
+    private static Headquarters PlayersHeadquarters => Game.instance.headquarters;
+    private static List<Project> Projects => Game.instance.titleDataManager.careerBalancingTables.Projects.Projects;
 
-    protected override void Layout(Ui ui) => ui.LayoutShowcasePage(page =>
+    protected override void Layout(Ui ui) => ui.LayoutLargePicturePage(page =>
     {
         screenName = Texts.Projects;
         navBarSettings = new() { showContinueButton = false, showStaff = true };
@@ -42,9 +42,9 @@ public class HQProjectsScreen : UIScreen
         // If the player hasn't seen the message about the last finished
         // project, selects that project here instead, and removes the message.
         if (mTargetProjectId < 0 && Game.instance.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.ProjectFinished))
-            mTargetProjectId = Factory.projects.lastProjectCompleted?.id ?? -1;
+            mTargetProjectId = PlayersHeadquarters.projects.lastProjectCompleted?.id ?? -1;
         Game.instance.popupNotificationQueue.RemoveNotification(PopupNotificationQueue.NotificationType.ProjectFinished);
-        Factory.projects.MarkProjectAsAnnounced();
+        PlayersHeadquarters.projects.MarkProjectAsAnnounced();
     }
 
     public override void OnExit()
@@ -59,12 +59,12 @@ public class HQProjectsScreen : UIScreen
     {
         base.Refresh();
         // Selects a project that has just been finished, so that the player sees its effect.
-        if (!Factory.projects.IsBuilding() && mRunningProjectID is { } finished) (mTargetProjectId, mRunningProjectID) = (finished, null);
+        if (!PlayersHeadquarters.projects.IsBuilding() && mRunningProjectID is { } finished) (mTargetProjectId, mRunningProjectID) = (finished, null);
         tree.Colour = UICharacterPortraitBody.GetPlayersStaffColours()?.Primary ?? Theme.Bone;
         var (rows, levels) = (AssignProjectsToRows(), Enumerable.Range(1, Projects.Max(project => project.hqLvl)));
-        tree.HeaderBackgroundColours = [.. levels.Select(level => level <= Factory.hqLevel ? UIHQLevel.ColourOf(level) : Theme.Mix(UIHQLevel.ColourOf(level), Theme.Dark1, .65f))];
-        tree.Setup(Projects.Select(project => new ResearchStep(project.id, project.hqLvl - 1, rows[project.id], project.parent, ProjectIcons.Icon(project), project.name, ResearchTree.GetResearchState(Factory.projects.GetState(project)))),
-            [.. levels.Select(level => ($"{level}", level <= Factory.hqLevel))]);
+        tree.HeaderBackgroundColours = [.. levels.Select(level => level <= PlayersHeadquarters.hqLevel ? UIHQLevel.ColourOf(level) : Theme.Mix(UIHQLevel.ColourOf(level), Theme.Dark1, .65f))];
+        tree.Setup(Projects.Select(project => new ResearchStep(project.id, project.hqLvl - 1, rows[project.id], project.parent, ProjectIcons.Icon(project), project.name, ResearchTree.GetResearchState(PlayersHeadquarters.projects.GetState(project)))),
+            [.. levels.Select(level => ($"{level}", level <= PlayersHeadquarters.hqLevel))]);
         mLastSecond = -1;
         tree.SelectStep(mTargetProjectId);
     }
@@ -95,19 +95,19 @@ public class HQProjectsScreen : UIScreen
         var selectedProject = ProjectsManager.GetProject(id);
         projectSummary.SetActive(selectedProject != null);
         tree.WidthCoveredByPanel = selectedProject != null ? 352 + Theme.WideGap : 0;
-        if (selectedProject != null) projectSummary.Setup(selectedProject, Factory.projects.GetState(selectedProject));
+        if (selectedProject != null) projectSummary.Setup(selectedProject, PlayersHeadquarters.projects.GetState(selectedProject));
     }
 
     public override void OnUpdate()
     {
         base.OnUpdate();
-        var running = Factory.projects.GetProjectInProgress();
-        var (project, upgradeTimeLeft) = (Factory.GetProjectTimeLeft(), Factory.GetUpgradeTimeLeft());
+        var running = PlayersHeadquarters.projects.GetProjectInProgress();
+        var (project, upgradeTimeLeft) = (PlayersHeadquarters.GetProjectTimeLeft(), PlayersHeadquarters.GetUpgradeTimeLeft());
         if (running != null) mRunningProjectID = running.ProjectID;
         var second = Headquarters.ServerTimeMilliseconds / 1000;
         if (second == mLastSecond) return;
         mLastSecond = second;
-        tree.ShowColumnNote(Factory.hqLevel, Factory.isUpgrading ? GameUtility.FormatTimeSpan(upgradeTimeLeft) : "");
+        tree.ShowColumnSubheading(PlayersHeadquarters.hqLevel, PlayersHeadquarters.isUpgrading ? GameUtility.FormatTimeSpan(upgradeTimeLeft) : "");
         if (running != null) tree.ShowProgress(GameUtility.FormatTimeSpan(project), 1 - (float)(project.TotalMinutes / Math.Max(1, ProjectsManager.GetProject(running.ProjectID)?.buildTimeMins ?? 1)));
     }
 }
@@ -125,11 +125,11 @@ public class UIProject : UIElement
     private Project mProject = new();
     private Project.State mState = Project.State.Complete;
 
-    private static Headquarters Factory => Game.instance.headquarters;
+    private static Headquarters PlayersHeadquarters => Game.instance.headquarters;
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Add<SurfaceGraphic>();
+        ui.Node.Add<UIElementBackground>();
         ui.Put("Picture", out picture).Fill(0, 0, 0, 320);
         ui.Put<Graphic>("Fade", out var fade).AlongBottom(80, 319);
         fade.CatchesTouches = false;
@@ -189,8 +189,8 @@ public class UIProject : UIElement
         idleObject.SetActive(inState is not (Project.State.Complete or Project.State.InProgress));
         lockedObject.SetActive(locked);
         buildTimeText.Text = GameUtility.FormatTimeSpan(TimeSpan.FromMinutes(inProject.buildTimeMins));
-        var staff = Factory.bonuses.GetProjectStaffCost(inProject.staff);
-        costStaffText.SetLocalisedText(Texts.StaffOfFree, staff, Math.Max(0, Factory.GetAvalibleStaff()));
+        var staff = PlayersHeadquarters.bonuses.GetProjectStaffCost(inProject.staff);
+        costStaffText.SetLocalisedText(Texts.StaffOfFree, staff, Math.Max(0, PlayersHeadquarters.GetAvalibleStaff()));
         costMoneyText.Text = GameUtility.Money(inProject.cost);
         if (inState == Project.State.LockedHQ) lockedLevelRequired.SetLocalisedText(Texts.OpensWithFactoryLevel, inProject.hqLvl);
         else if (locked) lockedLevelRequired.SetLocalisedText(inState == Project.State.LockedOtherInProgress ? Texts.OtherProjectRuns : Texts.NeedsProjectBefore);
@@ -199,8 +199,8 @@ public class UIProject : UIElement
         if (inState == Project.State.InProgress)
         {
             ShowTimeLeft();
-            GameUtility.SetOptionalTextIntValue(staffAllocated, Factory.projects.GetProjectInProgress()?.StaffAllocated ?? 0, UIConstants.STAFF_BUSY_ICON);
-            rushButton.Setup(Texts.RushProject, Factory.GetProjectTimeLeft, Factory.GetProjectRushCost, () => HeadquartersUpgrade.RushProject());
+            GameUtility.SetOptionalTextIntValue(staffAllocated, PlayersHeadquarters.projects.GetProjectInProgress()?.StaffAllocated ?? 0, UIConstants.STAFF_BUSY_ICON);
+            rushButton.Setup(Texts.RushProject, PlayersHeadquarters.GetProjectTimeLeft, PlayersHeadquarters.GetProjectRushCost, () => HeadquartersUpgrade.RushProject());
         }
         buildProjectButton.Setup(new() { title = Texts.StartProject, money = inProject.cost, staff = staff }, StartProject, true);
         buildProjectButton.title.SetLocalisedText(Texts.BeginProject);
@@ -209,7 +209,7 @@ public class UIProject : UIElement
     private void StartProject() => HeadquartersUpgrade.BuildProject(mProject.id,
         () => Game.instance.tweetManager.SendTweet((SourceEnum.Source)mProject.tweet, null, TeamNews.AskToAllowNotifications));
 
-    private void ShowTimeLeft() => GameUtility.FormatTimeSpan(Factory.GetProjectTimeLeft(), buildTimeRemaining);
+    private void ShowTimeLeft() => GameUtility.FormatTimeSpan(PlayersHeadquarters.GetProjectTimeLeft(), buildTimeRemaining);
 
     protected override void OnFrame()
     {

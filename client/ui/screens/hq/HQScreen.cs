@@ -18,10 +18,10 @@ public class HQScreen : UIScreen
 
     public override bool isPrepared => UIManager.instance.PrepareHQ();
 
-    private static Headquarters Factory => Game.instance.headquarters;
+    private static Headquarters PlayersHeadquarters => Game.instance.headquarters;
     private static FactoryScene? Scene => World.Current.HasWindow ? FactoryScene.Current : null;
 
-    protected override void Layout(Ui ui) => ui.LayoutShowcasePage(page =>
+    protected override void Layout(Ui ui) => ui.LayoutLargePicturePage(page =>
     {
         screenName = Texts.Factory;
         navBarSettings = new() { showContinueButton = false, showStaff = true };
@@ -38,7 +38,7 @@ public class HQScreen : UIScreen
             side.Add(out staffWidget).Height(150);
             side.Add(out activeProject).Height(104);
         }, 16, name: "Side").AlongRight(352, 24, 88, 96);
-        page.Second(out engineersButton, Texts.Engineers, "spanner").Label(out avalibleEngineers);
+        page.Second(out engineersButton, Texts.Engineers, "spanner").GetLabel(out avalibleEngineers);
         page.MainButton(out projectsButton, Texts.Projects);
     });
 
@@ -72,8 +72,8 @@ public class HQScreen : UIScreen
         picture.SetActive(Scene == null && !unbuiltHQ.IsSwitchedOn);
         var livery = CarRenderManager.instance.GetPlayerLiveryData();
         if (Scene is { } scene) scene.RainStrength = rain;
-        else (picture.Level, picture.Livery, picture.Series) = (Factory.hqLevel, CarAppearance.GetLiveryLook(livery), CarAppearance.GetBodyShape(livery));
-        avalibleEngineers.Text = $"{Localisation.Localise(Texts.Engineers)}  {Factory.engineerManager.applicantCount}";
+        else (picture.Level, picture.Livery, picture.Series) = (PlayersHeadquarters.hqLevel, CarAppearanceLookup.GetLiveryLook(livery), CarAppearanceLookup.GetBodyShape(livery));
+        avalibleEngineers.Text = $"{Localisation.Localise(Texts.Engineers)}  {PlayersHeadquarters.engineerManager.applicantCount}";
         levelWidget.Setup();
         staffWidget.Setup();
         activeProject.Setup();
@@ -83,7 +83,7 @@ public class HQScreen : UIScreen
     public override void OnUpdate()
     {
         base.OnUpdate();
-        if (levelWidget.upgradeFinished || Factory.engineerManager.GetApplicantRefreshTimespan() < TimeSpan.Zero || Factory.projects.IsBuilding() && Factory.GetProjectTimeLeft() < TimeSpan.Zero) HeadquartersUpgrade.OnTimerExpired();
+        if (levelWidget.upgradeFinished || PlayersHeadquarters.engineerManager.GetApplicantRefreshTimespan() < TimeSpan.Zero || PlayersHeadquarters.projects.IsBuilding() && PlayersHeadquarters.GetProjectTimeLeft() < TimeSpan.Zero) HeadquartersUpgrade.OnTimerExpired();
     }
 }
 
@@ -134,7 +134,7 @@ public class UIHeadquartersLevelWidget : UIElement
     public const float DefaultHeight = 178;
 
     public UIHQLevel levelNumber, nextLevel;
-    public Label staffCapacity, timeLeftText, lockedTier, nextBuildingName;
+    public Label staffCapacity, timeLeftText, lockedTier, nextLevelBuildingName;
     public SegmentedBar levels;
     public Node upgradeObject, lockedOject, maxLevelObject;
     public UIPurchaseButton upgradeHqButton;
@@ -142,9 +142,9 @@ public class UIHeadquartersLevelWidget : UIElement
     private Node mNextLevelNode = null!;
 
     /// <summary>Whether the time of the extension is over, so that the backend has to confirm it.</summary>
-    public bool upgradeFinished => Factory.isUpgrading && Factory.GetUpgradeTimeLeft() <= TimeSpan.Zero;
+    public bool upgradeFinished => PlayersHeadquarters.isUpgrading && PlayersHeadquarters.GetUpgradeTimeLeft() <= TimeSpan.Zero;
 
-    private static Headquarters Factory => Game.instance.headquarters;
+    private static Headquarters PlayersHeadquarters => Game.instance.headquarters;
 
     protected override void Layout(Ui ui) => ui.Column(level =>
     {
@@ -165,7 +165,7 @@ public class UIHeadquartersLevelWidget : UIElement
         }, 14).Height(26);
         level.Row(next =>
         {
-            next.Name(out nextBuildingName).Grow();
+            next.Name(out nextLevelBuildingName).Grow();
             next.TextLine(out staffCapacity, "", TextColour.Good);
         }).Height(26).GetNode(out upgradeObject);
         level.Row(locked =>
@@ -181,16 +181,16 @@ public class UIHeadquartersLevelWidget : UIElement
 
     public void Setup()
     {
-        var mode = Factory.isMaxLevel ? Mode.Maxed : Factory.isUpgrading ? Mode.Rush : Mode.Upgrade;
-        levelNumber.Setup(Factory.hqLevel);
-        nextLevel.Setup(Factory.hqLevel + 1);
-        levels.FilledCount = Factory.hqLevel;
+        var mode = PlayersHeadquarters.isMaxLevel ? Mode.Maxed : PlayersHeadquarters.isUpgrading ? Mode.Rush : Mode.Upgrade;
+        levelNumber.Setup(PlayersHeadquarters.hqLevel);
+        nextLevel.Setup(PlayersHeadquarters.hqLevel + 1);
+        levels.FilledCount = PlayersHeadquarters.hqLevel;
         maxLevelObject.SetActive(mode == Mode.Maxed);
         timeLeftText.SetActive(mode == Mode.Rush);
         rushButton.SetActive(mode == Mode.Rush);
-        nextBuildingName.SetLocalisedText(UIConstructionLabel.GetBuildingName(Factory.hqLevel + 1));
+        nextLevelBuildingName.SetLocalisedText(UIConstructionLabel.GetBuildingName(PlayersHeadquarters.hqLevel + 1));
 
-        var unlockTier = mode == Mode.Upgrade ? Factory.nextLevelUnlockTier : 0;
+        var unlockTier = mode == Mode.Upgrade ? PlayersHeadquarters.nextLevelUnlockTier : 0;
         var locked = Game.instance.player.playerChampionshipData.currentSeriesID < unlockTier;
         lockedOject.SetActive(locked);
         upgradeObject.SetActive(mode != Mode.Maxed && !locked);
@@ -198,11 +198,11 @@ public class UIHeadquartersLevelWidget : UIElement
         new PlacedElement(Node).Height(upgradeObject.IsSwitchedOn ? DefaultHeight : 118);
         lockedTier.SetLocalisedText(Texts.HomeOpensInTier, unlockTier + 1);
         upgradeHqButton.SetActive(mode == Mode.Upgrade && !locked);
-        if (mode != Mode.Maxed) staffCapacity.SetLocalisedText(Texts.StaffRoomGain, Factory.GetMaxStaffForHQLevel(Factory.hqLevel + 1) - Factory.GetMaxStaffForCurrentHQLevel());
-        if (mode == Mode.Rush) rushButton.Setup(Texts.RushFactory, Factory.GetUpgradeTimeLeft, Factory.GetRushCost, () => HeadquartersUpgrade.RushHQ());
+        if (mode != Mode.Maxed) staffCapacity.SetLocalisedText(Texts.StaffRoomGain, PlayersHeadquarters.GetMaxStaffForHQLevel(PlayersHeadquarters.hqLevel + 1) - PlayersHeadquarters.GetMaxStaffForCurrentHQLevel());
+        if (mode == Mode.Rush) rushButton.Setup(Texts.RushFactory, PlayersHeadquarters.GetUpgradeTimeLeft, PlayersHeadquarters.GetRushCost, () => HeadquartersUpgrade.RushHQ());
         else if (mode == Mode.Upgrade)
         {
-            upgradeHqButton.Setup(new() { title = Texts.UpgradeFactory, money = Factory.GetUpgradeCost() }, OnUpgradeHQ, true);
+            upgradeHqButton.Setup(new() { title = Texts.UpgradeFactory, money = PlayersHeadquarters.GetUpgradeCost() }, OnUpgradeHQ, true);
             upgradeHqButton.title.SetLocalisedText(Texts.LevelUp);
         }
         OnFrame();
@@ -212,7 +212,7 @@ public class UIHeadquartersLevelWidget : UIElement
 
     protected override void OnFrame()
     {
-        if (Game.IsActive() && Factory.isUpgrading) GameUtility.FormatTimeSpan(Factory.GetUpgradeTimeLeft(), timeLeftText);
+        if (Game.IsActive() && PlayersHeadquarters.isUpgrading) GameUtility.FormatTimeSpan(PlayersHeadquarters.GetUpgradeTimeLeft(), timeLeftText);
     }
 }
 
@@ -244,7 +244,7 @@ public class UIHeadquartersStaffWidget : UIElement
     public UICurrencyPopWidget currencyPop;
     private int mStaffMultiplier = 1;
 
-    private static Headquarters Factory => Game.instance.headquarters;
+    private static Headquarters PlayersHeadquarters => Game.instance.headquarters;
 
     protected override void Layout(Ui ui) => ui.Column(staff =>
     {
@@ -286,7 +286,7 @@ public class UIHeadquartersStaffWidget : UIElement
 
     public void Setup()
     {
-        var (now, capacity, free) = (Factory.GetCurrentStaff(), Factory.GetMaxStaffForCurrentHQLevel(), Math.Max(0, Factory.GetAvalibleStaff()));
+        var (now, capacity, free) = (PlayersHeadquarters.GetCurrentStaff(), PlayersHeadquarters.GetMaxStaffForCurrentHQLevel(), Math.Max(0, PlayersHeadquarters.GetAvalibleStaff()));
         currentStaff.Text = $"{UIConstants.STAFF_ICON} {now}/{capacity}";
         avalibleStaff.SetLocalisedText(Texts.PeopleFree, free);
         occupiedStaff.SetLocalisedText(Texts.PeopleAtWork, now - free);
@@ -297,13 +297,13 @@ public class UIHeadquartersStaffWidget : UIElement
             staffIcons[i].Setup(now >= staffCount, now - free >= staffCount, capacity >= staffCount);
         }
         new PlacedElement(Node).Height(capacity > IconsPerRow * UIHeadquartersStaffIconWidget.PeoplePerIcon ? 178 : 150);
-        maxHQLevelObject.SetActive(now >= capacity && Factory.isMaxStaffLevel);
+        maxHQLevelObject.SetActive(now >= capacity && PlayersHeadquarters.isMaxStaffLevel);
         // Suggests a larger factory if there is no room for more staff. In the first tier, the factory can't be extended yet.
-        noStaffToHireObject.SetActive(now >= capacity && !Factory.isMaxStaffLevel && GameUIFacade.Current.PlayerSeriesId > 0);
+        noStaffToHireObject.SetActive(now >= capacity && !PlayersHeadquarters.isMaxStaffLevel && GameAccessForUI.Current.PlayerSeriesId > 0);
         if (noStaffToHireObject.IsSwitchedOn)
         {
-            nextStaffUpgradeAmount.SetLocalisedText(Texts.StaffRoomGain, Factory.GetMaxStaffForHQLevel(Factory.hqLevel + 1) - capacity);
-            hqLevel.Setup(Factory.hqLevel + 1);
+            nextStaffUpgradeAmount.SetLocalisedText(Texts.StaffRoomGain, PlayersHeadquarters.GetMaxStaffForHQLevel(PlayersHeadquarters.hqLevel + 1) - capacity);
+            hqLevel.Setup(PlayersHeadquarters.hqLevel + 1);
             gotoHQButton.SetActive(UIManager.instance.currentScreen is not HQScreen);
         }
         hireStaffObject.SetActive(now < capacity);
@@ -313,11 +313,11 @@ public class UIHeadquartersStaffWidget : UIElement
     /// <summary>Changes how many people the button hires. <paramref name="inValue"/> is the change in tens of people.</summary>
     public void ModifyStaffMultiplier(int inValue)
     {
-        var maxStaffMultiplier = (Factory.GetMaxStaffForCurrentHQLevel() - Factory.GetCurrentStaff()) / UIHeadquartersStaffIconWidget.PeoplePerIcon;
+        var maxStaffMultiplier = (PlayersHeadquarters.GetMaxStaffForCurrentHQLevel() - PlayersHeadquarters.GetCurrentStaff()) / UIHeadquartersStaffIconWidget.PeoplePerIcon;
         mStaffMultiplier = Math.Clamp(mStaffMultiplier + inValue, 1, Math.Max(1, maxStaffMultiplier));
         minusStaffButton.Interactable = mStaffMultiplier > 1;
         plusStaffButton.Interactable = mStaffMultiplier < maxStaffMultiplier;
-        upgradeStaffButton.Setup(new() { title = Texts.HireStaff, money = Factory.GetStaffUpgradeCost(mStaffMultiplier) },
+        upgradeStaffButton.Setup(new() { title = Texts.HireStaff, money = PlayersHeadquarters.GetStaffUpgradeCost(mStaffMultiplier) },
             () => HeadquartersUpgrade.UpgradeStaff(mStaffMultiplier, OnStaffUpgraded), true);
         // Between the plus and minus buttons, there is only room for a number and an icon.
         upgradeStaffButton.title.Text = $"+{mStaffMultiplier * UIHeadquartersStaffIconWidget.PeoplePerIcon} {UIConstants.STAFF_ICON}";
@@ -343,14 +343,14 @@ public sealed class UIActiveProject : UIElement
     public Button button;
     public Icon icon;
     public Label nameText, descriptionText, staffAllocated, buildTimeRemaining;
-    public Bar progressBar;
+    public ValueBar progressBar;
     public UIRushButton rushButton;
 
-    private static Headquarters Factory => Game.instance.headquarters;
+    private static Headquarters PlayersHeadquarters => Game.instance.headquarters;
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Add<SurfaceGraphic>();
+        ui.Node.Add<UIElementBackground>();
         ui.ClickableBox(out button, press => press.Column(project =>
         {
             project.Row(head =>
@@ -371,25 +371,25 @@ public sealed class UIActiveProject : UIElement
 
     public void Setup()
     {
-        var running = Factory.projects.GetProjectInProgress() is { } now ? ProjectsManager.GetProject(now.ProjectID) : null;
+        var running = PlayersHeadquarters.projects.GetProjectInProgress() is { } now ? ProjectsManager.GetProject(now.ProjectID) : null;
         foreach (var progressNode in new[] { buildTimeRemaining.Node, staffAllocated.Node, progressBar.Node, rushButton.Node }) progressNode.SetActive(running != null);
         new PlacedElement(Node).Height(running != null ? 148 : 84);
         if (running != null)
         {
-            GameUtility.SetOptionalTextIntValue(staffAllocated, Factory.projects.GetProjectInProgress()?.StaffAllocated ?? 0, UIConstants.STAFF_BUSY_ICON);
-            rushButton.Setup(Texts.RushProject, Factory.GetProjectTimeLeft, Factory.GetProjectRushCost, () => HeadquartersUpgrade.RushProject());
+            GameUtility.SetOptionalTextIntValue(staffAllocated, PlayersHeadquarters.projects.GetProjectInProgress()?.StaffAllocated ?? 0, UIConstants.STAFF_BUSY_ICON);
+            rushButton.Setup(Texts.RushProject, PlayersHeadquarters.GetProjectTimeLeft, PlayersHeadquarters.GetProjectRushCost, () => HeadquartersUpgrade.RushProject());
         }
         icon.Name = running == null ? "upgrade" : ProjectIcons.Icon(running);
-        var canStartProject = Factory.projects.CanBuildProject();
+        var canStartProject = PlayersHeadquarters.projects.CanBuildProject();
         nameText.SetLocalisedText(running?.name ?? (canStartProject ? Texts.NoProjectRuns : Texts.ProjectsFinished));
-        descriptionText.SetLocalisedText(running?.desc ?? (canStartProject ? Texts.ChooseProject : Factory.isMaxLevel ? Texts.ProjectsAllWork : Texts.ProjectsNeedLevel));
+        descriptionText.SetLocalisedText(running?.desc ?? (canStartProject ? Texts.ChooseProject : PlayersHeadquarters.isMaxLevel ? Texts.ProjectsAllWork : Texts.ProjectsNeedLevel));
         OnFrame();
     }
 
     protected override void OnFrame()
     {
-        if (!Game.IsActive() || Factory.projects.GetProjectInProgress() is not { } running) return;
-        var left = Factory.GetProjectTimeLeft();
+        if (!Game.IsActive() || PlayersHeadquarters.projects.GetProjectInProgress() is not { } running) return;
+        var left = PlayersHeadquarters.GetProjectTimeLeft();
         GameUtility.FormatTimeSpan(left, buildTimeRemaining);
         var minutes = ProjectsManager.GetProject(running.ProjectID)?.buildTimeMins ?? 1;
         progressBar.Value = 1 - (float)(left.TotalMinutes / minutes);

@@ -4,7 +4,7 @@ using Career;
 public class HireStaffScreen : UIScreen
 {
     /// <summary>The number of words with which the page rates the team's pit stops, from "poor" to "fast".</summary>
-    private const int PitStopLevelCount = 5;
+    private const int PitStopRatingCount = 5;
 
     public CarStage carImage;
     public UIHeadquartersLevelWidget hqLevel;
@@ -12,9 +12,9 @@ public class HireStaffScreen : UIScreen
     public UIEngineer leadEngineer;
     public Label pitstopTimeLabel, fastLabel, quickLabel, averageLabel, slowLabel, poorLabel;
     public SegmentedBar pitstopSpeedImageColor;
-    public Button engineerButton, applicantsButton;
+    public Button engineerDetailsButton, applicantsButton;
 
-    protected override void Layout(Ui ui) => ui.LayoutShowcasePage(page =>
+    protected override void Layout(Ui ui) => ui.LayoutLargePicturePage(page =>
     {
         screenName = Texts.Staff;
         navBarSettings = new() { showContinueButton = false, showStaff = true };
@@ -30,19 +30,19 @@ public class HireStaffScreen : UIScreen
                     foreach (var (text, i) in new[] { Texts.PitStopPoor, Texts.PitStopSlow, Texts.PitStopAverage, Texts.PitStopQuick, Texts.PitStopFast }.Select((text, i) => (text, i)))
                     {
                         levelTexts.Text(out var label, text, TextStyles.Title, alignment: Align.End).Fill();
-                        GetPitStopLabel(i) = label;
+                        GetPitStopSpeedLabel(i) = label;
                     }
                 }).Size(180, 84);
             }, 8).Height(84);
-            pitStopColumn.Segments(out pitstopSpeedImageColor, PitStopLevelCount);
+            pitStopColumn.Segments(out pitstopSpeedImageColor, PitStopRatingCount);
         }, 10).Pad(24, 8, 24, 14).BottomLeft(24, 24, 440, 158).On(Surface.Panel);
         page.Ui.Column(side =>
         {
             side.Add(out hqLevel).Height(UIHeadquartersLevelWidget.DefaultHeight);
             side.Add(out staffWidget).Height(150);
-            side.ClickableBox(out engineerButton, press =>
+            side.ClickableBox(out engineerDetailsButton, press =>
             {
-                press.Node.Add<SurfaceGraphic>();
+                press.Node.Add<UIElementBackground>();
                 press.Column(engineerPanel =>
                 {
                     leadEngineer = engineerPanel.Node.Add<UIEngineer>();
@@ -53,7 +53,7 @@ public class HireStaffScreen : UIScreen
         page.MainButton(out applicantsButton, Texts.Applicants);
     });
 
-    private ref Label GetPitStopLabel(int pitStopLevel)
+    private ref Label GetPitStopSpeedLabel(int pitStopLevel)
     {
         switch (pitStopLevel)
         {
@@ -69,7 +69,7 @@ public class HireStaffScreen : UIScreen
     {
         base.OnStart();
         carImage.Prepare(this);
-        engineerButton.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.LeadEngineerDetailsScreen));
+        engineerDetailsButton.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.LeadEngineerDetailsScreen));
         applicantsButton.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.EngineerApplicationsScreen));
     }
 
@@ -95,11 +95,11 @@ public class HireStaffScreen : UIScreen
         bool isHelpedByTrait = false, isHurtByTrait = false;
         var time = Game.instance.player.team.GetPitTime(0, ref isHelpedByTrait, ref isHurtByTrait, includeTraits: false);
         // A pit stop time on the border between two ratings gets the better rating.
-        var level = Game.instance.titleDataManager.careerContent.Engineers.GetPitStopLevel(time);
-        var shownPitStopLevel = Math.Min((int)(level * PitStopLevelCount + .0001f), PitStopLevelCount - 1);
+        var level = Game.instance.titleDataManager.careerBalancingTables.Engineers.GetPitStopTimeRating(time);
+        var shownPitStopLevel = Math.Min((int)(level * PitStopRatingCount + .0001f), PitStopRatingCount - 1);
         pitstopTimeLabel.Text = GameUtility.FormatSeconds(time);
-        for (var pitStopLevel = 0; pitStopLevel < PitStopLevelCount; pitStopLevel++) GetPitStopLabel(pitStopLevel).SetActive(pitStopLevel == shownPitStopLevel);
+        for (var pitStopLevel = 0; pitStopLevel < PitStopRatingCount; pitStopLevel++) GetPitStopSpeedLabel(pitStopLevel).SetActive(pitStopLevel == shownPitStopLevel);
         pitstopSpeedImageColor.FilledCount = shownPitStopLevel + 1;
-        pitstopSpeedImageColor.Color = pitstopTimeLabel.Color = GetPitStopLabel(shownPitStopLevel).Color = GameUtility.GetFrontEndStatColor(level, 1);
+        pitstopSpeedImageColor.Color = pitstopTimeLabel.Color = GetPitStopSpeedLabel(shownPitStopLevel).Color = GameUtility.GetFrontEndStatColor(level, 1);
     }
 }

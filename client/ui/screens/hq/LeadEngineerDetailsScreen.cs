@@ -11,16 +11,16 @@ public class LeadEngineerDetailsScreen : UIScreen
     public Button applicantsButton, compareButton;
     public UIEngineer bestApplicant;
 
-    public override IPerson? titleSubject => TeamEngineer.CurrentLeadEngineer;
+    public override IPerson? personInScreenTitle => TeamEngineer.CurrentLeadEngineer;
 
-    private static Headquarters Factory => Game.instance.headquarters;
+    private static Headquarters PlayersHeadquarters => Game.instance.headquarters;
 
     protected override void Layout(Ui ui) => ui.LayoutSingleItemPage(page =>
     {
         screenName = Texts.LeadEngineer;
         navBarSettings = new() { showContinueButton = false, showStaff = true };
         leadEngineer = page.Ui.Node.Add<UIEngineer>();
-        page.Subject(subject =>
+        page.LayoutLargeItem(subject =>
         {
             subject.Put("Person", out person).BottomLeft(-54, -8, 590, 590);
             subject.Add(out leadEngineer.portrait).Hidden();
@@ -31,7 +31,7 @@ public class LeadEngineerDetailsScreen : UIScreen
             subject.LargeText(out leadEngineer.lastName).BottomLeft(0, 24, 464, 84).ShrinkToFit(48);
             leadEngineer.firstName.IsPlainText = leadEngineer.lastName.IsPlainText = true;
         });
-        page.Stats(stats =>
+        page.LayoutStatsPanel(stats =>
         {
             stats.Heading(Texts.Skills).Height(30);
             skills = new UIEngineerStatBar[3];
@@ -39,11 +39,11 @@ public class LeadEngineerDetailsScreen : UIScreen
             {
                 if (i > 0) stats.Line();
                 stats.Add(out skills[i]).Grow(1.2f);
-                skills[i].SetSkill(i);
+                skills[i].ShowSkillNameAndIcon(i);
                 stats.Body(use).Grow();
             }
         });
-        page.UpperPanel(contract =>
+        page.LayoutUpperPanel(contract =>
         {
             contract.Row(head =>
             {
@@ -64,7 +64,7 @@ public class LeadEngineerDetailsScreen : UIScreen
             contract.Space();
             contract.Add(out leadEngineer.renewButton).Height(48);
         });
-        page.LowerPanel(applicants =>
+        page.LayoutLowerPanel(applicants =>
         {
             applicants.Row(head =>
             {
@@ -79,7 +79,7 @@ public class LeadEngineerDetailsScreen : UIScreen
             applicants.Body(out noApplicantsLabel, Texts.NobodyApplies);
             applicants.Space();
         });
-        page.MainButton(out applicantsButton, Texts.Applicants).Label(out applicantsAvalible);
+        page.MainButton(out applicantsButton, Texts.Applicants).GetLabel(out applicantsAvalible);
     });
 
     public override void OnStart()
@@ -92,10 +92,10 @@ public class LeadEngineerDetailsScreen : UIScreen
     {
         base.Refresh();
         leadEngineer.SetupLeadEngineer();
-        applicantsAvalible.Text = $"{Localisation.Localise(Texts.Applicants)}  {Factory.engineerManager.applicantCount}";
+        applicantsAvalible.Text = $"{Localisation.Localise(Texts.Applicants)}  {PlayersHeadquarters.engineerManager.applicantCount}";
         ShowBestApplicant();
-        if (Factory.engineerManager.engineer is not { } engineer) return;
-        if (Game.instance.titleDataManager.careerContent.Engineers.GetBonus(engineer.bonusID) is not { value: not 0 }) leadEngineer.bonusDescription.SetLocalisedText(Texts.NoEngineerBonus);
+        if (PlayersHeadquarters.engineerManager.engineer is not { } engineer) return;
+        if (Game.instance.titleDataManager.careerBalancingTables.Engineers.GetBonus(engineer.bonusID) is not { value: not 0 }) leadEngineer.bonusDescription.SetLocalisedText(Texts.NoEngineerBonus);
         else if (leadEngineer.bonusDescription.Text == leadEngineer.bonusName.Text) leadEngineer.bonusDescription.SetLocalisedText("");
         person.Look = leadEngineer.portrait.body.picture.Look;
         person.Quality = (int)engineer.GetRarity();
@@ -106,12 +106,12 @@ public class LeadEngineerDetailsScreen : UIScreen
 
     private void ShowBestApplicant()
     {
-        var engineerManager = Factory.engineerManager;
+        var engineerManager = PlayersHeadquarters.engineerManager;
         var best = engineerManager.GetApplicant(engineerManager.GetSlotsByBestApplicant()[0]);
         compareButton.SetActive(best != null);
         noApplicantsLabel.SetActive(best == null);
         if (best == null) return;
         bestApplicant.Show(best);
-        bestApplicant.CompareWith(best, engineerManager.engineer);
+        bestApplicant.ShowSkillDifferencesToOther(best, engineerManager.engineer);
     }
 }

@@ -12,7 +12,7 @@ public class DilemmaDialogBox : UIDialogBox
     public Node mediaObject;
     public LogoGraphic mediaLogo;
 
-    private Speaker mSpeaker = null!;
+    private SpeakerPortrait mSpeaker = null!;
     private IPerson? mSender;
     private PressDatabase.PressDBEntry? mPress;
     private DriverInventoryItem? mDriverSubject;
@@ -61,7 +61,7 @@ public class DilemmaDialogBox : UIDialogBox
         for (var i = 0; i < options.Length; i++)
         {
             options[i].SetActive(i < dilemma.options.Count);
-            if (i < dilemma.options.Count) options[i].Setup(i, dilemma.options[i], mDriverSubject, is_interview, OnAnswered, isWaitingForBackend => continueButtonInteractable = !isWaitingForBackend);
+            if (i < dilemma.options.Count) options[i].Setup(i, dilemma.options[i], mDriverSubject, is_interview, ShowTweetAboutAnswer, isWaitingForBackend => continueButtonInteractable = !isWaitingForBackend);
         }
         SetupSender(dilemma.sender);
         Open();
@@ -85,14 +85,14 @@ public class DilemmaDialogBox : UIDialogBox
         switch (sender)
         {
             case Dilemma.Sender.Media:
-                mPress = Services.Current.ReferenceData.pressDatabase.GetRandomPressOutlet();
+                mPress = Services.Current.GameCharacterData.pressDatabase.GetRandomPressOutlet();
                 ShowSender(mPress.GetName(), Texts.Press);
                 mediaLogo.Look = PressLogos.GetLogo(mPress.GetLogoIndex());
                 mSpeaker.Show(null);
                 mSender = null;
                 break;
             case Dilemma.Sender.Fan:
-                var fan = Services.Current.TextValues.CreateFan();
+                var fan = Services.Current.GameValuesForTexts.CreateFan();
                 ShowSender(fan?.name ?? "", Texts.Fan);
                 // The fan's face is kept, because he may write a post about the answer afterwards.
                 if (fan is Fan fanWithPortrait) engineerPortrait.SetFanPortrait(fanWithPortrait.GetPortrait());
@@ -141,7 +141,7 @@ public class DilemmaDialogBox : UIDialogBox
     }
 
     /// <summary>Called when the answer has taken effect. A post about it may follow before the player continues.</summary>
-    private void OnAnswered(int tweet)
+    private void ShowTweetAboutAnswer(int tweet)
     {
         var (sender, press, onDilemmaCompleted, textVariables) = (mSender, mPress, mDilemmaCompleteCallback, new StringVariableParser { subject = mDriverSubject });
         Hide();

@@ -3,11 +3,11 @@ public class TweetDialogBox : UIDialogBox
 {
     // The text keys of the account names for posts by fans. Each fan's post gets a random one of them.
     private const int FirstFanHandleTextId = 10000007, LastFanHandleTextId = 10000156;
-    private const int GoverningBodyHeadLogoIndex = 1, BuilderLogoIndex = 5;
+    private const int GoverningBodyPresidentLogoIndex = 1, ConstructionManagerLogoIndex = 5;
 
     private static readonly PortraitLook
-        Builder = new() { Head = 2, SkinTone = 2, Age = 1, Hair = 1, Beard = 3, HairColour = 1, Staff = true },
-        GoverningBodyHeadPortrait = new() { Female = true, Head = 4, SkinTone = 2, Age = 2, Hair = 3, Glasses = 1, HairColour = 5, Staff = true };
+        ConstructionManagerPortrait = new() { Head = 2, SkinTone = 2, Age = 1, Hair = 1, Beard = 3, HairColour = 1, Staff = true },
+        GoverningBodyPresidentPortrait = new() { Female = true, Head = 4, SkinTone = 2, Age = 2, Hair = 3, Glasses = 1, HairColour = 5, Staff = true };
 
     public Label senderName, senderHandle, senderType, tweetText;
     public UICharacterPortrait driverPortrait, engineerPortrait;
@@ -43,7 +43,7 @@ public class TweetDialogBox : UIDialogBox
             backButtons = [continueButton!];
         });
         (driverPortrait, engineerPortrait, mediaObject, mediaLogo) = (speaker.driverPortrait, speaker.engineerPortrait, speaker.mediaObject, speaker.mediaLogo);
-        (builder, GMAHead) = (speaker.AddRecurringCharacter(Builder, Theme.FromHex("F0A13C")), speaker.AddRecurringCharacter(GoverningBodyHeadPortrait, Theme.FromHex("5B6BB5")));
+        (builder, GMAHead) = (speaker.AddRecurringCharacter(ConstructionManagerPortrait, Theme.FromHex("F0A13C")), speaker.AddRecurringCharacter(GoverningBodyPresidentPortrait, Theme.FromHex("5B6BB5")));
     }
 
     public void Show(TweetQueueEntry tweet)
@@ -105,9 +105,9 @@ public class TweetDialogBox : UIDialogBox
 
     public void SetupUnique(UniquePeopleDatabase.UniquePeopleDBEntry unique_entry)
     {
-        ShowSpeaker(unique_entry.GetLogoIndex() switch { GoverningBodyHeadLogoIndex => GMAHead, BuilderLogoIndex => builder, _ => null });
+        ShowSpeaker(unique_entry.GetLogoIndex() switch { GoverningBodyPresidentLogoIndex => GMAHead, ConstructionManagerLogoIndex => builder, _ => null });
         (senderName.Text, senderHandle.Text) = (unique_entry.GetName(), unique_entry.GetHandle());
-        senderType.SetLocalisedText(unique_entry.GetLogoIndex() == GoverningBodyHeadLogoIndex ? Texts.Federation : Texts.Builder);
+        senderType.SetLocalisedText(unique_entry.GetLogoIndex() == GoverningBodyPresidentLogoIndex ? Texts.Federation : Texts.Builder);
     }
 
     private void ShowSpeaker(Node? speaker)

@@ -19,11 +19,11 @@ public class UIDilemmaOption : UIElement
     private DilemmaOption? mOption;
     private DriverInventoryItem? mDriver;
     private Action<int> mOnAnswered = static _ => { };
-    private Action<bool> mOnWaitingForBackendChanged = static _ => { };
+    private Action<bool> mOnSendingStateChanged = static _ => { };
 
     protected override void Layout(Ui ui)
     {
-        ui.Choice(out toggle, ChoiceFace.ControlKind.Option, card => card.Column(column =>
+        ui.Choice(out toggle, SelectableItemGraphic.ControlKind.Option, card => card.Column(column =>
         {
             column.Text(out optionText, "", TextStyles.NameLarge).Grow();
             (optionText.Wrap, optionText.MaxLines, optionText.Vertical) = (true, 2, Align.Start);
@@ -49,7 +49,7 @@ public class UIDilemmaOption : UIElement
     /// <param name="onWaitingForBackendChanged">Called with true when the answer is sent, and with false if it didn't reach the backend.</param>
     public void Setup(int index, DilemmaOption option, DriverInventoryItem? driver, bool is_interview, Action<int> onAnswered, Action<bool> onWaitingForBackendChanged)
     {
-        (mIndex, mOption, mDriver, mIsInterview, mOnAnswered, mOnWaitingForBackendChanged) = (index, option, driver, is_interview, onAnswered, onWaitingForBackendChanged);
+        (mIndex, mOption, mDriver, mIsInterview, mOnAnswered, mOnSendingStateChanged) = (index, option, driver, is_interview, onAnswered, onWaitingForBackendChanged);
         optionText.SetLocalisedText(option.ID, driver);
         var outcome = option.outcome;
         UIDilemmaOutcomeBase[] rows = [driverXP, engineerPerf, engineerRel, engineerPit, engineerTrait, materials, tokens, money];
@@ -66,8 +66,8 @@ public class UIDilemmaOption : UIElement
 
     private void OnButton()
     {
-        mOnWaitingForBackendChanged(true);
-        Game.instance.userDataManager.dilemmaManager.SelectDilemmaOutcome(mIndex, mDriver, () => mOnAnswered(mOption?.tweet ?? -1), mIsInterview, () => mOnWaitingForBackendChanged(false));
+        mOnSendingStateChanged(true);
+        Game.instance.userDataManager.dilemmaManager.SelectDilemmaOutcome(mIndex, mDriver, () => mOnAnswered(mOption?.tweet ?? -1), mIsInterview, () => mOnSendingStateChanged(false));
     }
 }
 
@@ -100,7 +100,7 @@ public abstract class UIDilemmaOutcomeBase : UIElement
         nameLabel.SetLocalisedText(name);
         value.Text = amount;
         var colour = isPositive ? Theme.Good : Theme.Bad;
-        var choiceFace = Node.GetAbove<ChoiceFace>()!;
+        var choiceFace = Node.GetAbove<SelectableItemGraphic>()!;
         choiceFace.AddTintedGraphic(icon, colour, Ui.GetColourOnLightBackground(colour));
         choiceFace.AddTintedGraphic(value, colour, Ui.GetColourOnLightBackground(colour));
         return true;
@@ -135,7 +135,7 @@ public sealed class UIDilemmaOptionEngineerStat : UIDilemmaOutcomeBase
     {
         base.Layout(ui);
         var row = value.Node.Parent!;
-        new Ui(row).Tag(out statValue).Fit(true, false).Part(out background);
+        new Ui(row).Tag(out statValue).Fit(true, false).GetComponent(out background);
         statValue.Style = TextStyles.NameMedium;
         value.Node.MoveTo(row);
     }
@@ -167,7 +167,7 @@ public sealed class UIDilemmaOptionEngineerStat : UIDilemmaOutcomeBase
 
 public sealed class UIDilemmaOptionEngineerTrait : UIDilemmaOutcomeBase
 {
-    public override bool Setup(DilemmaOutcome outcome) => outcome.EngineerTrait is { } id && Game.instance.titleDataManager.careerContent.Engineers.GetBonus(id) is { } bonus
+    public override bool Setup(DilemmaOutcome outcome) => outcome.EngineerTrait is { } id && Game.instance.titleDataManager.careerBalancingTables.Engineers.GetBonus(id) is { } bonus
         ? Show(ProjectIcons.Icon(bonus.icon), Localisation.Localise(Texts.LeadEngineer, TeamEngineer.CurrentLeadEngineer), Localisation.GetTextOrKey(bonus.nameID), !bonus.isNegTrait) : Hide();
 }
 

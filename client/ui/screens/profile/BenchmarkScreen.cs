@@ -3,21 +3,21 @@ public class BenchmarkScreen : UIScreen
 {
     public Button cancelButton;
     public Label selectedQualityLevelText, cancelText;
-    public Bar progress;
+    public ValueBar progress;
 
     private GraphicsBenchmarker mBenchmarker = null!;
     private FPSDisplay mFrameTimeDisplay = null!;
 
-    protected override void Layout(Ui ui) => ui.Loading(page =>
+    protected override void Layout(Ui ui) => ui.LayoutLoadingPage(page =>
     {
         screenName = Texts.PictureQuality;
         backgroundType = UIBackground.Type.Scene;
         navBarSettings = new() { showMoney = false, showTokens = false, showCalendarButton = false, showContinueButton = false };
         // Darkens the bottom of the page, because the floor below the car is bright there.
-        page.Ui.Put<CarImageShade>("Shade", out _).Fill();
+        page.Ui.Put<CarImageDarkeningOverlay>("Shade", out _).Fill();
         page.ProgressBar(out selectedQualityLevelText, out progress);
         selectedQualityLevelText.Color = Theme.Bone;
-        page.Second(out cancelButton).Label(out cancelText);
+        page.Second(out cancelButton).GetLabel(out cancelText);
     });
 
     public override void OnStart()

@@ -17,7 +17,7 @@ public class ConnectionStatusDialogBox : UIDialogBox
             dialog.Sign("warning", TextColour.Amber);
             dialog.Title(Texts.NoConnectionTitle);
             dialog.Body(out _reasonLabel, Texts.ConnectionAwaited);
-            dialog.Buttons(buttons => buttons.Second(Texts.Leave).Part(out leaveButton));
+            dialog.Buttons(buttons => buttons.Second(Texts.Leave).GetComponent(out leaveButton));
         }), "Lost").GetNode(out connectionLostNotice);
         // This notice doesn't disturb the race: it is at the top, beside the lap and the weather, and it doesn't react to clicks.
         ui.Row(slowNotice =>
@@ -33,7 +33,7 @@ public class ConnectionStatusDialogBox : UIDialogBox
         base.OnCreate();
         leaveButton.Clicked.Add(() =>
         {
-            PlayWithFriends.instance.lobbyManager.dataManager.LeaveRaceOffline();
+            PlayWithFriends.instance.lobbyManager.dataManager.LeaveRaceAndTellServerLater();
             MatchPhaseState.ShowHomeScreen();
         });
     }

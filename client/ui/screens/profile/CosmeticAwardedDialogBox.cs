@@ -1,10 +1,10 @@
 using Career;
 
 /// <summary>
-/// A cosmetic prize that the player has won. <c>BracketName</c> says for what: a range of places, or an event. <c>Text</c>
+/// A cosmetic prize that the player has won. <c>PlaceRangeName</c> says for what: a range of places, or an event. <c>Text</c>
 /// is the motto if the prize is a motto, and empty if it is a livery. For all other prizes, it names the kind of prize.
 /// </summary>
-public sealed record CosmeticAward(string BracketName, CosmeticType Kind, string Text, LogoLook Logo = default, LiveryPropertiesEntry? Livery = null, PlayerBannerData Banner = default)
+public sealed record CosmeticAward(string PlaceRangeName, CosmeticType Kind, string Text, LogoLook Logo = default, LiveryPropertiesEntry? Livery = null, PlayerBannerData Banner = default)
 {
     public static CosmeticAward Create(string bracket, CosmeticType type, string id) => type switch
     {
@@ -33,8 +33,8 @@ public class CosmeticAwardedDialogBox : UIDialogBox
         dialog.Content.Scroll(out scrollRect, list => rewards = list.AddMany<CosmeticAwardedEntry>(16)).Grow();
         dialog.Buttons(buttons =>
         {
-            showMeButton = buttons.Second(Texts.ShowMe).Button();
-            continueButton = buttons.MainButton(Texts.Continue).Button();
+            showMeButton = buttons.Second(Texts.ShowMe).GetFirstButton();
+            continueButton = buttons.MainButton(Texts.Continue).GetFirstButton();
         });
     });
 
@@ -49,7 +49,7 @@ public class CosmeticAwardedDialogBox : UIDialogBox
     public bool Show(EndSeasonCosmeticRewards granted)
     {
         var awards = new List<CosmeticAward>();
-        foreach (var bracket in LeaderboardRewardsTables.GetLastSeasonPrizes().CosmeticBrackets)
+        foreach (var bracket in LeaderboardRewardsTables.GetLastSeasonPrizes().CosmeticRewardEntries)
         {
             var place = Leaderboards.GetName(bracket);
             awards.AddRange(bracket.liveries.Where(granted.Liveries.Contains).Select(id => CosmeticAward.Create(place, CosmeticType.livery, $"{id}")));
@@ -69,7 +69,7 @@ public class CosmeticAwardedDialogBox : UIDialogBox
     /// <returns>False if the player has won no cosmetic prize, so that the dialog stays closed.</returns>
     public bool Show(EventCosmeticRewards granted, EventBracketPercentage bracket)
     {
-        var place = EventManager.GetBracketName(bracket);
+        var place = EventManager.GetPlaceRangeName(bracket);
         (CosmeticType Type, IEnumerable<string> Ids)[] grantedItems =
         [
             (CosmeticType.motto, granted.Mottos), (CosmeticType.banner, granted.Banners), (CosmeticType.logo, granted.Logos),
@@ -113,7 +113,7 @@ public class CosmeticAwardedEntry : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Height = 72;
-        ui.Node.Add<SurfaceGraphic>().Kind = Surface.Well;
+        ui.Node.Add<UIElementBackground>().Kind = Surface.SunkenArea;
         ui.Box(picture =>
         {
             picture.Put("Logo", out icon).Centre(52, 52);
@@ -130,7 +130,7 @@ public class CosmeticAwardedEntry : UIElement
 
     public void Setup(CosmeticAward award)
     {
-        bracket.Text = award.BracketName;
+        bracket.Text = award.PlaceRangeName;
         text.SetLocalisedText(award.Text);
         text.SetActive(award.Text.Length > 0);
         (icon.Look, banner.Banner) = (award.Logo, award.Banner);

@@ -17,13 +17,13 @@ public class EditProfileScreen : UIScreen
     public UIPlayerProfileCard playerProfile;
     public TeamNameDialogBox teamNameDialogBox;
     public ScrollView[] lists;
-    public Node choicesPanel;
+    public Node cosmeticItemsPanel;
 
     private readonly List<GenericCosmeticEntry>[] _cosmeticEntries = [[], [], [], []];
     private GridGroup[] _cosmeticGrids = null!;
-    private Template<GenericCosmeticEntry> _entryTemplate = null!;
+    private ComponentFactory<GenericCosmeticEntry> _entryTemplate = null!;
     private Mode? _initialTab;
-    private string? _initialItemID;
+    private string? _initialCosmeticItemID;
 
     public Mode mode { get; private set; } = Mode.Banner;
 
@@ -34,10 +34,10 @@ public class EditProfileScreen : UIScreen
     /// <param name="id">The item that is selected at once; null for none.</param>
     public static void OpenAtTab(CosmeticType type, string? id = null) => UIManager.instance.ChangeScreen(UIScreenType.EditProfileScreen, () =>
     {
-        if (UIManager.instance.GetScreen<EditProfileScreen>() is { } screen) (screen._initialTab, screen._initialItemID) = ((Mode)Math.Max(0, Array.FindIndex(CosmeticTabs, kind => kind.Type == type)), id);
+        if (UIManager.instance.GetScreen<EditProfileScreen>() is { } screen) (screen._initialTab, screen._initialCosmeticItemID) = ((Mode)Math.Max(0, Array.FindIndex(CosmeticTabs, kind => kind.Type == type)), id);
     });
 
-    protected override void Layout(Ui ui) => ui.LayoutShowcasePage(page =>
+    protected override void Layout(Ui ui) => ui.LayoutLargePicturePage(page =>
     {
         screenName = Texts.EditCard;
         navBarSettings = new() { showContinueButton = false, showCalendarButton = false };
@@ -59,9 +59,9 @@ public class EditProfileScreen : UIScreen
             for (var i = 0; i < CosmeticTabs.Length; i++)
             {
                 var (kind, index) = (CosmeticTabs[i], i);
-                panel.Scroll(out lists[i], column => column.Grid(_ => { }, kind.Width, kind.Height, kind.Columns, 8, stretch: true).Part(out _cosmeticGrids[index])).Fill(16, 16, 24, 16);
+                panel.Scroll(out lists[i], column => column.Grid(_ => { }, kind.Width, kind.Height, kind.Columns, 8, stretch: true).GetComponent(out _cosmeticGrids[index])).Fill(16, 16, 24, 16);
             }
-        }, "Choices").AlongRight(624, 24, 144, 24).On(Surface.Panel).GetNode(out choicesPanel);
+        }, "Choices").AlongRight(624, 24, 144, 24).On(Surface.Panel).GetNode(out cosmeticItemsPanel);
         page.Ui.Add(out teamNameDialogBox).AlongRight(624, 24, 144, 24);
         _entryTemplate = ui.Template<GenericCosmeticEntry>();
     });
@@ -87,8 +87,8 @@ public class EditProfileScreen : UIScreen
         var first = _initialTab ?? Mode.Banner;
         cosmeticToggle[(int)first].SetWithoutEvent(true);
         SetMode(first);
-        if (_initialItemID is { } id) OnCosmeticSelected(id, CosmeticTabs[(int)first].Type);
-        (_initialTab, _initialItemID) = (null, null);
+        if (_initialCosmeticItemID is { } id) OnCosmeticSelected(id, CosmeticTabs[(int)first].Type);
+        (_initialTab, _initialCosmeticItemID) = (null, null);
     }
 
     public override void Refresh()
@@ -99,12 +99,12 @@ public class EditProfileScreen : UIScreen
         SetupToggleLabels();
     }
 
-    public void UpdatePlayerData() => playerProfile.Setup(CosmeticLooks.GetPlayersCard());
+    public void UpdatePlayerData() => playerProfile.Setup(CosmeticLooks.GetPlayersTeamProfile());
 
     private void SetMode(Mode to)
     {
         mode = to;
-        choicesPanel.SetActive(to != Mode.TeamName);
+        cosmeticItemsPanel.SetActive(to != Mode.TeamName);
         for (var i = 0; i < lists.Length; i++) GameUtility.SetActive([lists[i].Node, lists[i].Bar!.Node], i == (int)to);
         teamNameDialogBox.SetActive(to == Mode.TeamName);
         playerProfile.EnableHighlights(to == Mode.TeamName ? CosmeticType.Count : CosmeticTabs[(int)to].Type);

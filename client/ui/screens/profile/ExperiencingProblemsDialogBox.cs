@@ -9,8 +9,8 @@ public class ExperiencingProblemsDialogBox : UIDialogBox
         dialog.Body(Texts.ProblemsInfo);
         dialog.Buttons(buttons =>
         {
-            backButtons = [buttons.Second(Texts.Cancel).Button()];
-            getInContactButton = buttons.MainButton(Texts.GetInTouch).Button();
+            backButtons = [buttons.Second(Texts.Cancel).GetFirstButton()];
+            getInContactButton = buttons.MainButton(Texts.GetInTouch).GetFirstButton();
         });
         getInContactButton.Clicked.AddPermanent(PreferencesScreen.OnGetInTouchButton);
     });

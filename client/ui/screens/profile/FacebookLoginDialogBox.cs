@@ -10,12 +10,12 @@ public class FacebookLoginDialogBox : UIDialogBox
         dialog.Body(Texts.LinkProfileInfo);
         dialog.Close(out var closeButton);
         backButtons = [closeButton];
-        dialog.Buttons(buttons => continueButton = buttons.MainButton(Texts.BeSeen).Button());
+        dialog.Buttons(buttons => continueButton = buttons.MainButton(Texts.BeSeen).GetFirstButton());
     });
 
     public void Show()
     {
-        continueButtonInteractable = GameUIFacade.Current is { IsInRaceQueue: false };
+        continueButtonInteractable = GameAccessForUI.Current is { IsInRaceQueue: false };
         Open();
     }
 

@@ -26,8 +26,8 @@ public class GenericCosmeticEntry : UIElement
             cell.Name(out motto).Fill(16, 0, 44).ShrinkToFit(13);
             cell.Put("Ring", out _selectionRing).Fill();
         }).Fill();
-        button.Node.Add<SurfaceGraphic>().Kind = Surface.Well;
-        ui.ClickableBox(out var helpButton, cell => cell.Box(lockBox => lockBox.Icon("lock", 16, TextColour.Soft).Fill(4, 4, 4, 4)).On(Surface.Well).Right(4, 4, 24, 24)).Fill().GetNode(out notOwnedOverlay);
+        button.Node.Add<UIElementBackground>().Kind = Surface.SunkenArea;
+        ui.ClickableBox(out var helpButton, cell => cell.Box(lockBox => lockBox.Icon("lock", 16, TextColour.Soft).Fill(4, 4, 4, 4)).On(Surface.SunkenArea).Right(4, 4, 24, 24)).Fill().GetNode(out notOwnedOverlay);
         Label helpText = null!;
         ui.Box(bubble => bubble.Small(out helpText, "", TextColour.Bone).Fill(6, 4, 6, 4).ShrinkToFit(11), "Help").On(Surface.Dialog).GetNode(out var helpBubble).Hidden();
         (helpText.Wrap, helpText.Horizontal, helpText.Vertical) = (true, Align.Centre, Align.Centre);

@@ -5,15 +5,15 @@ public class HighActivityDialogBox : UIDialogBox
     {
         dialog.Title(Texts.LoginQueueTitle);
         dialog.Body(Texts.LoginQueueInfo);
-        dialog.Buttons(buttons => continueButton = buttons.MainButton(Texts.LeaveQueue).Button());
+        dialog.Buttons(buttons => continueButton = buttons.MainButton(Texts.LeaveQueue).GetFirstButton());
     });
 
-    private Action? _onLeave;
+    private Action? _onLeaveQueue;
 
     /// <param name="onLeave">Runs when the player leaves the queue. Without it, he returns to the home screen and gets his fee back.</param>
     public void Show(Action? onLeave = null)
     {
-        _onLeave = onLeave;
+        _onLeaveQueue = onLeave;
         Open();
     }
 
@@ -27,8 +27,8 @@ public class HighActivityDialogBox : UIDialogBox
 
     public override void OnContinueButton()
     {
-        var onLeave = _onLeave ?? ServerMaintenanceDialogBox.CancelRaceAndGoHome;
-        _onLeave = null;
+        var onLeave = _onLeaveQueue ?? ServerMaintenanceDialogBox.CancelRaceAndGoHome;
+        _onLeaveQueue = null;
         Hide();
         onLeave();
     }

@@ -22,7 +22,7 @@ public class LanguageSelectDialogBox : UIDialogBox
             for (var i = 0; i < selection.pipContainers.Length; i++) selection.pipContainers[i].SetActive(i < languageCounters.Length);
             selection.Enabled = false;
         }).Height(48);
-        dialog.Buttons(buttons => backButtons = [closeButton = buttons.MainButton(Texts.Continue).Button()]);
+        dialog.Buttons(buttons => backButtons = [closeButton = buttons.MainButton(Texts.Continue).GetFirstButton()]);
         languageLeftButton.Clicked.AddPermanent(OnLanguageLeftButton);
         languageRightButton.Clicked.AddPermanent(OnLanguageRightButton);
     });

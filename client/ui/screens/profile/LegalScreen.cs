@@ -3,10 +3,10 @@ public class LegalScreen : UIScreen
 {
     public Label legalText;
 
-    protected override void Layout(Ui ui) => ui.Loading(page =>
+    protected override void Layout(Ui ui) => ui.LayoutLoadingPage(page =>
     {
         navBarSettings = new() { showTopBar = false, showBackButton = false, showContinueButton = false };
-        page.Ui.Put<TitleGraphic>("Title", out _).Fill();
+        page.Ui.Put<GameTitleGraphic>("Title", out _).Fill();
         page.Ui.Body(out legalText).Centre(640, 120, 0, 60);
         legalText.Horizontal = Align.Centre;
     });

@@ -16,7 +16,7 @@ public class LoginScreen : UIScreen
     public Node titleObject, loginBox, loginAccountBox, loginTypeBox, playfabIDContainer;
     public UIDownloadProgress downloadProgressBar;
     public Button newPlayerButton, continuePlayerButton, signInWithFacebook, signInWithApple, continueOnDeviceButton, backButton;
-    public Bar progressBar;
+    public ValueBar progressBar;
 
     private readonly AnimatedFloat progressFloat = new();
     private readonly List<string> mAvailableTextIDS = [];
@@ -26,10 +26,10 @@ public class LoginScreen : UIScreen
     private string currentLocID = "";
     private float mUpdateBarTimer = .5f, mChangeLoadingTextTimer, mLastProgressValue, mInitialProgressBarValue;
 
-    protected override void Layout(Ui ui) => ui.Loading(page =>
+    protected override void Layout(Ui ui) => ui.LayoutLoadingPage(page =>
     {
         navBarSettings = new() { showTopBar = false, showBackButton = false, showContinueButton = false };
-        page.Ui.Put<TitleGraphic>("Title", out _).Fill();
+        page.Ui.Put<GameTitleGraphic>("Title", out _).Fill();
         page.Ui.Column(box =>
         {
             box.Column(buttonsColumn =>
@@ -42,7 +42,7 @@ public class LoginScreen : UIScreen
                 buttonsColumn.MainButton(out continueOnDeviceButton, Texts.OnThisMachine);
                 buttonsColumn.Button(out signInWithFacebook, Texts.WithFriendsAccount);
                 buttonsColumn.Button(out signInWithApple, Texts.WithDeviceAccount);
-                buttonsColumn.QuietButton(out backButton, Texts.Back, "back");
+                buttonsColumn.OutlinedButton(out backButton, Texts.Back, "back");
             }).GetNode(out loginTypeBox);
         }).Centre(340, 180, 0, 110).GetNode(out loginBox);
 
@@ -86,7 +86,7 @@ public class LoginScreen : UIScreen
         ShowFirstPage();
         titleObject.SetActive(false);
         playfabIDContainer.SetActive(mPreviousState > PlayfabState.ConnectToPlayFab);
-        playFabIDText.Text = GameUIFacade.Current.PlayerId;
+        playFabIDText.Text = GameAccessForUI.Current.PlayerId;
 
         // After a restart of the game, this bar continues where the loading page's bar has stopped.
         var manager = UIManager.instance;
@@ -95,7 +95,7 @@ public class LoginScreen : UIScreen
         mLastProgressValue = RandomUtility.GetRandom(0, mBootState?.loadingProgress01 ?? 0);
         progressFloat.SetValue(0, mLastProgressValue, AnimatedFloat.Animation.Animate, 0, barTimerUpdateIntervalSec, EasingUtility.Easing.InOutQuad);
         signInWithApple.Node.SetActive(false);
-        signInWithFacebook.Label.SetLocalisedText(SignInService.Current.Name);
+        signInWithFacebook.Label.SetLocalisedText(SignInMethod.Current.Name);
         OnFrame();
     }
 
@@ -155,7 +155,7 @@ public class LoginScreen : UIScreen
 
     private void ShowFirstPage()
     {
-        var shouldAskForAccount = SignInService.Current.IsTokenNeededOnlyOnce || !Preferences.Has(SHOW_LOGIN_BUTTONS_KEY);
+        var shouldAskForAccount = SignInMethod.Current.IsTokenNeededOnlyOnce || !Preferences.Has(SHOW_LOGIN_BUTTONS_KEY);
         loginAccountBox.SetActive(shouldAskForAccount);
         loginTypeBox.SetActive(!shouldAskForAccount);
         backButton.Node.SetActive(shouldAskForAccount);
@@ -186,7 +186,7 @@ public class LoginScreen : UIScreen
         if (inState == PlayfabState.LoginPlayerChoice) loginBox.SetActive(false);
         if (inState != PlayfabState.ConnectToPlayFab) return;
         playfabIDContainer.SetActive(App.instance.playfabAccountManager.TryGetPlayfabLoginData() != null);
-        playFabIDText.Text = GameUIFacade.Current.PlayerId;
+        playFabIDText.Text = GameAccessForUI.Current.PlayerId;
     }
 
     private void SetProgress(float inValue01)
@@ -234,7 +234,7 @@ public class LoginScreen : UIScreen
         mState = state;
         // With recovery keys, the player needn't choose how to log in: a new career
         // begins on this machine at once, and an existing career asks for its key.
-        if (SignInService.Current.IsTokenNeededOnlyOnce)
+        if (SignInMethod.Current.IsTokenNeededOnlyOnce)
         {
             if (state == State.NewGame) OnDeviceIdButton();
             else OnFacebookButton();
@@ -276,7 +276,7 @@ public class LoginScreen : UIScreen
         else bootState.OnPlayerChoiceSignInWithApple(OnErrorSignInWithAppleLogin, OnCancelSignInWithAppleLogin);
     }
 
-    private void OnErrorFacebookLogin() => ShowFailure(SignInService.Current.FailureText);
+    private void OnErrorFacebookLogin() => ShowFailure(SignInMethod.Current.FailureText);
     private void OnErrorSignInWithAppleLogin() => ShowFailure(Texts.DeviceSignInFailed);
     private void OnCancelFacebookLogin() => EnableButtons();
     private void OnCancelSignInWithAppleLogin() => EnableButtons();
@@ -289,7 +289,7 @@ public class LoginScreen : UIScreen
 public sealed class UIDownloadProgress : UIWidget
 {
     public Label titleText, pctComplete, downloadSize;
-    public Bar progressBar;
+    public ValueBar progressBar;
 
     protected override void Layout(Ui ui) => ui.Row(row =>
     {

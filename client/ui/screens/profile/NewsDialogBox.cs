@@ -25,7 +25,7 @@ public class NewsDialogBox : UIDialogBox
                 pageButtonsRow.Text(out numberOfNewsItems, "", TextStyles.NameMedium, TextColour.Soft, Align.Centre).Width(44);
                 pageButtonsRow.IconButton(out nextBtn, "forward");
             }, 4).Width(148).Height(48).GetNode(out buttonContainer);
-            footer.Row(linkRow => linkRow.Button(out openURLButton, "", "forward").Label(out openURLButtonText).MinSize(112).GetNode(out openURLContainer))
+            footer.Row(linkRow => linkRow.Button(out openURLButton, "", "forward").GetLabel(out openURLButtonText).MinSize(112).GetNode(out openURLContainer))
                 .With<HorizontalGroup>(static row => row.MainAxisAlignment = Align.End).Grow();
             footer.Button(out var closeButton, Texts.Close).MinSize(120);
             backButtons = [closeButton];

@@ -8,8 +8,8 @@ public class NotificationsDialogBox : UIDialogBox
         dialog.Body(Texts.RemindersInfo);
         dialog.Buttons(buttons =>
         {
-            backButtons = [buttons.Second(Texts.NotNow).Button()];
-            continueButton = buttons.MainButton(Texts.RemindMe).Button();
+            backButtons = [buttons.Second(Texts.NotNow).GetFirstButton()];
+            continueButton = buttons.MainButton(Texts.RemindMe).GetFirstButton();
         });
     });
 

@@ -12,13 +12,13 @@ public class PlayerScreen : UIScreen
     public Badge editBannerNotification;
     public CarStage stage;
 
-    protected override void Layout(Ui ui) => ui.LayoutShowcasePage(page =>
+    protected override void Layout(Ui ui) => ui.LayoutLargePicturePage(page =>
     {
         screenName = Texts.YourTeam;
         navBarSettings = new() { showContinueButton = false, showCalendarButton = false, showVIP = true };
         page.Ui.Add(out stage).Fill();
         stage.car.Node.Rect.Fill(632, 88, 24, 296);
-        page.Ui.Put<CarImageShade>("Shade", out _).Fill();
+        page.Ui.Put<CarImageDarkeningOverlay>("Shade", out _).Fill();
         page.Ui.Add(out profileWidget).At(24, 88, 584, 236);
         page.Ui.Row(buttonRow =>
         {
@@ -53,7 +53,7 @@ public class PlayerScreen : UIScreen
     {
         base.OnEnter();
         stage.Open(CarRenderManager.instance.GetLivery(GarageScreen.PlayerLiveryId));
-        stage.ShowBadgeInGarage(UICharacterPortraitBody.GetPlayersLogo());
+        stage.ShowLogoOnGarageSigns(UICharacterPortraitBody.GetPlayersLogo());
         if (Game.IsActive()) CareerStatistics.Refresh(UIManager.instance.RefreshCurrentPage);
     }
 
@@ -75,7 +75,7 @@ public class PlayerScreen : UIScreen
 
     private void ShowAchievements()
     {
-        profileWidget.Setup(CosmeticLooks.GetPlayersCard());
+        profileWidget.Setup(CosmeticLooks.GetPlayersTeamProfile());
         averageFinshingText.Text = $"{CareerStatistics.AveragePlace:0.0}";
         editBannerNotification.Count = CareerStatistics.GetAchievementsToLevelUp();
         for (var stat = CareerStat.Wins; stat < CareerStat.Count; stat++) rewardStatWidgets[(int)stat].Setup(CareerStatistics.GetStatReward(stat));
@@ -128,7 +128,7 @@ public class UIPlayerProfileCard : UIElement
         ui.LargeText(out userName).Anchor(0, .5f, 1, .5f, 84, 12, 188, 112);
         ui.Text(out motto, "", TextStyles.Large).Anchor(0, .5f, 1, .5f, 26, -45, 190, 70);
         new PlacedElement(userName.Node).ShrinkToFit(32);
-        userName.IsPlainText = userName.ShouldAvoidInitials = motto.IsPlainText = motto.ShouldAvoidInitials = true;
+        userName.IsPlainText = userName.ShouldAvoidAbbreviations = motto.IsPlainText = motto.ShouldAvoidAbbreviations = true;
         Line(CosmeticType.banner, outline => outline.Fill());
         foreach (var badge in new[] { CosmeticType.logo, CosmeticType.logobackground }) Line(badge, outline => outline.Anchor(0, .5f, 1, .5f, 160, 0, 16, 408));
         Line(CosmeticType.motto, outline => outline.Anchor(0, .5f, 1, .5f, 38, -45, 178, 60));
@@ -152,7 +152,7 @@ public class UIPlayerProfileCard : UIElement
         foreach (var (kind, outline) in highlightCosmeticContainers) outline.SetActive(kind == type);
     }
 
-    public void Setup(PlayerCard card)
+    public void Setup(TeamProfile card)
     {
         profileBacking.Banner = card.Banner;
         teamLogo.Setup(card);
@@ -184,7 +184,7 @@ public class UIPlayerProfileStrip : UIPlayerProfileCard
                 texts.Text(out motto, "", TextStyles.Small with { Width = 75, Weight = 600 }, TextColour.Soft).With<ShrinkingText>(text => (text.MinFontSize, text.ShouldHideIfTooLong) = (12, true));
             }, 0, Align.Centre).Grow();
         }, 12).Fill(12, 0, 44, 6);
-        userName.IsPlainText = userName.ShouldAvoidInitials = motto.IsPlainText = motto.ShouldAvoidInitials = true;
+        userName.IsPlainText = userName.ShouldAvoidAbbreviations = motto.IsPlainText = motto.ShouldAvoidAbbreviations = true;
     }
 }
 
@@ -251,7 +251,7 @@ public sealed class UIPlayerProfileBacking : CachedGraphic
         }
         canvas.Fill(box, SKShader.CreateRadialGradient(new(box.Right, box.Bottom), box.Width * .65f, [Theme.SunCore.Alpha(.4f), Theme.SunRim.Alpha(.1f), Theme.SunRim.Alpha(0)], [0, .5f, 1], SKShaderTileMode.Clamp));
         canvas.Restore();
-        SurfaceGraphic.DrawEdgeLight(canvas, box);
+        UIElementBackground.DrawEdgeLight(canvas, box);
     }
 }
 
@@ -260,7 +260,7 @@ public class UIPlayerRewardStat : UIElement
 {
     public Label titleLabel, levelLabel, progressValueLabel, progressCountLabel, rewardValueLabel;
     public Icon statIcon;
-    public Bar progressSlider;
+    public ValueBar progressSlider;
     public Button collectRewardButton;
 
     protected override void Layout(Ui ui)
@@ -288,7 +288,7 @@ public class UIPlayerRewardStat : UIElement
         progressCountLabel.Text = stat.Completed ? "" : $"{CareerStatistics.Amount(stat.Stat, stat.Progress)} / {CareerStatistics.Amount(stat.Stat, stat.Target)}";
         if (stat.Ready) rewardValueLabel.Text = Localisation.Pair(Localisation.Localise(Texts.Collect), Localisation.Localise(stat.Reward));
         else rewardValueLabel.SetLocalisedText(stat.Completed ? Texts.AllReached : stat.Reward);
-        rewardValueLabel.Color = stat.Ready ? Theme.Amber : Theme.Bone2;
+        rewardValueLabel.Color = stat.Ready ? Theme.Amber : Theme.SoftTextColour;
         collectRewardButton.Interactable = stat.Ready;
     }
 }

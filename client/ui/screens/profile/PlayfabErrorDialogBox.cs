@@ -17,8 +17,8 @@ public class PlayfabErrorDialogBox : UIDialogBox
         playfabErrorText.MaxLines = 8;
         dialog.Buttons(buttons =>
         {
-            contactUsButton = buttons.Second(Texts.GetInTouch).Button();
-            continueButton = buttons.MainButton().Label(out continueButtonLabel).Button();
+            contactUsButton = buttons.Second(Texts.GetInTouch).GetFirstButton();
+            continueButton = buttons.MainButton().GetLabel(out continueButtonLabel).GetFirstButton();
         });
         contactUsButton.Clicked.AddPermanent(PreferencesScreen.OnGetInTouchButton);
     });

@@ -9,7 +9,7 @@ public class PleaseWaitDialogBox : UIDialogBox
     {
         ui.Waiting();
         animator = ui.Node.GetOrAdd<Animator>();
-        animator.Add("Enter", Motions.SlideInGrowing);
+        animator.Add("Enter", CommonNodeAnimations.SlideInGrowing);
         animator.DefaultState = "Enter";
     }
 

@@ -25,7 +25,7 @@ public class PreferencesScreen : UIScreen
     private bool mChanged;
 
     /// <summary>The settings that belong to other parts of the game: sound channels, graphics, notifications, the account and its backend.</summary>
-    public static PreferencesServices ExternalSettings
+    public static DeviceAndAccountServices DeviceAndAccountServices
     {
         get => Services.Current.Preferences;
         set => Services.Current.Preferences = value;
@@ -54,7 +54,7 @@ public class PreferencesScreen : UIScreen
         });
         page.Section(Texts.Notifications, "news", rows =>
         {
-            rows.Button(out notificationsButton, Texts.Notifications, "").Part(out notificationButtonText, "Button");
+            rows.Button(out notificationsButton, Texts.Notifications, "").GetComponent(out notificationButtonText, "Button");
             rows.Column.Small(out notificationSubTextOn, Texts.NotificationsAreOff).Height(28);
             rows.Column.Small(out notificationSubTextOff, Texts.NotificationsAreOn).Height(28);
             rows.Switch(out devHqNotificationsToggle, Texts.NotifyFactory).GetNode(out devHqNotificationContainer);
@@ -67,7 +67,7 @@ public class PreferencesScreen : UIScreen
             rows.Button(out secureAccount, Texts.ProgressOnMachine, Texts.SecureAccount).GetNode(out notSecuredContainer);
             rows.Button(out manageAccountButton, Texts.AccountSecured, Texts.Change).GetNode(out securedContainer);
             rows.Button(out recoverAccount, Texts.PlayedBefore, Texts.RecoverAccount).GetNode(out recoverAccountRow);
-            rows.Button(out facebookLoginButton, Texts.LinkProfileTitle, "").Part(out facebookLoginButtonLabel, "Button");
+            rows.Button(out facebookLoginButton, Texts.LinkProfileTitle, "").GetComponent(out facebookLoginButtonLabel, "Button");
             rows.Switch(out toggleFBProfilePic, Texts.UseProfilePicture).GetNode(out FBProfilePicObject);
             rows.Switch(out targetedAdsToggle, Texts.AdsOnTitle).GetNode(out targetedAds);
             rows.Button(out requestDataButton, Texts.WhatGameKnows, Texts.RequestData);
@@ -142,7 +142,7 @@ public class PreferencesScreen : UIScreen
     {
         base.OnEnter();
         // Remembers the current language and picture quality, because the player's choice only takes effect when he leaves the page.
-        (mChanged, mLanguage, mCurrentQualitySetting) = (false, Localisation.currentLanguage, ExternalSettings.GraphicsQuality);
+        (mChanged, mLanguage, mCurrentQualitySetting) = (false, Localisation.currentLanguage, DeviceAndAccountServices.GraphicsQuality);
         qualitySelection.Setup(Enum.GetValues<Quality>(), OnPreferenceChanged, [Texts.Low, Texts.Medium, Texts.High, Texts.VeryHigh], (int)mCurrentQualitySetting - 1);
     }
 
@@ -153,11 +153,11 @@ public class PreferencesScreen : UIScreen
         benchmarkRow.SetActive(Game.IsActive() && Game.instance.stateManager.currentState?.group == EGameStateGroup.Frontend);
         if (mChanged) SetContinueButtonLabelLocalise(Texts.SaveChanges);
         SetLanguage();
-        hapticOptions.SetActive(ExternalSettings.IsVibrationAvailable);
+        hapticOptions.SetActive(DeviceAndAccountServices.IsVibrationAvailable);
         mVibrationLevel = (VibrationLevel)Preferences.GetInt(vibrationPreference, (int)VibrationLevel.Medium);
         SetVibrationLevel();
-        versionLabel.Text = ExternalSettings.Version;
-        playFabIDLabel.Text = GameUIFacade.Current.PlayerId;
+        versionLabel.Text = DeviceAndAccountServices.Version;
+        playFabIDLabel.Text = GameAccessForUI.Current.PlayerId;
         usageConsentToggle.SetWithoutEvent(UsageConsent.IsGiven);
         LoadTargetedAdsState();
         LoadNotificationStates();
@@ -167,11 +167,11 @@ public class PreferencesScreen : UIScreen
         SetupHideTeamInfo();
         ApplyMusicSettings();
         ApplySfxSettings();
-        languageContainer.SetActive(ExternalSettings.HasLanguageChoice);
+        languageContainer.SetActive(DeviceAndAccountServices.HasLanguageChoice);
         HideUnavailableSettings();
-        securedContainer.SetActive(ExternalSettings.IsAccountSecured);
-        notSecuredContainer.SetActive(!ExternalSettings.IsAccountSecured);
-        recoverAccount.Interactable = secureAccount.Interactable = manageAccountButton.Interactable = !ExternalSettings.IsInLobby;
+        securedContainer.SetActive(DeviceAndAccountServices.IsAccountSecured);
+        notSecuredContainer.SetActive(!DeviceAndAccountServices.IsAccountSecured);
+        recoverAccount.Interactable = secureAccount.Interactable = manageAccountButton.Interactable = !DeviceAndAccountServices.IsInLobby;
     }
 
     public override void OnExit()
@@ -185,16 +185,16 @@ public class PreferencesScreen : UIScreen
     {
         var selectedQuality = qualitySelection.GetValue<Quality>();
         if (selectedQuality == mCurrentQualitySetting) return;
-        ExternalSettings.GraphicsQuality = selectedQuality;
+        DeviceAndAccountServices.GraphicsQuality = selectedQuality;
         Debug.Log($"Changed quality from {mCurrentQualitySetting} to {selectedQuality}");
     }
 
     /// <summary>Hides the settings for features that this machine doesn't have.</summary>
     private void HideUnavailableSettings()
     {
-        recoverAccountRow.SetActive(ExternalSettings.IsSignInAvailable);
+        recoverAccountRow.SetActive(DeviceAndAccountServices.IsSignInAvailable);
         dropRatesRow.SetActive(false);
-        usageRecordingRow.SetActive(ExternalSettings.IsUsageRecorded);
+        usageRecordingRow.SetActive(DeviceAndAccountServices.IsUsageRecorded);
     }
 
     public override NavigationButtonEvent OnContinueButton()
@@ -223,17 +223,17 @@ public class PreferencesScreen : UIScreen
     private void OnSfxToggle(bool on) => SaveTogglePreference(sfxPreference, on, ApplySfxSettings);
     private void OnAutoManageERSToggle(bool on) => SaveTogglePreference(autoManageERSPreference, on, ApplyAutoManageERS);
     private void OnAutoOpenRadioMessagesToggle(bool on) => SaveTogglePreference(autoOpenRadioMessagesPreference, on, ApplyAutoOpenRadioMessages);
-    private void OnTutorialsToggle(bool on) => ExternalSettings.ResetSeenTooltips();
-    private void OnHideTeamInfoValueChanged(bool on) => ExternalSettings.SetHideTeamInfo(on);
+    private void OnTutorialsToggle(bool on) => DeviceAndAccountServices.ResetSeenTooltips();
+    private void OnHideTeamInfoValueChanged(bool on) => DeviceAndAccountServices.SetHideTeamInfo(on);
 
     private void SetupHideTeamInfo()
     {
-        hideStrategiesObject.SetActive(GameUIFacade.Current is { IsComplete: true, PlayerSeriesId: 6 });
-        hideStrategiesToggle.SetWithoutEvent(ExternalSettings.IsTeamInfoHidden);
+        hideStrategiesObject.SetActive(GameAccessForUI.Current is { IsComplete: true, PlayerSeriesId: 6 });
+        hideStrategiesToggle.SetWithoutEvent(DeviceAndAccountServices.IsTeamInfoHidden);
     }
 
-    private void ApplyMusicSettings() => Apply(musicPreference, 1, musicToggle, on => ExternalSettings.SetSoundChannelEnabled(true, on));
-    private void ApplySfxSettings() => Apply(sfxPreference, 1, sfxToggle, on => ExternalSettings.SetSoundChannelEnabled(false, on));
+    private void ApplyMusicSettings() => Apply(musicPreference, 1, musicToggle, on => DeviceAndAccountServices.SetSoundChannelEnabled(true, on));
+    private void ApplySfxSettings() => Apply(sfxPreference, 1, sfxToggle, on => DeviceAndAccountServices.SetSoundChannelEnabled(false, on));
     private void ApplyAutoManageERS() => Apply(autoManageERSPreference, 0, autoManageERSToggle);
     private void ApplyAutoOpenRadioMessages() => Apply(autoOpenRadioMessagesPreference, 0, autoOpenRadioMessagesToggle);
 
@@ -301,7 +301,7 @@ public class PreferencesScreen : UIScreen
 
     // ---- Notifications ----
 
-    public void RefreshNotificationState() => SetNotificationsState(ExternalSettings.IsNotificationServiceStarted, ExternalSettings.CanShowNotifications && ExternalSettings.IsNotificationServiceStarted && Accepted);
+    public void RefreshNotificationState() => SetNotificationsState(DeviceAndAccountServices.IsNotificationServiceStarted, DeviceAndAccountServices.CanShowNotifications && DeviceAndAccountServices.IsNotificationServiceStarted && Accepted);
 
     private static bool Accepted
     {
@@ -312,12 +312,12 @@ public class PreferencesScreen : UIScreen
     private void SetNotificationsState(bool accepted, bool enabled)
     {
         GameUtility.SetActive([devHqNotificationContainer, sponsorNotificationContainer, friendsOnNotificationContainer], enabled);
-        tournamentNotificationContainer.SetActive(enabled && GameUIFacade.Current.PlayerSeriesId >= ExternalSettings.TournamentUnlockTier);
+        tournamentNotificationContainer.SetActive(enabled && GameAccessForUI.Current.PlayerSeriesId >= DeviceAndAccountServices.TournamentUnlockTier);
         notificationButtonText.SetLocalisedText(enabled ? Texts.NotificationsOff : Texts.NotificationsOn);
         notificationSubTextOff.SetActive(enabled);
         notificationSubTextOn.SetActive(!enabled);
-        notificationSubTextOn.SetLocalisedText(ExternalSettings.CanShowNotifications ? Texts.NotificationsAreOff : Texts.DesktopShowsNone);
-        notificationsButton.Interactable = ExternalSettings.CanShowNotifications;
+        notificationSubTextOn.SetLocalisedText(DeviceAndAccountServices.CanShowNotifications ? Texts.NotificationsAreOff : Texts.DesktopShowsNone);
+        notificationsButton.Interactable = DeviceAndAccountServices.CanShowNotifications;
         notificationsButton.Clicked.RemoveTemporaryListeners();
         notificationsButton.Clicked.Add(accepted ? OnNotificationToggle : OnEnableNotifications);
     }
@@ -325,7 +325,7 @@ public class PreferencesScreen : UIScreen
     private void OnEnableNotifications()
     {
         Accepted = true;
-        ExternalSettings.StartNotifications();
+        DeviceAndAccountServices.StartNotifications();
         RefreshNotificationState();
     }
 
@@ -335,7 +335,7 @@ public class PreferencesScreen : UIScreen
         Accepted = !wereNotificationsAccepted;
         RefreshNotificationState();
         if (!wereNotificationsAccepted) return;
-        ExternalSettings.SetNotifyFriendsOnline(false);
+        DeviceAndAccountServices.SetNotifyFriendsOnline(false);
         FriendsOnNotificationsToggle.SetWithoutEvent(false);
     }
 
@@ -344,13 +344,13 @@ public class PreferencesScreen : UIScreen
         devHqNotificationsToggle.SetWithoutEvent(Preferences.GetInt(PreferenceKeys.HQNotifications, 1) == 1);
         sponsorNotificationsToggle.SetWithoutEvent(Preferences.GetInt(PreferenceKeys.SponsorNotifications, 1) == 1);
         tournamentNotificationsToggle.SetWithoutEvent(Preferences.GetInt(PreferenceKeys.TournamentNotifications, 1) == 1);
-        FriendsOnNotificationsToggle.SetWithoutEvent(ExternalSettings.IsFriendsOnlineNotificationOn);
+        FriendsOnNotificationsToggle.SetWithoutEvent(DeviceAndAccountServices.IsFriendsOnlineNotificationOn);
     }
 
     private void OnHqNotificationsValueChanged(bool on) => AppNotifications.SetNotificationEnabled(AppNotifications.HQ_NOTIFICATIONS_ENABLED, on);
     private void OnSponsorNotificationsValueChanged(bool on) => AppNotifications.SetNotificationEnabled(AppNotifications.SPONSOR_NOTIFICATIONS_ENABLED, on);
     private void OnTournamentNotificationsValueChanged(bool on) => AppNotifications.SetNotificationEnabled(AppNotifications.TOURNAMENT_NOTIFICATIONS_ENABLED, on);
-    private void OnFriendsNotificationsValueChanged(bool on) => ExternalSettings.SetNotifyFriendsOnline(on);
+    private void OnFriendsNotificationsValueChanged(bool on) => DeviceAndAccountServices.SetNotifyFriendsOnline(on);
 
     private void LoadTargetedAdsState() => targetedAdsToggle.SetWithoutEvent(false);
 
@@ -366,23 +366,23 @@ public class PreferencesScreen : UIScreen
 
     private void UpdateFacebookButtonLabel()
     {
-        facebookLoginButton.Interactable = GameUIFacade.Current is { IsActive: true, IsInRaceQueue: false };
-        facebookLoginButtonLabel.SetLocalisedText(ExternalSettings.IsFacebookLoggedIn ? Texts.HideMe : Texts.BeSeen);
+        facebookLoginButton.Interactable = GameAccessForUI.Current is { IsActive: true, IsInRaceQueue: false };
+        facebookLoginButtonLabel.SetLocalisedText(DeviceAndAccountServices.IsFacebookLoggedIn ? Texts.HideMe : Texts.BeSeen);
     }
 
     private void SetupFBProfilePicToggle()
     {
-        FBProfilePicObject.SetActive(ExternalSettings.IsFacebookLoggedIn);
-        toggleFBProfilePic.SetWithoutEvent(ExternalSettings.IsFacebookPictureShown);
+        FBProfilePicObject.SetActive(DeviceAndAccountServices.IsFacebookLoggedIn);
+        toggleFBProfilePic.SetWithoutEvent(DeviceAndAccountServices.IsFacebookPictureShown);
     }
 
-    private void OnFBProfilePicValueChanged(bool on) => ExternalSettings.SetFacebookPictureShown(on);
-    private void OnAccountManagement() => ExternalSettings.ShowAccountManagement();
-    private void OnRecoverAccount() => ExternalSettings.OpenAccountRecovery();
+    private void OnFBProfilePicValueChanged(bool on) => DeviceAndAccountServices.SetFacebookPictureShown(on);
+    private void OnAccountManagement() => DeviceAndAccountServices.ShowAccountManagement();
+    private void OnRecoverAccount() => DeviceAndAccountServices.OpenAccountRecovery();
 
     private void OnFaceBookLoginButton()
     {
-        ExternalSettings.ToggleFacebookLogin();
+        DeviceAndAccountServices.ToggleFacebookLogin();
         UpdateFacebookButtonLabel();
     }
 
@@ -391,10 +391,10 @@ public class PreferencesScreen : UIScreen
     private void OnRequestDataButton() =>
         EmailDialog?.Show(null, Texts.Cancel, OnDataRequestEmail, Texts.Continue, Texts.RequestDataInfo, Texts.RequestDataTitle);
 
-    private void OnDataRequestEmail() => ExternalSettings.RequestExportData(EmailDialog!.emailAddress, OnRequestDataConfirmed);
+    private void OnDataRequestEmail() => DeviceAndAccountServices.RequestExportData(EmailDialog!.emailAddress, OnRequestDataConfirmed);
 
     private void OnRequestDataConfirmed() =>
-        GenericConfirmationDialogBox.ShowMessage(Texts.RequestDataTitle, Both(Localisation.Format(Texts.RequestDataSent, ExternalSettings.PlayerDataExportPath)), Texts.Confirm, OnEnginePrivacyPolicy);
+        GenericConfirmationDialogBox.ShowMessage(Texts.RequestDataTitle, Both(Localisation.Format(Texts.RequestDataSent, DeviceAndAccountServices.PlayerDataExportPath)), Texts.Confirm, OnEnginePrivacyPolicy);
 
     private void OnDeleteAccountButton() =>
         GenericConfirmationDialogBox.Confirm(Texts.DeleteAccountTitle, Texts.DeleteAccountInfo, Texts.Continue, OnNextDeleteStep);
@@ -402,7 +402,7 @@ public class PreferencesScreen : UIScreen
     private void OnNextDeleteStep() =>
         EmailDialog?.Show(null, Texts.Cancel, OnDeleteEmail, Texts.Delete, Texts.DeleteAccountMail, Texts.DeleteAccountTitle);
 
-    private void OnDeleteEmail() => ExternalSettings.RequestDeleteAccount(EmailDialog!.emailAddress, OnDeleteConfirmed);
+    private void OnDeleteEmail() => DeviceAndAccountServices.RequestDeleteAccount(EmailDialog!.emailAddress, OnDeleteConfirmed);
 
     private void OnDeleteConfirmed() => GenericConfirmationDialogBox.ShowMessage(Texts.DeleteAccountTitle, Both(Texts.DeleteAccountDone), Texts.Confirm, OnFinalDeleteStep);
 
@@ -412,16 +412,16 @@ public class PreferencesScreen : UIScreen
 
     // ---- Opening other pages ----
 
-    private void OnEnginePrivacyPolicy() => GameUIFacade.Current.OpenPage(InfoPage.Privacy);
-    private void OnPrivacyPolicyButton() => GameUIFacade.Current.OpenPage(InfoPage.Privacy);
-    private void OnTermsOfServiceButton() => GameUIFacade.Current.OpenPage(InfoPage.Terms);
+    private void OnEnginePrivacyPolicy() => GameAccessForUI.Current.OpenPage(InfoPage.Privacy);
+    private void OnPrivacyPolicyButton() => GameAccessForUI.Current.OpenPage(InfoPage.Privacy);
+    private void OnTermsOfServiceButton() => GameAccessForUI.Current.OpenPage(InfoPage.Terms);
     private void OnCreditsButton() => UIManager.instance.ChangeScreen(UIScreenType.CreditsScreen);
 
     /// <summary>Does nothing, because the game sells no packs with random contents, and so has no drop rates to show.</summary>
     private void OnDropRatesButton() { }
 
     private void OnResetProgressButton() =>
-        GenericConfirmationDialogBox.Confirm(Texts.ResetProgressTitle, Texts.ResetProgressInfo, Texts.Confirm, () => ExternalSettings.ResetProgress());
+        GenericConfirmationDialogBox.Confirm(Texts.ResetProgressTitle, Texts.ResetProgressInfo, Texts.Confirm, () => DeviceAndAccountServices.ResetProgress());
 
-    public static void OnGetInTouchButton() => GameUIFacade.Current.OpenPage(InfoPage.Support);
+    public static void OnGetInTouchButton() => GameAccessForUI.Current.OpenPage(InfoPage.Support);
 }

@@ -13,21 +13,21 @@ public class RateUsDialogBox : UIDialogBox
         dialog.Close(out var closeButton);
         dialog.Buttons(buttons =>
         {
-            backButtons = [closeButton, buttons.Second(Texts.No).Button()];
-            continueButton = buttons.Second(Texts.Yes).Button();
+            backButtons = [closeButton, buttons.Second(Texts.No).GetFirstButton()];
+            continueButton = buttons.Second(Texts.Yes).GetFirstButton();
         });
         backButtons[1].Clicked.AddPermanent(OnNoButton);
         backButtons = [closeButton];
     });
 
-    public static bool HasAskedForReviewThisVersion() => Preferences.GetText(PreferenceKeys.RateUsVersion, "0.0") == VersionUtility.GetVersion();
+    public static bool HasAskedForReviewThisVersion() => Preferences.GetText(PreferenceKeys.LastReviewRequestGameVersion, "0.0") == VersionUtility.GetVersion();
 
     public static bool CanShowRateDialog() => UsageConsent.IsGiven && Game.instance.titleDataManager.IsFeatureActive(FeatureToggle.RateUsAndroid)
         && !Game.instance.tutorialManager.tutorialsActive && !HasAskedForReviewThisVersion();
 
     public static void SaveAskingForReview()
     {
-        Preferences.SetText(PreferenceKeys.RateUsVersion, VersionUtility.GetVersion());
+        Preferences.SetText(PreferenceKeys.LastReviewRequestGameVersion, VersionUtility.GetVersion());
         Preferences.Save();
     }
 

@@ -15,8 +15,8 @@ public class RecoveryKeyDialogBox : UIDialogBox
         (key.IsPlainText, key.Wrap, key.MaxLines) = (true, true, 2);
         dialog.Buttons(buttons =>
         {
-            copyButton = buttons.Second(Texts.Copy).Button();
-            continueButton = buttons.MainButton(Texts.Done).Button();
+            copyButton = buttons.Second(Texts.Copy).GetFirstButton();
+            continueButton = buttons.MainButton(Texts.Done).GetFirstButton();
         });
         copyButton.Clicked.AddPermanent(OnCopyButton);
     });
@@ -32,7 +32,7 @@ public class RecoveryKeyDialogBox : UIDialogBox
         text.SetLocalisedText(textID);
         key.Text = keyText;
         SetCopyButtonText(Texts.Copy);
-        (mOnClosed, mPlayer) = (then, GameUIFacade.Current.PlayerId);
+        (mOnClosed, mPlayer) = (then, GameAccessForUI.Current.PlayerId);
         Open();
     }
 
@@ -70,7 +70,7 @@ public class RecoveryKeyDialogBox : UIDialogBox
     /// </summary>
     private static IEnumerator<Wait> ShowKeyAgain(string newKey, string player)
     {
-        yield return Wait.Until(() => GameUIFacade.Current.PlayerId == player && Game.IsActiveAndComplete()
+        yield return Wait.Until(() => GameAccessForUI.Current.PlayerId == player && Game.IsActiveAndComplete()
             && Game.instance is { raceQueueManager.isInQueue: false, stateManager.isChangingState: false }
             && UIManager.instance is { isChangingScreen: false, currentScreen: HomeScreen or PreferencesScreen, dialogBoxManager: { isReady: true } dialogManager } && !dialogManager.IsDialogOpen());
         UIManager.instance.dialogBoxManager.GetDialog<RecoveryKeyDialogBox>()?.Show(newKey, static () => { });

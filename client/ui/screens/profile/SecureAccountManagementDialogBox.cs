@@ -21,7 +21,7 @@ public class SecureAccountTypeWidget : UIElement
             row.Row(securedInfo =>
             {
                 securedInfo.Icon("check", 22, TextColour.Good);
-                securedInfo.QuietButton(out logoutButton, Texts.SignOut);
+                securedInfo.OutlinedButton(out logoutButton, Texts.SignOut);
             }, 8).GetNode(out logoutPanel);
         }, 12).Fill();
     }
@@ -61,8 +61,8 @@ public class SecureAccountManagementDialogBox : UIDialogBox
         });
         dialog.Buttons(buttons =>
         {
-            newKeyButton = buttons.Second(Texts.NewKey).Button();
-            continueButton = buttons.MainButton(Texts.Done).Button();
+            newKeyButton = buttons.Second(Texts.NewKey).GetFirstButton();
+            continueButton = buttons.MainButton(Texts.Done).GetFirstButton();
         });
         (securePlatforms[0].type, securePlatforms[1].type) = (SecureAccountType.FACEBOOK, SecureAccountType.SIGNINWITHAPPLE);
         newKeyButton.Clicked.AddPermanent(LinkWithFacebook);
@@ -82,10 +82,10 @@ public class SecureAccountManagementDialogBox : UIDialogBox
     private void Setup(SecureAccountType kind)
     {
         info.SetLocalisedText(kind == SecureAccountType.NONE ? Texts.SecureKeyInfo : Texts.SecuredKeyInfo);
-        newKeyButton.Node.SetActive(kind != SecureAccountType.NONE && SignInService.Current.IsTokenNeededOnlyOnce);
+        newKeyButton.Node.SetActive(kind != SecureAccountType.NONE && SignInMethod.Current.IsTokenNeededOnlyOnce);
         foreach (var platform in securePlatforms)
         {
-            platform.nameLabel.SetLocalisedText(platform.type == SecureAccountType.FACEBOOK ? SignInService.Current.Title : Texts.WithDeviceAccount);
+            platform.nameLabel.SetLocalisedText(platform.type == SecureAccountType.FACEBOOK ? SignInMethod.Current.Title : Texts.WithDeviceAccount);
             platform.typePanel.SetActive(platform.type == SecureAccountType.FACEBOOK || AppleSigninManager.IsPlatformSupported);
             platform.ClearListeners();
             if (kind == platform.type) platform.SetAsSelected();

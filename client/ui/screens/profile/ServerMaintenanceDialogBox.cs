@@ -16,7 +16,7 @@ public class ServerMaintenanceDialogBox : UIDialogBox
         dialog.Body(out descriptionLabel);
         dialog.Body(out secondaryDescriptionLabel);
         dialog.Content.Small(out errorCodeLabel);
-        dialog.Buttons(buttons => continueButton = buttons.MainButton().Label(out continueButtonText).Button());
+        dialog.Buttons(buttons => continueButton = buttons.MainButton().GetLabel(out continueButtonText).GetFirstButton());
     });
 
     public void SetAction(Action? inAction) => mAction = inAction;

@@ -14,7 +14,7 @@ public class TeamNameDialogBox : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Add<SurfaceGraphic>().Kind = Surface.Panel;
+        ui.Node.Add<UIElementBackground>().Kind = Surface.Panel;
         ui.Column(column =>
         {
             column.Heading(Texts.TeamNameHead);
@@ -22,7 +22,7 @@ public class TeamNameDialogBox : UIElement
             column.TextLine(out invalidNameReason, "", TextColour.Bad).Height(24);
             column.Add(out purchaseButton);
         }, 12).Fill(24, 24, 24, 24);
-        nameInputField.Label!.IsPlainText = true;
+        nameInputField.TypedTextLabel!.IsPlainText = true;
         // These characters aren't allowed, because they would be read as formatting wherever the name is shown.
         nameInputField.FilterCharacter = (_, _, letter) => letter is '<' or '>' || char.IsControl(letter) ? '\0' : letter;
     }
@@ -40,7 +40,7 @@ public class TeamNameDialogBox : UIElement
     public void OnNameChanged(string name)
     {
         var (nameCheckResult, same) = (ProfaneUtility.IsAllowableUserName(name), string.Equals(name.Trim(), CurrentName, StringComparison.OrdinalIgnoreCase));
-        var price = TeamNameGenerator.IsInitialName(CurrentName, MultiplayerClient.instance.data.mPlayfabPlayerID) ? 0 : Game.instance.titleDataManager.balanceDataTable.nameChangeCost;
+        var price = TeamNameGenerator.IsDefaultTeamName(CurrentName, MultiplayerClient.instance.data.mPlayfabPlayerID) ? 0 : Game.instance.titleDataManager.balanceDataTable.nameChangeCost;
         purchaseButton.Setup(new Transaction { title = Texts.ChangeName, tokens = price }, OnConfirm, true);
         purchaseButton.SetInteractable(nameCheckResult == ProfaneUtility.Result.Okay && !same);
         invalidNameReason.Text = same ? "" : ProfaneUtility.GetRefusalText(nameCheckResult);
@@ -56,7 +56,7 @@ public class TeamNameDialogBox : UIElement
         }, blocksInput: true);
     }
 
-    private void Pay(string name, string previousName) => BackendCalls.Send(server => server.Player_CompleteNameChangePurchase(), balances =>
+    private void Pay(string name, string previousName) => BackendClient.Send(server => server.Player_CompleteNameChangePurchase(), balances =>
     {
         if (Game.instance.financeManager.tokens - balances.PT is > 0 and var price)
             TallyhornManager.OnVirtualCurrencyPurchaseEvent(TallyhornManager.VCPurchaseEvent.TeamChangeName, Career.CurrencyType.Tokens, price);

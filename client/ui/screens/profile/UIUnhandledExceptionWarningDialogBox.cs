@@ -9,7 +9,7 @@ public class UIUnhandledExceptionWarningDialogBox : UIDialogBox
         dialog.Title(Texts.ErrorTitle);
         dialog.Body(out descriptionLabel);
         descriptionLabel.MaxLines = 14;
-        dialog.Buttons(buttons => backButtons = [buttons.MainButton(Texts.Ok).Button()]);
+        dialog.Buttons(buttons => backButtons = [buttons.MainButton(Texts.Ok).GetFirstButton()]);
     });
 
     public void ShowWarning(string stackTrace)

@@ -20,9 +20,9 @@ public class UpdateClientDialogBox : UIDialogBox
         backButtons = [closeButton];
         dialog.Buttons(buttons =>
         {
-            skipButton = buttons.Second(Texts.NotNow).Button();
-            updateNowButton = buttons.MainButton(Texts.UpdateNow).Button();
-            continueButton = buttons.MainButton(Texts.Continue).Button();
+            skipButton = buttons.Second(Texts.NotNow).GetFirstButton();
+            updateNowButton = buttons.MainButton(Texts.UpdateNow).GetFirstButton();
+            continueButton = buttons.MainButton(Texts.Continue).GetFirstButton();
         });
         updateNowButton.Clicked.AddPermanent(OnUpdateNowButton);
         skipButton.Clicked.AddPermanent(OnContinueButton);
@@ -54,7 +54,7 @@ public class UpdateClientDialogBox : UIDialogBox
     private void OnUpdateNowButton()
     {
         if (mMode != Mode.SoftUpdate) OpenDownloadPage();
-        else BackendCalls.Send(server => server.Version_SetSoftUpdateRewardData(), _ => OpenDownloadPage());
+        else BackendClient.Send(server => server.Version_SetSoftUpdateRewardData(), _ => OpenDownloadPage());
     }
 
     /// <summary>

@@ -6,7 +6,7 @@ public class UpdateDialogBox : UIDialogBox
     protected override void Layout(Ui ui) => ui.LayoutNoticeDialog(dialog =>
     {
         dialog.Title(Texts.UpdateThanks);
-        dialog.Buttons(buttons => backButtons = [buttons.MainButton(Texts.Continue).Button()]);
+        dialog.Buttons(buttons => backButtons = [buttons.MainButton(Texts.Continue).GetFirstButton()]);
     });
 
     public void Show()

@@ -10,8 +10,8 @@ public class UsageConsentDialogBox : UIDialogBox
         dialog.Body(out dataControllerLabel);
         dialog.Buttons(buttons =>
         {
-            backButtons = [buttons.Second(Texts.No).Button()];
-            continueButton = buttons.Second(Texts.Yes).Button();
+            backButtons = [buttons.Second(Texts.No).GetFirstButton()];
+            continueButton = buttons.Second(Texts.Yes).GetFirstButton();
         });
     });
 

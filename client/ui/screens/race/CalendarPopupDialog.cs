@@ -5,7 +5,7 @@ public class CalendarPopupDialog : UIDialogBox
     {
         dialog.Sign("calendar");
         dialog.Title(Texts.Calendar);
-        dialog.Buttons(buttons => backButtons = [buttons.MainButton(Texts.Okay).Button()]);
+        dialog.Buttons(buttons => backButtons = [buttons.MainButton(Texts.Okay).GetFirstButton()]);
     });
 
     public override void OnBackButton() => Hide();

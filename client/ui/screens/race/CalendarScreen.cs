@@ -8,16 +8,16 @@ public class CalendarScreen : UIScreen
     public CalendarScreenRace[] races;
     public CalendarScreenEnteredRace enteredRace;
 
-    private static PlayerChampionship CareerProgress => Game.instance.player.playerChampionshipData;
+    private static PlayerChampionship ChampionshipProgress => Game.instance.player.playerChampionshipData;
     private static RaceQueueManager Queue => Game.instance.raceQueueManager;
 
     public override bool hasRaceCountdown => true;
 
-    protected override void Layout(Ui ui) => ui.Ladder(page =>
+    protected override void Layout(Ui ui) => ui.LayoutStepSequencePage(page =>
     {
         screenName = Texts.Calendar;
         navBarSettings = new() { showContinueButton = false };
-        page.ProgressRow(row =>
+        page.LayoutProgressRow(row =>
         {
             row.Add(out standing).Grow();
             row.Button(out prizesButton, Texts.RulesAndPrizes, "info");
@@ -25,12 +25,12 @@ public class CalendarScreen : UIScreen
         championshipWidget = standing.championship;
         seriesWidget = standing.series;
         races = new CalendarScreenRace[8];
-        page.Next(panel =>
+        page.LayoutNextStep(panel =>
         {
             panel.Add(out CalendarNextRace nextRaceSlot).Fill();
             races[0] = nextRaceSlot;
         });
-        page.Grid(out _, slots =>
+        page.LayoutStepGrid(out _, slots =>
         {
             for (var i = 1; i < races.Length; i++) slots.Add(out races[i]);
         });
@@ -61,8 +61,8 @@ public class CalendarScreen : UIScreen
     public override void Refresh()
     {
         base.Refresh();
-        championshipWidget.Setup(CareerProgress.currentChampionship);
-        seriesWidget.Setup(CareerProgress.currentSeries);
+        championshipWidget.Setup(ChampionshipProgress.currentChampionship);
+        seriesWidget.Setup(ChampionshipProgress.currentSeries);
         var queuedMode = Queue.queuedMode;
         backButtonInteractable = queuedMode == null;
         enteredRace.SetActive(queuedMode != null);
@@ -80,7 +80,7 @@ public class CalendarScreen : UIScreen
     /// </summary>
     private void SetupRaces()
     {
-        if (CareerProgress.currentChampionship is not { Races.Count: > 0 } championship) return;
+        if (ChampionshipProgress.currentChampionship is not { Races.Count: > 0 } championship) return;
         var count = championship.Races.Count;
         var max = Game.instance.seriesManager.GetMaxAvailablePointsForChampionship(championship);
         var tutorial = championship.IsTutorialChampionship();
@@ -92,7 +92,7 @@ public class CalendarScreen : UIScreen
 
             // In the tutorial, the first slot shows the championship's second race, and the second slot shows its first race.
             var (race, shownRaceIndex) = tutorial ? (k, 1 - k) : ((Queue.nextRaceIndex + k) % count, (Queue.nextRaceIndex + k) % count);
-            races[k].Setup(championship.Races[shownRaceIndex], (int)GameModes.Championship, CareerProgress.entryFee, championship.RaceEntryFeeTokens, race,
+            races[k].Setup(championship.Races[shownRaceIndex], (int)GameModes.Championship, ChampionshipProgress.entryFee, championship.RaceEntryFeeTokens, race,
                 max, k == 0, tutorial ? 1 - k : k);
         }
     }
@@ -104,6 +104,6 @@ public class CalendarScreen : UIScreen
 
     private static void OnPrizes()
     {
-        if (CareerProgress.currentChampionship is { } championship) UIManager.instance.dialogBoxManager.GetDialog<ConfirmChampionshipDialogBox>()?.Show(championship, false);
+        if (ChampionshipProgress.currentChampionship is { } championship) UIManager.instance.dialogBoxManager.GetDialog<ConfirmChampionshipDialogBox>()?.Show(championship, false);
     }
 }

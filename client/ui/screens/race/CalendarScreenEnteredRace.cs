@@ -23,17 +23,17 @@ public class CalendarScreenEnteredRace : UIElement
     /// <summary>The width of the image of the circuit; 0 on pages that already show another image.</summary>
     protected virtual float ImageWidth => 480;
 
-    private static PlayerChampionship CareerProgress => Game.instance.player.playerChampionshipData;
+    private static PlayerChampionship ChampionshipProgress => Game.instance.player.playerChampionshipData;
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Add<SurfaceGraphic>();
+        ui.Node.Add<UIElementBackground>();
         animator = ui.Node.Add<Animator>();
         circuitDetails = ui.Node.Add<UIHomeScreenCircuitDetails>();
         ui.Box(place =>
         {
-            place.Put<PanelSkyGraphic>("Sky", out var sky).Fill();
-            (sky.Kind, sky.CornerRadius, sky.FadeHeight) = (PanelSkyKind.Dusk, Theme.PanelCornerRadius, 60);
+            place.Put<PanelGradientBackground>("Sky", out var sky).Fill();
+            (sky.Kind, sky.CornerRadius, sky.FadeHeight) = (PanelGradientKind.Dusk, Theme.PanelCornerRadius, 60);
             place.Put("Race", out mScene).Fill();
             mScene.DarkAreaHeight = 130;
             place.Put("Circuit", out trackImage).Fill(80, 80, 80, 160);
@@ -59,7 +59,7 @@ public class CalendarScreenEnteredRace : UIElement
                     prize.Name(out prizeMoneyLabel);
                 }, 0);
             }).Height(60);
-            column.Row(circuitDetails.LayoutWeatherAndTyres, 24).Pad(16, 12, 16, 12).On(Surface.Well).Height(78).GetNode(out mCircuitInfo);
+            column.Row(circuitDetails.LayoutWeatherAndTyres, 24).Pad(16, 12, 16, 12).On(Surface.SunkenArea).Height(78).GetNode(out mCircuitInfo);
             column.Add(out drivers1).Height(76);
             column.Add(out drivers2).Height(76);
             column.Column(tips =>
@@ -99,18 +99,18 @@ public class CalendarScreenEnteredRace : UIElement
         {
             trackName.SetLocalisedText(circuit.Name);
             flag.SetNationality(circuit.Country);
-            trackImage.Outline = CircuitPresentation.GetOutline(circuit);
+            trackImage.Outline = CircuitOutlinesAndTexts.GetOutline(circuit);
         }
-        prizeMoneyLabel.Text = ChampionshipTexts.GetFirstPrize(mMode);
+        prizeMoneyLabel.Text = ChampionshipTexts.GetRaceWinnerPrize(mMode);
         prizeMoneyLabel.Node.Parent!.SetActive(prizeMoneyLabel.Text.Length > 0);
 
-        var areStrategiesLocked = CareerProgress.currentChampionshipID < FirstChampionshipWithStrategies;
+        var areStrategiesLocked = ChampionshipProgress.currentChampionshipID < FirstChampionshipWithStrategies;
         GameUtility.SetActive([drivers1.Node, drivers2.Node], !areStrategiesLocked);
         tipContainer.SetActive(areStrategiesLocked);
         OnFrame();
         if (areStrategiesLocked) return;
         // If an event lends the player a team, its drivers and strategies race, not the player's own.
-        if (EventTeams.CanSelectTeam && Game.instance.eventManager.GetEventTeamData(Game.instance.eventManager.selectedTeamID) is { } eventTeam)
+        if (CurrentEventRules.CanSelectTeam && Game.instance.eventManager.GetEventTeamData(Game.instance.eventManager.selectedTeamID) is { } eventTeam)
         {
             drivers1.Setup(eventTeam.driversCar1[0], eventTeam.strategyCar1);
             drivers2.Setup(eventTeam.driversCar2[0], eventTeam.strategyCar2);
@@ -126,7 +126,7 @@ public class CalendarScreenEnteredRace : UIElement
     {
         if (!mUpdate) return;
         var queue = Game.instance.raceQueueManager;
-        if (queue.isInQueue) raceCountdown.Text = RaceStartTexts.Text(queue.GetTimeToNextStart(mMode));
+        if (queue.isInQueue) raceCountdown.Text = RaceCountdownTexts.Text(queue.GetTimeToNextStart(mMode));
         else Left();
     }
 }
@@ -142,7 +142,7 @@ public class CalendarScreenDriverStrategy : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Add<SurfaceGraphic>().Kind = Surface.Well;
+        ui.Node.Add<UIElementBackground>().Kind = Surface.SunkenArea;
         driver = ui.Node.Add<UIDriver>();
         ui.Put("Head", out driver.head).AlongLeft(108);
         ui.Row(row =>
@@ -184,7 +184,7 @@ public class CalendarScreenDriverStrategy : UIElement
     private void Show(StrategyInventoryItem? card)
     {
         if (card?.data is not { trait: { } trait } data) return;
-        (strategyIcon.Name, strategyIcon.Color) = (trait.iconName, Theme.Quality(Math.Min(data.UnlockSeries, 5)).Light);
+        (strategyIcon.Name, strategyIcon.Color) = (trait.iconName, Theme.GetRarityColours(Math.Min(data.UnlockSeries, 5)).Light);
         strategy.SetLocalisedText(trait.name);
         effect.SetLocalisedText(trait.cardDescription, trait.SetupLocalisation());
     }

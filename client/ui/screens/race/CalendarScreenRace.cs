@@ -21,12 +21,12 @@ public class CalendarScreenRace : UIElement
     private TimeSpan mAdditionalSeconds;
     private bool mIsNextRace, mIsInQueue, mIsReady;
 
-    private static PlayerChampionship CareerProgress => Game.instance.player.playerChampionshipData;
+    private static PlayerChampionship ChampionshipProgress => Game.instance.player.playerChampionshipData;
     private static RaceQueueManager Queue => Game.instance.raceQueueManager;
 
     protected override void Layout(Ui ui)
     {
-        ui.Put<EmptyGridSlot>("Slot", out _).Fill();
+        ui.Put<EmptyStartingGridSlot>("Slot", out _).Fill();
         ui.ClickableBox(out detailsButton, _ => { }).Fill(6, 6, 0, 6);
         ui.Text(out position, "", TextStyles.Clock).At(18, 12, 60, 40);
         ui.Flag(out flag, 28).Right(14, 16, 28, 19.6f);
@@ -78,7 +78,7 @@ public class CalendarScreenRace : UIElement
         // In a series that isn't raced online, only the next race has a start time.
         if (inMode == (int)GameModes.Championship && Queue.isInOfflineSeries) GameUtility.SetActive(upcomingRaceObjects, false);
         // The tutorial's races start when the player enters them, so they show no start time.
-        var isTutorial = CareerProgress.currentChampionship?.IsTutorialChampionship() == true;
+        var isTutorial = ChampionshipProgress.currentChampionship?.IsTutorialChampionship() == true;
         if (isTutorial) (enterRaceTimer ?? upcomingTimer).Node.Parent!.SetActive(false);
 
         // Numbers the tutorial's races backwards, because the tutorial lists them in reverse order.
@@ -88,13 +88,13 @@ public class CalendarScreenRace : UIElement
         {
             trackName.SetLocalisedText(mCircuit.Name);
             flag.SetNationality(mCircuit.Country);
-            openTrackImage.Outline = lockedTrackImage.Outline = CircuitPresentation.GetOutline(mCircuit);
-            ShowDetails(mCircuit, CircuitPresentation.GetLapCount(mCircuit, CareerProgress.currentChampionship?.RaceLength ?? 0));
+            openTrackImage.Outline = lockedTrackImage.Outline = CircuitOutlinesAndTexts.GetOutline(mCircuit);
+            ShowDetails(mCircuit, CircuitOutlinesAndTexts.GetLapCount(mCircuit, ChampionshipProgress.currentChampionship?.RaceLength ?? 0));
             // Under a later race, names the race that comes before it. Otherwise it would look as if the later race
             // could be entered now.
             if (inMode == (int)GameModes.Championship && !is_next_race && Queue.isInOfflineSeries && !isTutorial) ShowPreviousRace(details);
         }
-        if (CareerProgress.currentChampionship is { } current) GameUtility.SetOptionalText(prizeMoneyLabel, GameUtility.Cash(ChampionshipTexts.GetFirstPrize(current), true));
+        if (ChampionshipProgress.currentChampionship is { } current) GameUtility.SetOptionalText(prizeMoneyLabel, GameUtility.Cash(ChampionshipTexts.GetRaceWinnerPrize(current), true));
         GameUtility.SetOptionalText(entryFeeLabel, GameUtility.Cash(entry_fee));
         GameUtility.SetOptionalText(tokenFeeLabel, $"{UIConstants.TOKEN_ICON} {token_entry_fee}");
         tokenFeeLabel?.SetActive(token_entry_fee >= 1);
@@ -110,9 +110,9 @@ public class CalendarScreenRace : UIElement
 
     private void SetupChampionship(int inRaceIndex, int inOffset)
     {
-        var championship = CareerProgress.currentChampionship!;
+        var championship = ChampionshipProgress.currentChampionship!;
         mAdditionalSeconds = TimeSpan.FromSeconds((double)inOffset * championship.WaitTime);
-        var locked = !championship.IsTutorialChampionship() && CareerProgress.IsRaceLockedInCurrentChampionship(inRaceIndex);
+        var locked = !championship.IsTutorialChampionship() && ChampionshipProgress.IsRaceLockedInCurrentChampionship(inRaceIndex);
         ShowLock(locked);
         // A locked race says which race has to be driven first.
         if (locked) ShowPreviousRace(lockedText);
@@ -120,7 +120,7 @@ public class CalendarScreenRace : UIElement
 
     private void ShowPreviousRace(Label text)
     {
-        var races = CareerProgress.currentChampionship!.Races;
+        var races = ChampionshipProgress.currentChampionship!.Races;
         var previousRace = races[(mRaceIndex + races.Count - 1) % races.Count];
         text.Text = Localisation.Format(Texts.AfterRace, Localisation.GetTextOrKey(Game.instance.circuitManager.GetCircuitByLocationNameLayout(previousRace.circuit, previousRace.layout)?.Name ?? ""));
     }
@@ -146,30 +146,30 @@ public class CalendarScreenRace : UIElement
         var left = mMode == (int)GameModes.Event ? Queue.GetRaceEventCountdownSeconds() : Queue.GetCalendarCountdownSeconds();
         if (!left.HasSecondChanged(ref mLastSecond)) return;
         if (!mIsNextRace) GameUtility.FormatTimeSpan(left + mAdditionalSeconds, upcomingTimer);
-        else if (mIsInQueue) GameUtility.SetOptionalText(raceCountdown, RaceStartTexts.Text(left));
+        else if (mIsInQueue) GameUtility.SetOptionalText(raceCountdown, RaceCountdownTexts.Text(left));
         else if (enterRaceTimer != null)
         {
-            GameUtility.FormatTimeSpan(mMode == (int)GameModes.Event ? left : Queue.GetTimeToNextOpenRace(), enterRaceTimer);
+            GameUtility.FormatTimeSpan(mMode == (int)GameModes.Event ? left : Queue.GetTimeToNextEnterableRace(), enterRaceTimer);
             enterRaceButton?.ShowRaceEntryState((GameModes)mMode);
         }
     }
 
     public void OnEnterRace()
     {
-        if (mMode == (int)GameModes.Championship && CareerProgress.currentChampionship?.IsTutorialChampionship() == true)
+        if (mMode == (int)GameModes.Championship && ChampionshipProgress.currentChampionship?.IsTutorialChampionship() == true)
         {
             MultiplayerClient.instance.data.SetGameMode(GameModes.Championship);
-            CareerProgress.raceIndex = mRaceIndex;
+            ChampionshipProgress.raceIndex = mRaceIndex;
             RaceEventsScreen.StartTutorial();
             return;
         }
         MultiplayerClient.instance.data.SetGameMode((GameModes)mMode);
         if (mMode == (int)GameModes.Event) Game.instance.eventManager.selectedRaceIndex = mRaceIndex;
-        else CareerProgress.raceIndex = mRaceIndex;
+        else ChampionshipProgress.raceIndex = mRaceIndex;
         Queue.PayForRace((GameModes)mMode, OnPaidForRace);
     }
 
-    public void OnPaidForRace() => Queue.EnterRace((GameModes)mMode);
+    public void OnPaidForRace() => Queue.EnterRaceQueue((GameModes)mMode);
 
     public void OnDetailsButton()
     {
@@ -178,7 +178,7 @@ public class CalendarScreenRace : UIElement
 }
 
 /// <summary>The time until a race starts, as text: 04:12, or 1:04:12 from one hour on.</summary>
-public static class RaceStartTexts
+public static class RaceCountdownTexts
 {
     public static string Text(TimeSpan left)
     {
@@ -188,7 +188,7 @@ public static class RaceStartTexts
 
     /// <summary>Shows on an entry button whether the race can be entered. If not, the text says why, or when entries open.</summary>
     /// <returns>Whether a race can be entered now.</returns>
-    public static bool ShowRaceEntryState(Label title, GameModes mode)
+    public static bool ShowWhetherRaceCanBeEntered(Label title, GameModes mode)
     {
         var queue = Game.instance.raceQueueManager;
         var secondsUntilEntryOpens = queue.GetSecondsUntilEntryOpens(mode);
@@ -212,8 +212,8 @@ public sealed class CalendarNextRace : CalendarScreenRace
     {
         ui.Box(picture =>
         {
-            picture.Put<PanelSkyGraphic>("Sky", out var sky).Fill();
-            (sky.Kind, sky.Head, sky.FadeHeight, sky.SunY) = (PanelSkyKind.Dusk, true, 46, .72f);
+            picture.Put<PanelGradientBackground>("Sky", out var sky).Fill();
+            (sky.Kind, sky.Head, sky.FadeHeight, sky.SunY) = (PanelGradientKind.Dusk, true, 46, .72f);
             picture.Put("Circuit", out openTrackImage).Fill(78, 66, 78, 46);
             openTrackImage.Next = true;
         }).Fill(0, 0, 0, 222);
@@ -239,7 +239,7 @@ public sealed class CalendarNextRace : CalendarScreenRace
         {
             lockedRow.Icon("lock", 18, TextColour.Soft);
             lockedRow.TextLine(out lockedText).Grow().ShrinkToFit(13);
-        }, 12).Pad(20, 0, 20, 0).AlongBottom(56, 16, 16, 16).On(Surface.Well).Hidden().GetNode(out var locked);
+        }, 12).Pad(20, 0, 20, 0).AlongBottom(56, 16, 16, 16).On(Surface.SunkenArea).Hidden().GetNode(out var locked);
         enterRaceButton = pay;
         (enterRaceObjects, raceCountdownObjects) = ([starts, pay.Node], [queued]);
         (openObjects, lockedObjects) = ([pay.Node], [locked]);
@@ -253,7 +253,7 @@ public sealed class CalendarNextRace : CalendarScreenRace
         base.ShowLock(locked);
         Node.SetGraphicsAlpha(1);
         openTrackImage.Locked = locked;
-        if (locked) mStartsInLabel.Text = Localisation.Format(Texts.CircuitStartsIn, Localisation.GetTextOrKey(Game.instance.raceQueueManager.GetCircuitOfNextOpenRace()?.Name ?? ""));
+        if (locked) mStartsInLabel.Text = Localisation.Format(Texts.CircuitStartsIn, Localisation.GetTextOrKey(Game.instance.raceQueueManager.GetCircuitOfNextEnterableRace()?.Name ?? ""));
         else mStartsInLabel.SetLocalisedText(Texts.StartsIn);
     }
 
@@ -261,7 +261,7 @@ public sealed class CalendarNextRace : CalendarScreenRace
 }
 
 /// <summary>An empty slot on the starting grid.</summary>
-public sealed class EmptyGridSlot : Graphic
+public sealed class EmptyStartingGridSlot : Graphic
 {
     protected override void Draw(SkiaSharp.SKCanvas canvas, SkiaSharp.SKRect rect)
     {

@@ -16,21 +16,21 @@ public class ChampionshipPromotionScreen : UIScreen
     private Animator mCelebrationAnimator = null!;
     private ResultBackground mBackground = null!;
     private int mMedalIndex, mNumberCompleted, mNumberOfMedals;
-    private readonly ReviewManager mReviewManager = new();
+    private readonly GameReviewPrompt mReviewManager = new();
     private bool mIsCarIn3D;
 
-    private static PlayerChampionship CareerProgress => Game.instance.player.playerChampionshipData;
+    private static PlayerChampionship ChampionshipProgress => Game.instance.player.playerChampionshipData;
 
     /// <summary>
     /// The tier in which the player has just completed a class. After the last class of a tier, this
     /// is the previous tier, because the player has already been promoted to the next one.
     /// </summary>
-    private static int CelebratedSeriesID => CareerProgress.currentSeriesID - (CareerProgress.wasPromoted && !CareerProgress.HasJoined() ? 1 : 0);
+    private static int CelebratedSeriesID => ChampionshipProgress.currentSeriesID - (ChampionshipProgress.wasPromoted && !ChampionshipProgress.HasJoined() ? 1 : 0);
 
-    protected override void Layout(Ui ui) => ui.LayoutResultPage(page =>
+    protected override void Layout(Ui ui) => ui.LayoutRaceResultPage(page =>
     {
         navBarSettings = new() { showTopBar = false };
-        page.ResultNumber(out newClassLabel);
+        page.AddMainResultNumber(out newClassLabel);
         mBackground = page.Ui.Node.GetFirstBelow<ResultBackground>()!;
         championship = page.Ui.Node.Add<UIChampionship>();
         tier = page.Ui.Node.Add<UISeries>();
@@ -43,7 +43,7 @@ public class ChampionshipPromotionScreen : UIScreen
             done.TextLine(out tier.seriesName, "", TextColour.Bone);
         }).BottomLeft(24, 124, 520, 23);
 
-        page.EarningsList(earningsList =>
+        page.LayoutEarningsList(earningsList =>
         {
             earningsList.Row(head =>
             {
@@ -57,13 +57,13 @@ public class ChampionshipPromotionScreen : UIScreen
                 {
                     whole.Put("Trophy", out tier.trophy).Fill(0, 0, 0, 76);
                     whole.Text(out tier.seriesNumber, "", TextStyles.Title, alignment: Align.Centre).AlongBottom(42, 20);
-                }).Width(150).On(Surface.Well);
+                }).Width(150).On(Surface.SunkenArea);
                 medals = row.AddMany<MedalEntry>(4);
                 foreach (var medal in medals) new PlacedElement(medal.Node).Grow();
             }, 16, stretch: true).Grow();
         });
         // Lists first what the player has won, and last what is still locked.
-        page.ProgressPanel(progress => progress.Column(rewards =>
+        page.LayoutProgressPanel(progress => progress.Column(rewards =>
         {
             rewards.Row(row =>
             {
@@ -119,7 +119,7 @@ public class ChampionshipPromotionScreen : UIScreen
         onButton.Interactable = false;
         mBackground.Team = UICharacterPortraitBody.GetPlayersLogo();
         if (mIsCarIn3D) CarRenderManager.instance.ShowPlayersCar();
-        championship.Setup(CareerProgress.currentChampionship);
+        championship.Setup(ChampionshipProgress.currentChampionship);
         SetupMedalTable();
         mCelebrationAnimator.Play("Reveal");
         Run(mReviewManager.RequestReview());
@@ -133,7 +133,7 @@ public class ChampionshipPromotionScreen : UIScreen
 
     public void SetupMedalTable()
     {
-        if (Game.instance.seriesManager.GetSeriesData(CelebratedSeriesID) is not { } series || CareerProgress.currentChampionship is not { } current) return;
+        if (Game.instance.seriesManager.GetSeriesData(CelebratedSeriesID) is not { } series || ChampionshipProgress.currentChampionship is not { } current) return;
         tier.Setup(series);
         mNumberOfMedals = (int)series.LowestClass + 1;
         mNumberCompleted = 0;
@@ -143,12 +143,12 @@ public class ChampionshipPromotionScreen : UIScreen
             medals[i].SetActive(place >= 0);
             if (place < 0) continue;
             if (place == current.Class) mMedalIndex = i;
-            var isMedalEarned = place >= current.Class + (CareerProgress.wasPromoted ? 1 : 0);
+            var isMedalEarned = place >= current.Class + (ChampionshipProgress.wasPromoted ? 1 : 0);
             if (isMedalEarned) mNumberCompleted++;
             medals[i].Setup(place, isMedalEarned);
         }
         ShowMedalCount();
-        SetupTiers(CelebratedSeriesID, !CareerProgress.HasJoined());
+        SetupTiers(CelebratedSeriesID, !ChampionshipProgress.HasJoined());
         SetupUnlocks(series, current.Class);
         newClassLabel.Text = current.Class > Place.A ? ChampionshipTexts.GetClassLetter(current.Class - 1) : $"{CelebratedSeriesID + 2}";
     }
@@ -179,7 +179,7 @@ public class ChampionshipPromotionScreen : UIScreen
 
     public void OnViewUnlockedButton()
     {
-        if (CareerProgress.currentChampionship is { } current) UIManager.instance.dialogBoxManager.GetDialog<UnlocksDialogBox>()?.Show(CelebratedSeriesID, (int)current.Class, false);
+        if (ChampionshipProgress.currentChampionship is { } current) UIManager.instance.dialogBoxManager.GetDialog<UnlocksDialogBox>()?.Show(CelebratedSeriesID, (int)current.Class, false);
     }
 
     /// <summary>If the player may be asked for a review, the first press asks him, and the next one leaves the page.</summary>
@@ -205,13 +205,13 @@ public class MedalEntry : UIElement
     private const string NewMedal = "New", HasMedal = "Added";
 
     public Animator animator;
-    public ClassBadge classBackground;
+    public ChampionshipClassBadge classBackground;
     public Icon classMedal;
     private SkiaSharp.SKColor _medalColour;
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Add<SurfaceGraphic>().Kind = Surface.Well;
+        ui.Node.Add<UIElementBackground>().Kind = Surface.SunkenArea;
         ui.Box(frame => frame.Icon(out classMedal, "medal", 112).Fill()).Fill(0, 20, 0, 76).GetNode(out var medal);
         animator = medal.Add<Animator>();
         animator.Add(NewMedal, Motion.FromFrames(12, Ease.OutBack, (node, t) => node.Rect.Scale = new(.4f + .6f * t, .4f + .6f * t)));
@@ -223,7 +223,7 @@ public class MedalEntry : UIElement
     {
         classBackground.Class = (int)championship_class;
         _medalColour = MedalPalette.Colour(championship_class);
-        classMedal.Color = is_on ? _medalColour : Theme.Dark4;
+        classMedal.Color = is_on ? _medalColour : Theme.NeutralBackgroundColour;
         if (is_on) animator.SetTrigger(HasMedal);
     }
 

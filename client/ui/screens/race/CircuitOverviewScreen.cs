@@ -17,7 +17,7 @@ public class CircuitOverviewScreen : UIScreen
     protected override void Layout(Ui ui)
     {
         backgroundType = UIBackground.Type.TrackTour;
-        ui.LayoutRacePage(page =>
+        ui.LayoutRaceHudPage(page =>
         {
             navBarSettings = PreRace.GetNavigationBarSettings(timer: true, title: false);
             navBarSettings.showRaceInfo = false;
@@ -84,7 +84,7 @@ public class CircuitOverviewScreen : UIScreen
         circuitLayoutText.SetLocalisedText(Texts.LapCount, details.lapCount);
         tip.SetLocalisedText(circuit.Tip);
         tyres.Setup();
-        outline.Outline = CircuitPresentation.GetOutline(circuit);
+        outline.Outline = CircuitOutlinesAndTexts.GetOutline(circuit);
         if (bonusObjective.IsSwitchedOn) bonusObjectiveLabel.Text = GameUtility.OrdinalString(Game.instance.sessionManager.target.position);
     }
 

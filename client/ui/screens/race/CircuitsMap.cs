@@ -20,7 +20,7 @@ public sealed class CircuitsMap : UIElement
         view.Content.Rect.Size = MapSize + 2 * SeaMargin;
         var map = new Ui(view.Content);
         map.Put("World", out WorldMap world).At(SeaMargin.X, SeaMargin.Y, MapSize.X, MapSize.Y);
-        (world.Color, world.CatchesTouches) = (Theme.Dark4, false);
+        (world.Color, world.CatchesTouches) = (Theme.NeutralBackgroundColour, false);
         circuitPoints = new Node[(int)ECircuit.Count];
         for (var i = 0; i < circuitPoints.Length; i++)
         {
@@ -30,7 +30,7 @@ public sealed class CircuitsMap : UIElement
             circuitPoints[i] = point.Node;
         }
         ui.Put("Shade", out Graphic shade).Fill();
-        (shade.Painter, shade.CatchesTouches) = (DrawShade, false);
+        (shade.Painter, shade.CatchesTouches) = (DarkenTopAndBottom, false);
         ui.Box().Centre(1, 1).GetNode(out var centre);
 
         // The map's controller uses its fields as soon as it becomes active, so the map stays inactive until these fields are set.
@@ -42,7 +42,7 @@ public sealed class CircuitsMap : UIElement
     }
 
     /// <summary>Darkens the top and the bottom of the map, so that the texts there can be read.</summary>
-    private static void DrawShade(SkiaSharp.SKCanvas canvas, SkiaSharp.SKRect view)
+    private static void DarkenTopAndBottom(SkiaSharp.SKCanvas canvas, SkiaSharp.SKRect view)
     {
         var (head, bottomArea) = (new SkiaSharp.SKRect(0, 0, view.Width, 150), new SkiaSharp.SKRect(0, view.Height - 210, view.Width, view.Height));
         canvas.Fill(head, Shapes.Down(head, Theme.Dark0, Theme.Dark0.Alpha(0)));

@@ -56,8 +56,8 @@ public class ConfirmChampionshipDialogBox : UIDialogBox
         content.Grid(grid => tracks = grid.AddMany<UIMiniTrackEntry>(8), 148, 64, 4, 12, true).Grow();
         dialog.Buttons(buttons =>
         {
-            backButtons = [closeButton, buttons.Second(Texts.Close).Button()];
-            continueButton = buttons.MainButton(Texts.Join).Button();
+            backButtons = [closeButton, buttons.Second(Texts.Close).GetFirstButton()];
+            continueButton = buttons.MainButton(Texts.Join).GetFirstButton();
         });
         joinObjects = [continueButton!.Node];
     });
@@ -106,7 +106,7 @@ public class UIMiniTrackEntry : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Add<SurfaceGraphic>().Kind = Surface.Well;
+        ui.Node.Add<UIElementBackground>().Kind = Surface.SunkenArea;
         ui.Put("Outline", out outline).AlongLeft(60, 6, 8, 8);
         ui.Flag(out flag, 20).At(74, 12, 20, 14);
         ui.Text(out trackName, "", TextStyles.NameSmall).AlongTop(18, 34, 74, 4).ShrinkToFit(11);
@@ -115,7 +115,7 @@ public class UIMiniTrackEntry : UIElement
     public void Setup(ChampionshipData.CircuitAndLayout race)
     {
         if (Game.instance.circuitManager.GetCircuitByLocationNameLayout(race.circuit, race.layout) is not { } circuit) return;
-        outline.Outline = CircuitPresentation.GetOutline(circuit);
+        outline.Outline = CircuitOutlinesAndTexts.GetOutline(circuit);
         trackName.SetLocalisedText(circuit.Name);
         flag.SetNationality(circuit.Country);
     }

@@ -6,7 +6,7 @@ public class DailyRaceInfoDialogBox : UIDialogBox
         dialog.Sign("calendar");
         dialog.Title(Texts.RaceEvents);
         dialog.Body(Texts.ExhibitionInfo);
-        dialog.Buttons(buttons => backButtons = [buttons.MainButton(Texts.Okay).Button()]);
+        dialog.Buttons(buttons => backButtons = [buttons.MainButton(Texts.Okay).GetFirstButton()]);
     });
 
     public void Show() => Open();

@@ -16,7 +16,7 @@ public class DriverStrategyScreen_KRD3 : UIScreenGatedFlow
     public Label pitStopTime;
     public Button continueButton, cancelButton;
     private readonly bool[] pitStagesComplete = new bool[(int)PitStep.Count];
-    private readonly Node[] mPitStepNodes = new Node[(int)PitStep.Count];
+    private readonly Node[] mPitPlanningStepNodes = new Node[(int)PitStep.Count];
     private Label mContinueLabel = null!;
     private bool mPitReady;
 
@@ -30,9 +30,9 @@ public class DriverStrategyScreen_KRD3 : UIScreenGatedFlow
             pageBox.Add(out driverDetailsWidget).AlongTop(72);
             pageBox.Scroll(out var scroll, steps =>
             {
-                steps.Add(out tyreSelectionWidget).Height(144).GetNode(out mPitStepNodes[(int)PitStep.Tyres]);
-                steps.Add(out carConditionWidget).Height(48).GetNode(out mPitStepNodes[(int)PitStep.Condition]);
-                steps.Add(out fuelWidget).Height(48).GetNode(out mPitStepNodes[(int)PitStep.Fuel]);
+                steps.Add(out tyreSelectionWidget).Height(144).GetNode(out mPitPlanningStepNodes[(int)PitStep.Tyres]);
+                steps.Add(out carConditionWidget).Height(48).GetNode(out mPitPlanningStepNodes[(int)PitStep.Condition]);
+                steps.Add(out fuelWidget).Height(48).GetNode(out mPitPlanningStepNodes[(int)PitStep.Fuel]);
                 steps.Space(260);
             }, 24).Fill(0, 96, 0, 84);
             stagedScroll = scroll.Node.Add<UIStagedScroll>();
@@ -40,7 +40,7 @@ public class DriverStrategyScreen_KRD3 : UIScreenGatedFlow
             pageBox.Row(row =>
             {
                 row.Button(out cancelButton, Texts.Cancel).Size(200, 56);
-                row.MainButton(out continueButton, Texts.Confirm).Size(240, 56).Label(out mContinueLabel);
+                row.MainButton(out continueButton, Texts.Confirm).Size(240, 56).GetLabel(out mContinueLabel);
             }, 12).BottomRight(0, 8, 452, 56);
         }).Centre(900, 640);
     }
@@ -58,7 +58,7 @@ public class DriverStrategyScreen_KRD3 : UIScreenGatedFlow
     public override void OnEnter()
     {
         base.OnEnter();
-        if (RaceDisplay.Race is not { } race) return;
+        if (RaceHudValues.Race is not { } race) return;
         var car = mVehicle ??= race.GetPlayersCars().First();
         driverDetailsWidget.Setup(car, race.IsQualifying);
         tyreSelectionWidget.Setup(car);
@@ -84,7 +84,7 @@ public class DriverStrategyScreen_KRD3 : UIScreenGatedFlow
         var next = Array.IndexOf(pitStagesComplete, false);
         if (next >= 0)
         {
-            stagedScroll.SetTarget(mPitStepNodes[next]);
+            stagedScroll.SetTarget(mPitPlanningStepNodes[next]);
             pitStagesComplete[next] = true;
         }
         mPitReady = Array.IndexOf(pitStagesComplete, false) < 0;
@@ -109,7 +109,7 @@ public class DriverStrategyScreen_KRD3 : UIScreenGatedFlow
 
     private static void ReturnToRace()
     {
-        if (RaceDisplay.RaceWithoutGame == null) UIManager.instance.ChangeScreen(UIScreenType.SessionHUD);
+        if (RaceHudValues.SampleRaceView == null) UIManager.instance.ChangeScreen(UIScreenType.SessionHUD);
     }
 
     public override void OnExit()

@@ -36,7 +36,7 @@ public class EndGameDialogBox : UIDialogBox
         MarkAsSeen();
         var playerRank = Game.instance.playerRank;
         var (own, next) = (playerRank.GetCurrentEndGameRank(), playerRank.GetNextEndGameRank());
-        info.Text = Localisation.Format(Texts.EndGameInfo, own == null ? "" : Ranks.Name(own), next == null ? "" : Ranks.Name(next));
+        info.Text = Localisation.Format(Texts.EndGameInfo, own == null ? "" : PlayerRankFormatter.Name(own), next == null ? "" : PlayerRankFormatter.Name(next));
         Open();
     }
 

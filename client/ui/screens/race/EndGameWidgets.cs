@@ -19,8 +19,8 @@ public class UIRankBadge : UIElement
         if (rank == null) return;
         var hasSpaceForName = Node.Rect.Height >= MinHeightForName;
         baseImage.Node.Rect.Fill(0, 0, 0, hasSpaceForName ? 18 : 0);
-        Ranks.Show(baseImage, rank);
-        numberImage.Text = hasSpaceForName ? Ranks.Name(rank) : "";
+        PlayerRankFormatter.Show(baseImage, rank);
+        numberImage.Text = hasSpaceForName ? PlayerRankFormatter.Name(rank) : "";
     }
 }
 
@@ -30,7 +30,7 @@ public class UIEndGameWidget : UIElement
     public Label[] currentPoints, pointsThreshold;
     public Label rankName;
     public UIRankBadge currentRankBadge, nextRankBadge;
-    public Bar[] pointsSliders;
+    public ValueBar[] pointsSliders;
     public Node[] turnOffAtMaxRank;
 
     protected override void Layout(Ui ui)
@@ -58,7 +58,7 @@ public class UIEndGameWidget : UIElement
         var player = Game.instance.playerRank;
         var next = player.GetNextEndGameRank();
         currentRankBadge.Setup(rank);
-        rankName.Text = Ranks.Name(rank);
+        rankName.Text = PlayerRankFormatter.Name(rank);
         GameUtility.SetActive(turnOffAtMaxRank, next != null);
         GameUtility.SetOptionalTextIntValue(currentPoints, player.endGameRankPoints);
         GameUtility.SetActive(pointsThreshold, next != null);
@@ -75,6 +75,6 @@ public class UIEndGameWidget : UIElement
     public void SetupSliders(int minimum, int maximum, GameEnums.RankGroup group)
     {
         var points = Game.instance.playerRank.endGameRankPoints;
-        foreach (var slider in pointsSliders) (slider.Value, slider.Color) = (Math.Clamp((points - minimum) / (float)Math.Max(1, maximum - minimum), 0, 1), Ranks.GetRankGroupColour(group));
+        foreach (var slider in pointsSliders) (slider.Value, slider.Color) = (Math.Clamp((points - minimum) / (float)Math.Max(1, maximum - minimum), 0, 1), PlayerRankFormatter.GetRankGroupColour(group));
     }
 }

@@ -6,7 +6,7 @@ using Career;
 /// </summary>
 public class EventsScreen : UIScreen
 {
-    private const int MaxEventFeatures = 4, MaxDays = 7;
+    private const int MaxRuleAndPrizeTexts = 4, MaxEventDays = 7;
 
     public Label trackName, dayText, descriptionLabel, endTime, points, position, prizeName, prizeProgress, countdownTitle;
     public Label[] raceTimers;
@@ -29,7 +29,7 @@ public class EventsScreen : UIScreen
 
     public override bool hasRaceCountdown => Queue.queuedMode == GameModes.Event;
 
-    protected override void Layout(Ui ui) => ui.LayoutHubPage(page =>
+    protected override void Layout(Ui ui) => ui.LayoutMenuPage(page =>
     {
         screenName = Texts.Event;
         navBarSettings = new() { showContinueButton = false, showCalendarButton = false };
@@ -52,10 +52,10 @@ public class EventsScreen : UIScreen
             {
                 descriptionColumn.Body(out descriptionLabel, "", TextColour.Bone);
                 descriptionColumn.Space(2);
-                featureBoxes = descriptionColumn.AddMany<UIEventFeatureBoxEntry>(MaxEventFeatures);
+                featureBoxes = descriptionColumn.AddMany<UIEventFeatureBoxEntry>(MaxRuleAndPrizeTexts);
                 for (var i = 0; i < featureBoxes.Length; i++) featureBoxes[i].featureBoxID = i;
             }, 4).At(24, 216, 400, 300);
-            dayEntries = mainContent.LayoutWeekDays(MaxDays);
+            dayEntries = mainContent.LayoutWeekDays(MaxEventDays);
             mainContent.LayoutPointsAndPlace(out leaderboardButton, out points, out position);
             mainContent.LayoutPrize(out carRender, out prizeName, prize =>
             {
@@ -147,7 +147,7 @@ public class EventsScreen : UIScreen
     {
         trackName.SetLocalisedText(circuit.Name);
         flag.SetNationality(circuit.Country);
-        circuitImage.Outline = CircuitPresentation.GetOutline(circuit);
+        circuitImage.Outline = CircuitOutlinesAndTexts.GetOutline(circuit);
         var circuits = Event.GetCircuits();
         var today = Event.GetEventData()!.raceIndex;
         dayText.SetActive(circuits.Count > 1);
@@ -181,7 +181,7 @@ public class EventsScreen : UIScreen
         if (prize != null && InventoryManager.IsLiveryOwned(prize.ID)) prizeProgress.SetLocalisedText(Texts.Yours);
         else if (hasEventStore) prizeProgress.Text = $"{UIConstants.EVENT_CURRENCY_ICON} {stars:N0}{(EventManager.GetPriceInStars(prize) is { } price ? $" / {price:N0}" : "")}";
         else if (Event.GetRewardLadder(id) is { levels: [.., var last] }) prizeProgress.Text = $"{Event.leaderboardPlayer?.StatValue ?? 0} / {Localisation.Format(Texts.MaximumPoints, last.pointsRequired)}";
-        else if (Event.GetEventBrackets(id)?.LastOrDefault(bracket => bracket.rewards.Exists(item => item.type == EventRewardType.Livery)) is { } bracket) prizeProgress.Text = EventManager.GetBracketName(bracket.bracketType);
+        else if (Event.GetLeaderboardRewardTiers(id)?.LastOrDefault(bracket => bracket.rewards.Exists(item => item.type == EventRewardType.Livery)) is { } bracket) prizeProgress.Text = EventManager.GetPlaceRangeName(bracket.bracketType);
         else prizeProgress.Text = "";
     }
 
@@ -202,7 +202,7 @@ public class EventsScreen : UIScreen
         backButtonInteractable = !entered.IsSwitchedOn;
         if (race.IsSwitchedOn)
         {
-            var stars = data!.GetFeeInStars(Game.instance.userDataManager.HasRacedInEventToday());
+            var stars = data!.GetEntryFeeInEventCurrency(Game.instance.userDataManager.HasRacedInEventToday());
             raceButton.Setup(new() { title = Texts.EnterRace, money = data.feeMoney, tokens = data.isEventCurrencyPayment ? 0 : data.feeTokens, eventCurrency = stars }, OnEnterRace, true);
             raceButton.OverrideShowFinanceDialogBox(false);
             raceButton.ShowRaceEntryState(GameModes.Event);
@@ -215,7 +215,7 @@ public class EventsScreen : UIScreen
         if (RaceEventsScreen.HasCompleteTeam()) Queue.PayForRace(GameModes.Event, OnPaidForRace);
     }
 
-    private static void OnPaidForRace() => Queue.EnterRace(GameModes.Event);
+    private static void OnPaidForRace() => Queue.EnterRaceQueue(GameModes.Event);
 
     public override void OnUpdate()
     {

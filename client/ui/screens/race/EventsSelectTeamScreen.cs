@@ -26,7 +26,7 @@ public class EventsSelectTeamScreen : UIScreen
             list.Node.Add<ToggleGroup>();
             Ui.JoinGroup(list.Node);
         }, 8).Fill(24, 88, 496, 24);
-        page.DetailPanel(panel => panel.Column(column =>
+        page.LayoutDetailPanel(panel => panel.Column(column =>
         {
             column.Row(name =>
             {
@@ -97,7 +97,7 @@ public class EventsSelectTeamScreen : UIScreen
         }
         var teams = Event.GetEventTeams();
         var selectedTeam = teams.Find(team => team.teamID == Event.selectedTeamID) ?? teams.FirstOrDefault();
-        teamCar.OpenInFrontOfFactory(GetLivery(selectedTeam));
+        teamCar.ShowCarWithFactoryBackdrop(GetLivery(selectedTeam));
         DoSelectTeam(selectedTeam);
     }
 
@@ -153,7 +153,7 @@ public class EventsSelectTeamEntry : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Height = 64;
-        ui.Choice(out toggle, ChoiceFace.ControlKind.Row, row =>
+        ui.Choice(out toggle, SelectableItemGraphic.ControlKind.Row, row =>
         {
             row.Heading(out teamName).Fill(24, 18, 200, 18).ShrinkToFit(14);
             row.Put("Car", out carImage).Right(12, 6, 160, 52);
@@ -168,7 +168,7 @@ public class EventsSelectTeamEntry : UIElement
     {
         mTeamData = team;
         teamName.SetLocalisedText(team.teamName);
-        if ((CarRenderManager.instance.GetLivery(team.liveryID) ?? CarRenderManager.instance.GetDefaultLivery()) is { } livery) carImage.Livery = CarAppearance.GetLiveryLook(livery);
+        if ((CarRenderManager.instance.GetLivery(team.liveryID) ?? CarRenderManager.instance.GetDefaultLivery()) is { } livery) carImage.Livery = CarAppearanceLookup.GetLiveryLook(livery);
         toggle.SetWithoutEvent(selected);
     }
 }

@@ -41,11 +41,11 @@ public class ExhibitionRaceScreen : UIScreen
     private int mLastSecond;
 
     private static RaceQueueManager Queue => Game.instance.raceQueueManager;
-    private static PlayerChampionship CareerProgress => Game.instance.player.playerChampionshipData;
+    private static PlayerChampionship ChampionshipProgress => Game.instance.player.playerChampionshipData;
 
     public override bool hasRaceCountdown => Queue.queuedMode == GameModes.Exhibition;
 
-    protected override void Layout(Ui ui) => ui.LayoutShowcasePage(page =>
+    protected override void Layout(Ui ui) => ui.LayoutLargePicturePage(page =>
     {
         screenName = Texts.ExhibitionRace;
         navBarSettings = new() { showContinueButton = false };
@@ -111,14 +111,14 @@ public class ExhibitionRaceScreen : UIScreen
         enteredRace.SetActive(false);
         mEntry.SetActive(true);
         backButtonInteractable = true;
-        if (CareerProgress.currentSeries is not { } series) return;
+        if (ChampionshipProgress.currentSeries is not { } series) return;
         raceButton.Setup(new() { title = Texts.EnterRace, money = series.ExCost, tokens = series.ExCostTokens }, OnEnterRace, true);
         raceButton.OverrideShowFinanceDialogBox(false);
         mLastSecond = int.MinValue;
         OnUpdate();
     }
 
-    private static List<int> PaymentsByPlace => CareerProgress.currentSeries is { } series ? Game.instance.seriesManager.GetPerRacePayments(series) ?? [] : [];
+    private static List<int> PaymentsByPlace => ChampionshipProgress.currentSeries is { } series ? Game.instance.seriesManager.GetPerRacePayments(series) ?? [] : [];
 
     public static string GetFirstPrizeText() => GameUtility.Cash(PaymentsByPlace.FirstOrDefault(), true);
 
@@ -149,7 +149,7 @@ public class ExhibitionRaceScreen : UIScreen
         if (RaceEventsScreen.HasCompleteTeam()) Queue.PayForRace(GameModes.Exhibition, OnPaidForRace);
     }
 
-    public static void OnPaidForRace() => Queue.EnterRace(GameModes.Exhibition);
+    public static void OnPaidForRace() => Queue.EnterRaceQueue(GameModes.Exhibition);
 
     public override void OnUpdate()
     {

@@ -38,7 +38,7 @@ public class GridScreen : UIScreen
     public override void OnStart()
     {
         base.OnStart();
-        continueButton.Clicked.Add(() => GameUIFacade.Current.Continue());
+        continueButton.Clicked.Add(() => GameAccessForUI.Current.Continue());
     }
 
     public override void OnEnter()
@@ -51,7 +51,7 @@ public class GridScreen : UIScreen
         // because the game may still be preparing the race when this page opens.
         continueButton.SetActive(Game.instance.stateManager.currentState is LocalSimSetupState or LocalSimPostQualifyingState);
         CarRenderManager.instance.Enable();
-        gridRule.SetLocalisedText(TeamAppearance.GridRuleText);
+        gridRule.SetLocalisedText(TeamBadgesAndColours.GridRuleText);
         SetupTeams();
         Run(PlayCarSounds());
     }
@@ -74,8 +74,8 @@ public class GridScreen : UIScreen
     {
         // Puts hidden teams behind all others, so that the visible places have no gaps.
         var entries = Game.instance.sessionManager.eventResultsManager.GetQualifyingResults().OfType<QualifyingResultsEntry>()
-            .OrderBy(entry => TeamAppearance.IsHidden(entry.team)).ToArray();
-        var isQualifyingPowerUsed = TeamAppearance.CurrentRaceRules?.UsesQualifyingPower() ?? true;
+            .OrderBy(entry => TeamBadgesAndColours.IsUnusedBot(entry.team)).ToArray();
+        var isQualifyingPowerUsed = TeamBadgesAndColours.CurrentRaceRules?.UsesQualifyingPower() ?? true;
         for (var i = 0; i < Cars; i++)
         {
             gridEntry[i].SetActive(i < entries.Length);
@@ -110,7 +110,7 @@ public class UIGridScreenGridEntry : UIElement
     public TyreIcon tyreImage;
     public Label positionLabel, driverLastNameLabel, teamNameLabel, qualifyingPowerLabel;
     public Node qualifyingParent, rivalHighlight;
-    public Button rivalButton;
+    public Button viewRivalButton;
     public Node[] standardBackings, highlightedBackings;
     public SkiaSharp.SKColor lightTextColor = Theme.TextOnLight, darkTextColor = Theme.Bone;
 
@@ -122,8 +122,8 @@ public class UIGridScreenGridEntry : UIElement
         ui.Put("Own", out SlantedBackground own).Fill().GetNode(out var highlight);
         (standardBackings, highlightedBackings) = ([standardBackground], [highlight]);
         own.Color = Theme.Bone;
-        ui.ClickableBox(out rivalButton, static _ => { }).Fill();
-        rivalButton.Clicked.Add(RivalScreen.Open);
+        ui.ClickableBox(out viewRivalButton, static _ => { }).Fill();
+        viewRivalButton.Clicked.Add(RivalScreen.Open);
         ui.Text(out positionLabel, "", TextStyles.SlantedNameMedium, alignment: Align.Centre).At(2, 11, 40, 26).ShrinkToFit(14);
         ui.Put("Colour", out teamColorSlash).At(48, 12, 8, 24);
         ui.Put("Head", out portrait).At(62, 4, 40, 40);
@@ -137,21 +137,21 @@ public class UIGridScreenGridEntry : UIElement
 
     public void Setup(QualifyingResultsEntry entry, int position, bool isQualifyingPowerUsed)
     {
-        this.SetActive(!TeamAppearance.IsHidden(entry.team));
-        if (TeamAppearance.IsHidden(entry.team)) return;
+        this.SetActive(!TeamBadgesAndColours.IsUnusedBot(entry.team));
+        if (TeamBadgesAndColours.IsUnusedBot(entry.team)) return;
         var own = entry.team.isPlayersTeam;
         GameUtility.SetActive(standardBackings, !own);
         GameUtility.SetActive(highlightedBackings, own);
         rivalHighlight.SetActive(entry.team.isRival);
-        rivalButton.SetActive(entry.team.isRival);
+        viewRivalButton.SetActive(entry.team.isRival);
         positionLabel.Text = GameUtility.OrdinalString(position);
         driverLastNameLabel.Text = entry.driver?.lastName ?? "";
         teamNameLabel.Text = entry.team.teamName;
         qualifyingPowerLabel.Text = $"{GridScreen.GetQualifyingPower(entry)}";
         qualifyingParent.SetActive(isQualifyingPowerUsed);
         positionLabel.Color = driverLastNameLabel.Color = own ? lightTextColor : darkTextColor;
-        teamNameLabel.Color = qualifyingPowerLabel.Color = own ? Theme.SoftTextOnLight : Theme.Bone2;
-        teamColorSlash.Color = TeamAppearance.GetTeamColours(entry.team).carColor;
+        teamNameLabel.Color = qualifyingPowerLabel.Color = own ? Theme.SoftTextOnLight : Theme.SoftTextColour;
+        teamColorSlash.Color = TeamBadgesAndColours.GetTeamColours(entry.team).carColor;
         teamLogo.Setup(entry.team);
         portrait.Show(entry.team, entry.driver);
         tyreImage.Compound = GridScreen.GetStartingCompound(entry);
@@ -166,12 +166,12 @@ public class UIGridScreenDriverResult : UIElement
     public Node qualifyingParent;
     public HeadPortrait portrait;
     public TyreIcon tyreIcon, tyreIconAllWeather;
-    public GridCarImage carRender;
+    public StartingGridCarImage carRender;
     public Flag flag;
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Add<SurfaceGraphic>();
+        ui.Node.Add<UIElementBackground>();
         ui.Add(out carRender).Fill(190, 92, 16, 16);
         ui.Text(out positionLabel, "", TextStyles.HugeName with { Slant = Theme.SlantPerHeight }).BottomLeft(24, 12, 200, 84);
         ui.Put("Head", out portrait).At(20, 20, 72, 72);

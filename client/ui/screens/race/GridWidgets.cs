@@ -8,7 +8,7 @@ public class UIGridScreenBonusObjective : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Add<SurfaceGraphic>();
+        ui.Node.Add<UIElementBackground>();
         ui.Row(row =>
         {
             row.Icon("contract", 24, TextColour.Amber);
@@ -101,7 +101,7 @@ public class RaceGridCarWidget : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Size = new(300, 220);
-        ui.Node.Add<SurfaceGraphic>();
+        ui.Node.Add<UIElementBackground>();
         ui.Add(out team).AlongTop(32, 12, 16, 70);
         ui.Text(out positionText, "", TextStyles.SlantedNameLarge, alignment: Align.End).Right(16, 14, 60, 26);
         ui.Put("Car", out carRender).Fill(16, 52, 16, 84);

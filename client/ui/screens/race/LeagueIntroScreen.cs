@@ -6,12 +6,12 @@ public class LeagueIntroScreen : UIScreen
     public Node careerObject, rankRow;
     public UICar car;
     public Icon classMedal;
-    public Button onButton;
+    public Button continueButton;
     private double mEndTime;
     private bool mUpdate, mIsCarIn3D;
     private Node mBackground = null!;
 
-    protected override void Layout(Ui ui) => ui.LayoutResultPage(page =>
+    protected override void Layout(Ui ui) => ui.LayoutRaceResultPage(page =>
     {
         navBarSettings = new() { showTopBar = false };
         championship = page.Ui.Node.Add<UIChampionship>();
@@ -37,13 +37,13 @@ public class LeagueIntroScreen : UIScreen
                 rank.Add(out championship.endGameWidget).Size(420, 48);
             }, 16, Align.Centre).Height(56).GetNode(out rankRow);
         }, 0).AlongTop(352, 24, 40, 40);
-        page.MainButton(out onButton, Texts.Continue);
+        page.MainButton(out continueButton, Texts.Continue);
     });
 
     public override void OnStart()
     {
         base.OnStart();
-        onButton.Clicked.Add(GoToHomeScreen);
+        continueButton.Clicked.Add(GoToHomeScreen);
 
         // Shows the car in 3D if this machine can, otherwise an image of it.
         mIsCarIn3D = CarStage.IsLive;

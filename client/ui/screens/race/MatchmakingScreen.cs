@@ -11,7 +11,7 @@ public class MatchmakingScreen : UIScreen
     protected override void Layout(Ui ui)
     {
         backgroundType = UIBackground.Type.Scene;
-        ui.LayoutShowcasePage(page =>
+        ui.LayoutLargePicturePage(page =>
         {
             screenName = Texts.FindingField;
             navBarSettings = PreRace.GetNavigationBarSettings();
@@ -40,7 +40,7 @@ public class MatchmakingScreen : UIScreen
         searchingList.Setup(Game.instance.stateManager.currentState is LocalSimMatchmakingState ? LocalSimMatchmakingState.Seconds : null);
         cancelButton.Interactable = true;
         // Hides the button to cancel before a race of the tutorial, because the tutorial can't continue without this race.
-        cancelButton.SetActive(!Game.instance.localSimManager.isTrialRace);
+        cancelButton.SetActive(!Game.instance.localSimManager.isTutorialRace);
         var carRenderManager = CarRenderManager.instance;
         carRenderManager.Enable();
         carRenderManager.carDisplay?.ShowRealtime(FrontendCarDisplay.BackgroundType.Default, true, Game.instance.player.team.GetLiveryData(), null, false);
@@ -95,7 +95,7 @@ public class MatchmakingScreen : UIScreen
     /// Called when the match server has found a match. The player can't cancel any more. The free places
     /// in the list of teams fill up one after the other, within the given number of seconds.
     /// </summary>
-    public void OnMatchFound(float inSeconds)
+    public void RevealOpponents(float inSeconds)
     {
         cancelButton.Interactable = false;
         searchingList.Complete(inSeconds);

@@ -17,13 +17,13 @@ public class MatchmakingSearchingList : UIElement
     public void Setup(float? secondsLeft = null)
     {
         for (var i = 0; i < _playerSlots.Length; i++) _playerSlots[i].Setup(i + 1);
-        StopRoutines();
+        StopCoroutines();
         Run(secondsLeft is { } seconds ? FillPlayerSlots(seconds) : AnimateSearch());
     }
 
     public void Complete(float secondsLeft)
     {
-        StopRoutines();
+        StopCoroutines();
         Run(FillPlayerSlots(secondsLeft));
     }
 
@@ -85,7 +85,7 @@ public class MatchmakingSearchingList : UIElement
 /// <summary>One place on the grid: its number, and whether a player has taken it.</summary>
 public class SearchingForPlayerWidget : UIElement
 {
-    public Label[] numberLabels;
+    public Label[] playerSlotNumberLabels;
     public Node takenSlotNode;
 
     public bool isReady => takenSlotNode.IsSwitchedOn;
@@ -93,19 +93,19 @@ public class SearchingForPlayerWidget : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Size = new(44, 44);
-        ui.Node.Add<SurfaceGraphic>().Kind = Surface.Well;
+        ui.Node.Add<UIElementBackground>().Kind = Surface.SunkenArea;
         ui.Text(out var freeSlotLabel, "", TextStyles.SlantedNameMedium, TextColour.Soft, Align.Centre).Fill();
         ui.Box(ready =>
         {
             ready.Put<SlantedBackground>("Plate", out _).Fill();
             ready.Text(out var takenSlotLabel, "", TextStyles.SlantedNameMedium, TextColour.OnLightBackground, Align.Centre).Fill();
-            numberLabels = [freeSlotLabel, takenSlotLabel];
+            playerSlotNumberLabels = [freeSlotLabel, takenSlotLabel];
         }).Fill().GetNode(out takenSlotNode).Hidden();
     }
 
     public void Setup(int number)
     {
-        foreach (var label in numberLabels) label.Text = $"{number:00}";
+        foreach (var label in playerSlotNumberLabels) label.Text = $"{number:00}";
         takenSlotNode.SetActive(false);
     }
 

@@ -28,7 +28,7 @@ public class PostRaceMaterialsScreen : UIScreen
     private readonly List<MaterialItem> mGainedMaterials = new(SLOT_COUNT);
     private bool mSkipAnimations, mIsAnimationComplete;
 
-    protected override void Layout(Ui ui) => ui.LayoutResultPage(page =>
+    protected override void Layout(Ui ui) => ui.LayoutRaceResultPage(page =>
     {
         screenName = Texts.Materials;
         navBarSettings = PostRace.GetNavigationBarSettings(title: true);
@@ -38,7 +38,7 @@ public class PostRaceMaterialsScreen : UIScreen
         {
             engineer = engineerPanel.Node.Add<UIEngineer>();
             engineerPanel.Add(out engineer.portrait).BottomLeft(4, 0, 206, 206);
-            engineer.portrait.body.picture.Crop = Crop.Bust;
+            engineer.portrait.body.picture.Crop = Crop.FullWidthBust;
             engineerPanel.Heading(out engineer.lastName).At(214, 26, 400, 26);
             engineerPanel.Small(out engineer.role).At(214, 52, 400, 18);
             engineerPanel.Body(out engineerText, "", TextColour.Bone).At(214, 80, 420, 50);
@@ -178,12 +178,12 @@ public class PostRaceMaterialsScreen : UIScreen
 public class UIMaterialReward : UIDevItem
 {
     public Icon traitImage;
-    [IntentionallyNull("A line has no room for it.")] public UIMaterialNeed materialNeed;
+    [IntentionallyNull("A line has no room for it.")] public UIDepartmentUpgradeMaterial departmentUpgradeMaterial;
 
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Size = new(192, 292);
-        ui.Node.Add<SurfaceGraphic>();
+        ui.Node.Add<UIElementBackground>();
         ui.Put("Picture", out icon).Fill(0, 0, 0, 148);
         ui.Put("Edge", out SlantedStripe edge).AlongBottom(4, 144, 4, 4);
         rarityColour = [edge];
@@ -193,10 +193,10 @@ public class UIMaterialReward : UIDevItem
         ui.Small(out rarityText).AlongBottom(18, 93, 14, 62);
         ui.Heading(out devItemAmout).BottomRight(14, 100, 50, 26);
         devItemAmout.Horizontal = Align.End;
-        ui.Add(out materialNeed).AlongBottom(72, 10, 14, 14);
+        ui.Add(out departmentUpgradeMaterial).AlongBottom(72, 10, 14, 14);
         Glow(ui);
         ui.Node.Add<Animator>().DefaultState = "Pop";
-        ui.Node.Get<Animator>()!.Add("Pop", Motions.Pop);
+        ui.Node.Get<Animator>()!.Add("Pop", CommonNodeAnimations.Pop);
     }
 
     public void Setup(int inDevItem, int inValue, bool tagAsFromTrait, int traitId)
@@ -204,20 +204,20 @@ public class UIMaterialReward : UIDevItem
         if (tagAsFromTrait && Game.instance.traitManager.GetTrait(traitId) is { } trait) traitImage.Name = trait.iconName;
         traitImage.SetActive(tagAsFromTrait);
         SetupUsingValue(inDevItem, inValue);
-        if (materialNeed == null) return;
+        if (departmentUpgradeMaterial == null) return;
         devItemAmout.Text = $"+{inValue}";
-        materialNeed.Setup(inDevItem, inValue);
+        departmentUpgradeMaterial.Setup(inDevItem, inValue);
     }
 }
 
 /// <summary>
 /// How much of a material the player has after the race, and how much of it a department of the factory needs for its next level.
 /// </summary>
-public sealed class UIMaterialNeed : UIElement
+public sealed class UIDepartmentUpgradeMaterial : UIElement
 {
     public Icon departmentIcon, sufficientAmountIcon;
     public Label departmentName, level, ownedAmount, neededAmount;
-    public Bar progress;
+    public ValueBar progress;
     private Node mDepartmentRow = null!;
 
     protected override void Layout(Ui ui) => ui.Column(needColumn =>

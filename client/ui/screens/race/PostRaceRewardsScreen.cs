@@ -16,7 +16,7 @@ public class PostRaceRewardsScreen : UIScreen
 
     private readonly record struct TraitTweetsToSend(Source source, DriverInventoryItem driver, List<TemporaryTrait> traits);
 
-    protected override void Layout(Ui ui) => ui.LayoutResultPage(page =>
+    protected override void Layout(Ui ui) => ui.LayoutRaceResultPage(page =>
     {
         screenName = Texts.RaceResult;
         navBarSettings = PostRace.GetNavigationBarSettings();
@@ -52,7 +52,7 @@ public class PostRaceRewardsScreen : UIScreen
 
     public override NavigationButtonEvent OnContinueButton()
     {
-        if (PostRace.CanContinue && !TryShowPostsAboutTraits()) Continue();
+        if (PostRace.CanContinue && !TryShowSocialPostsAboutTraits()) Continue();
         return NavigationButtonEvent.HandledByScreen;
     }
 
@@ -65,7 +65,7 @@ public class PostRaceRewardsScreen : UIScreen
         const float delay = 1, duration = 2;
         if (amount == 0) yield break;
         for (var secondsWaited = 0f; secondsWaited < delay; secondsWaited += Clock.Delta) yield return Wait.NextFrame;
-        if (hasSound) GameUIFacade.Current.PlaySound("moneyGain");
+        if (hasSound) GameAccessForUI.Current.PlaySound("moneyGain");
         for (var time = 0f; time < duration;)
         {
             time += Clock.Delta;
@@ -73,12 +73,12 @@ public class PostRaceRewardsScreen : UIScreen
             show(Math.Min((int)Math.Ceiling(Math.Min(1, time / duration) * (double)amount), amount));
             yield return Wait.NextFrame;
         }
-        if (hasSound) GameUIFacade.Current.StopSound("moneyGain");
+        if (hasSound) GameAccessForUI.Current.StopSound("moneyGain");
         onEnd?.Invoke();
     }
 
     /// <returns>Whether there are posts about the drivers' new traits. The page continues when the last one is closed.</returns>
-    private bool TryShowPostsAboutTraits()
+    private bool TryShowSocialPostsAboutTraits()
     {
         var tweets = new List<TraitTweetsToSend>();
         foreach (var result in PostRaceRewards.GetPostRaceDriverData())
@@ -87,7 +87,7 @@ public class PostRaceRewardsScreen : UIScreen
             List<TemporaryTrait> traits = [.. result.AddedTraits.Select(id => result.Traits.Find(trait => trait.ID == id)).OfType<TemporaryTrait>()];
             if (traits.Count == 0) continue;
             GameUtility.ShuffleList(traits);
-            tweets.Add(new(TeamNews.GetTraitTweetSource(traits[0].ID), driver, traits));
+            tweets.Add(new(TeamNews.GetTweetKindForTrait(traits[0].ID), driver, traits));
         }
         for (var i = 0; i < tweets.Count; i++)
         {

@@ -59,8 +59,8 @@ public class PostRaceSessionScreen : UIScreen
         if (session.eventDetails?.circuit is { } circuit)
         {
             trackName.SetLocalisedText(circuit.Name);
-            trackLayout.Text = $"{Localisation.Localise(CircuitPresentation.Layout(circuit))} · {Localisation.Format(Texts.LapCount, session.lapCount)}";
-            _circuitOutline.Outline = CircuitPresentation.GetOutline(circuit);
+            trackLayout.Text = $"{Localisation.Localise(CircuitOutlinesAndTexts.Layout(circuit))} · {Localisation.Format(Texts.LapCount, session.lapCount)}";
+            _circuitOutline.Outline = CircuitOutlinesAndTexts.GetOutline(circuit);
         }
         var fastestVehicle = session.GetVehicleWithFastestLap();
         fastestLapObject.SetActive(fastestVehicle != null);
@@ -129,7 +129,7 @@ public class PostRaceSessionScreen : UIScreen
 public class UITyreHistoryWidget : UIElement
 {
     /// <summary>The list leaves room for at least this many rows. Otherwise, the few rows of a short list would become too tall.</summary>
-    private const int MinReservedRows = 14;
+    private const int MaxRowsAtFullHeight = 14;
 
     public UIGridList driversGrid;
     private Label mPointsHeader = null!;
@@ -173,7 +173,7 @@ public class UITyreHistoryWidget : UIElement
         for (var k = 0; k < results.Count; k++)
         {
             var result = results[k];
-            if (TeamAppearance.IsHidden(result.teamFrontend)) continue;
+            if (TeamBadgesAndColours.IsUnusedBot(result.teamFrontend)) continue;
             if (result.teamFrontend is OpponentTeam { isBot: true } bot && MultiplayerClient.instance.data.mGameMode != GameModes.PlayWithFriends)
             {
                 if (game.player.playerChampionshipData.currentSeriesID >= 6) bot.mHideData = true;
@@ -185,8 +185,8 @@ public class UITyreHistoryWidget : UIElement
             entry.SetActive(true);
             entry.Setup(result, k + 1, offset);
         }
-        _emptySpace.FlexibleHeight = MinReservedRows - row;
-        _emptySpace.Node.SetActive(row < MinReservedRows);
+        _emptySpace.FlexibleHeight = MaxRowsAtFullHeight - row;
+        _emptySpace.Node.SetActive(row < MaxRowsAtFullHeight);
         _emptySpace.Node.MoveToFront();
         driversGrid.ResetScrollbar();
     }
@@ -217,7 +217,7 @@ public class UITyreHistoryEntry : UIElement
     public Icon positionDeltaArrow;
     public Node points, exhibition, playerObject, fastestLap;
     public UITyreHistoryStrategy strategy;
-    public SurfaceGraphic backing;
+    public UIElementBackground backing;
     private RaceResultDriverEntry? mDriverResults;
 
     protected override void Layout(Ui ui)
@@ -264,7 +264,7 @@ public class UITyreHistoryEntry : UIElement
         driverPosition.Text = $"{inResult.racePosition}";
         gapLabel.Text = inResult.gap;
         driverName.Text = inResult.driverCard?.lastName ?? inResult.driver.lastName;
-        teamStripe.Color = TeamAppearance.GetTeamColours(inResult.teamFrontend).primaryColor;
+        teamStripe.Color = TeamBadgesAndColours.GetTeamColours(inResult.teamFrontend).primaryColor;
         playerObject.SetActive(own);
         GameUtility.SetTextColour(highlightedText, colour);
 
@@ -373,7 +373,7 @@ public class UITyreHistoryStrategy : UIElement
 public class UITyreHistoryStrategyEntry : UIElement
 {
     public Rect rectTransform = null!;
-    public Bar sliderFill;
+    public ValueBar sliderFill;
     public Label laps;
     public UITyreIcon tyreIcon;
 

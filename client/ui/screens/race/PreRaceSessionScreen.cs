@@ -30,13 +30,13 @@ public class UICircuitDetailsWidget : UIElement
         ui.Column(levels =>
         {
             levels.ValueRow(out cornerCount, Texts.Corners);
-            cornersLevelLowMedHigh = LayoutLevelHighlights(levels);
+            cornersLevelLowMedHigh = LayoutLowMediumHighBoxes(levels);
             levels.TextLine(Texts.FullThrottle);
-            throttleLevelLowMedHigh = LayoutLevelHighlights(levels);
+            throttleLevelLowMedHigh = LayoutLowMediumHighBoxes(levels);
         }, 4).AlongBottom(110);
     }
 
-    private static LevelHighlight[] LayoutLevelHighlights(Ui column)
+    private static LevelHighlight[] LayoutLowMediumHighBoxes(Ui column)
     {
         var highlights = new LevelHighlight[3];
         column.Row(row =>
@@ -47,7 +47,7 @@ public class UICircuitDetailsWidget : UIElement
                 row.Box(box =>
                 {
                     box.Box().Fill().On(Surface.Row).GetNode(out level.onBackground);
-                    box.Box().Fill().On(Surface.Well).GetNode(out level.offBackground);
+                    box.Box().Fill().On(Surface.SunkenArea).GetNode(out level.offBackground);
                     box.Box(text => text.Text(out _, i == 0 ? Texts.Low : i == 1 ? Texts.Medium : Texts.High, TextStyles.NameSmall, alignment: Align.Centre).Fill()).Fill().With<CanvasGroup>(out level.textCanvas);
                 }).Grow();
             }
@@ -111,7 +111,7 @@ public class UIPreRaceDriverDetails : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Size = new(600, 190);
-        ui.Node.Add<SurfaceGraphic>();
+        ui.Node.Add<UIElementBackground>();
         ui.Put("Head", out driverPortrait).At(24, 24, 72, 72);
         ui.Heading(out driverName).At(112, 30, 320, 30).ShrinkToFit(16);
         ui.Text(out driverPosition, "", TextStyles.Clock, alignment: Align.End).Right(24, 28, 120, 40);

@@ -7,7 +7,7 @@ using SkiaSharp;
 public class QualifyingScreen : UIScreen
 {
     private const int OtherCarCount = 18, OtherTeamCount = 9;
-    private const float NameUpdateSeconds = 1, ButtonWidth = 240, CarWidth = 32, CarLength = 64;
+    private const float SecondsBetweenNameOverlapChecks = 1, ButtonWidth = 240, CarWidth = 32, CarLength = 64;
 
     public UIQualifyingDriverTargetInfo[] driverTargetInfo, playerDriverInfo;
 
@@ -16,7 +16,7 @@ public class QualifyingScreen : UIScreen
     /// second one has those of the player's cars, and is in front.
     /// </summary>
     public Graphic[] carMarkerLayers = new Graphic[2];
-    public Bar qualifyingSlider;
+    public ValueBar qualifyingSlider;
 
     /// <summary>The player's car from above, which moves along the bar as the session goes on.</summary>
     public QualifyingCarImage carImage;
@@ -27,12 +27,12 @@ public class QualifyingScreen : UIScreen
     public Button continueButton;
     private Label _qualifyingRuleLabel = null!, _gridRuleLabel = null!;
     private Node _progressPanel = null!;
-    private float _secondsSinceNameUpdate;
+    private float _secondsSinceNameOverlapCheck;
 
     protected override void Layout(Ui ui)
     {
         backgroundType = UIBackground.Type.None;
-        ui.LayoutRacePage(page =>
+        ui.LayoutRaceHudPage(page =>
         {
             screenName = Texts.Qualifying;
             navBarSettings = PreRace.GetNavigationBarSettings(timer: true);
@@ -77,7 +77,7 @@ public class QualifyingScreen : UIScreen
     public override void OnStart()
     {
         base.OnStart();
-        continueButton.Clicked.Add(() => GameUIFacade.Current.Continue());
+        continueButton.Clicked.Add(() => GameAccessForUI.Current.Continue());
     }
 
     public override void OnEnter()
@@ -87,14 +87,14 @@ public class QualifyingScreen : UIScreen
         var isLocalRace = Game.instance.stateManager.currentState is LocalSimSetupState;
         continueButton.SetActive(isLocalRace);
         new PlacedElement(_progressPanel).Fill(right: isLocalRace ? ButtonWidth + 8 : 0);
-        GameUIFacade.Current.ShowCircuitBackground(nameof(SessionCameraController.Usage.Qualify));
+        GameAccessForUI.Current.ShowCircuitBackground(nameof(SessionCameraController.Usage.Qualify));
         AudioManager.instance.PlayCarsAmbience();
         carImage.Setup();
         ShowTeams();
-        if (TeamAppearance.CurrentRaceRules is { } rules)
+        if (TeamBadgesAndColours.CurrentRaceRules is { } rules)
         {
-            _qualifyingRuleLabel.SetLocalisedText(TeamAppearance.GridRuleText);
-            _gridRuleLabel.SetLocalisedText(TeamAppearance.GridRuleText);
+            _qualifyingRuleLabel.SetLocalisedText(TeamBadgesAndColours.GridRuleText);
+            _gridRuleLabel.SetLocalisedText(TeamBadgesAndColours.GridRuleText);
             qualifyingText.SetActive(rules.UsesQualifyingPower());
             practiceBar.SetActive(!rules.UsesQualifyingPower());
         }
@@ -105,7 +105,7 @@ public class QualifyingScreen : UIScreen
     {
         var otherTeams = Game.instance.teamManager.teams.OfType<Team>().Where(team => !team.isPlayersTeam).Take(OtherTeamCount).ToArray();
         Ui.Fill(qualifyingTeams, otherTeams, (entry, team) => entry.Setup(team));
-        qualifyingTeamsObject.SetActive(otherTeams.Any(team => !TeamAppearance.IsHidden(team)));
+        qualifyingTeamsObject.SetActive(otherTeams.Any(team => !TeamBadgesAndColours.IsUnusedBot(team)));
     }
 
     private void ShowCars(QualifyingMap map)
@@ -125,15 +125,15 @@ public class QualifyingScreen : UIScreen
         if (Game.IsActive() && Game.instance.stateManager.currentState is IQualifyingState setup) qualifyingSlider.Value = 1 - setup.GetPercentTime();
         carImage.Node.Rect.Shift = new(20 + CarLength / 2 + qualifyingSlider.Value * (qualifyingSlider.Node.Rect.Width - CarLength), 0);
         foreach (var kind in carMarkerLayers) kind.Repaint();
-        if ((_secondsSinceNameUpdate += Clock.Delta) >= NameUpdateSeconds) UpdateVisibleNames();
+        if ((_secondsSinceNameOverlapCheck += Clock.Delta) >= SecondsBetweenNameOverlapChecks) HideOverlappingDriverNames();
     }
 
     /// <summary>
     /// Hides the names of cars that drive close together, so that all visible names can be read. Their badges stay visible.
     /// </summary>
-    private void UpdateVisibleNames()
+    private void HideOverlappingDriverNames()
     {
-        _secondsSinceNameUpdate = 0;
+        _secondsSinceNameOverlapCheck = 0;
         UIQualifyingDriverTargetInfo[] usedCarLabels = [.. playerDriverInfo.Concat(driverTargetInfo).Where(info => info.IsUsed())];
         foreach (var info in usedCarLabels) info.ShowName(false);
         foreach (var info in usedCarLabels) info.ShowName(!usedCarLabels.Any(info.WouldNamePlateOverlap));
@@ -184,12 +184,12 @@ public class UIQualifyingDriverTargetInfo : UIElement
         var results = Game.instance.sessionManager.eventResultsManager;
         teamLogo.Setup(inVehicle.team);
         driverNameLabel.Text = inVehicle.driver?.lastName ?? "";
-        mNamePlate.Color = own ? TeamAppearance.GetTeamColours(inVehicle.team).primaryColor : Theme.Dark2.Alpha(.85f);
+        mNamePlate.Color = own ? TeamBadgesAndColours.GetTeamColours(inVehicle.team).primaryColor : Theme.Dark2.Alpha(.85f);
         driverNameLabel.Color = own && mNamePlate.Color.IsLight() ? Theme.TextOnLight : Theme.Bone;
         tyreIcon.Compound = (int)TyreSet.GetTyreCompound((TyreOption)results.GetTyreOptionChoice(inVehicle.carID));
         tyreIcon.SetActive(own);
         mWidthWithName = 46 + driverNameLabel.PreferredWidth + (own ? 32 : 0);
-        this.SetActive(!TeamAppearance.IsHidden(inVehicle.team));
+        this.SetActive(!TeamBadgesAndColours.IsUnusedBot(inVehicle.team));
         FollowCar();
     }
 
@@ -214,7 +214,7 @@ public class UIQualifyingDriverTargetInfo : UIElement
     {
         if (mVehicle == null || !Node.IsSwitchedOn) return;
         canvas.DrawDisc(mCar.X, mCar.Y, mCarMarkerSize / 2, Theme.Bone);
-        canvas.DrawDisc(mCar.X, mCar.Y, mCarMarkerSize / 2 - 2.5f, TeamAppearance.GetTeamColours(mVehicle.team).carColor);
+        canvas.DrawDisc(mCar.X, mCar.Y, mCarMarkerSize / 2 - 2.5f, TeamBadgesAndColours.GetTeamColours(mVehicle.team).carColor);
     }
 
     protected override void OnLateFrame() => FollowCar();
@@ -247,9 +247,9 @@ public class UIQualifyingTeam : UIElement
 
     public void Setup(Team team)
     {
-        this.SetActive(!TeamAppearance.IsHidden(team));
+        this.SetActive(!TeamBadgesAndColours.IsUnusedBot(team));
         teamName.Text = team.teamName;
-        teamColour.Color = TeamAppearance.GetTeamColours(team).carColor;
+        teamColour.Color = TeamBadgesAndColours.GetTeamColours(team).carColor;
         teamLogo.Setup(team);
     }
 }

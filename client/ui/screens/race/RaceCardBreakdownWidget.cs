@@ -10,7 +10,7 @@ public class UIShowDeckTeamEntry : UIElement
     private int mTeamID = -1;
     private bool mIsTeamEntry;
 
-    protected override void Layout(Ui ui) => ui.Choice(out toggle, ChoiceFace.ControlKind.Row, row =>
+    protected override void Layout(Ui ui) => ui.Choice(out toggle, SelectableItemGraphic.ControlKind.Row, row =>
     {
         row.Put("Team", out teamColorSash).AlongLeft(4);
         teamColorSash.Painter = (canvas, rect) => canvas.Fill(rect, teamColorSash.Color);
@@ -33,7 +33,7 @@ public class UIShowDeckTeamEntry : UIElement
         teamName.Text = team.teamName;
         position.Text = GameUtility.OrdinalString(inPosition);
         points.Text = $"{inResult.points}";
-        teamColorSash.Color = TeamAppearance.GetTeamColours(team).primaryColor;
+        teamColorSash.Color = TeamBadgesAndColours.GetTeamColours(team).primaryColor;
         teamLogo.Setup(team);
         (mTeamID, mIsTeamEntry, mOnToggleListener) = (team.simTeamData?.teamID ?? -1, team.isPlayersTeam, inToggleAction);
         playerHighlight.SetActive(mIsTeamEntry);

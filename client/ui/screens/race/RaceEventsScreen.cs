@@ -8,7 +8,7 @@ public class RaceEventsScreen : UIScreen
     public UIMastersTournamentRace tournamentRace;
     public UIEventRace eventRace;
 
-    private static PlayerChampionship CareerProgress => Game.instance.player.playerChampionshipData;
+    private static PlayerChampionship ChampionshipProgress => Game.instance.player.playerChampionshipData;
 
     protected override void Layout(Ui ui) => ui.LayoutShopPage(page =>
     {
@@ -69,7 +69,7 @@ public class RaceEventsScreen : UIScreen
             GameModes.PlayWithFriends => UIScreenType.CreateLobbyScreen,
             GameModes.Exhibition => UIScreenType.ExhibitionRaceScreen,
             // After a promotion to the next tier, the player first has to join a championship there.
-            GameModes.Championship => CareerProgress.wasTierPromoted ? UIScreenType.SeriesSelectScreen : UIScreenType.CalendarScreen,
+            GameModes.Championship => ChampionshipProgress.wasTierPromoted ? UIScreenType.SeriesSelectScreen : UIScreenType.CalendarScreen,
             _ => null,
         };
         if (target is { } screen) UIManager.instance.ChangeScreenFull(screen, UIManager.ScreenTransition.Fade, FADE_IN_DURATION);
@@ -81,10 +81,10 @@ public class RaceEventsScreen : UIScreen
     /// </summary>
     private static bool TryStartTutorialRace()
     {
-        if (CareerProgress.currentChampionship?.IsTutorialChampionship() != true) return false;
+        if (ChampionshipProgress.currentChampionship?.IsTutorialChampionship() != true) return false;
         MultiplayerClient.instance.data.SetGameMode(GameModes.Championship);
-        CareerProgress.raceIndex = Game.instance.tutorialManager.sessionTutorialId;
-        if (CareerProgress.raceIndex == TutorialManager.RACE_2) return false;
+        ChampionshipProgress.raceIndex = Game.instance.tutorialManager.sessionTutorialId;
+        if (ChampionshipProgress.raceIndex == TutorialManager.RACE_2) return false;
         StartTutorial();
         return true;
     }
@@ -117,7 +117,7 @@ public abstract class RaceKindCard : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Add<SurfaceGraphic>();
+        ui.Node.Add<UIElementBackground>();
         ui.ClickableBox(out button, card =>
         {
             card.Put("Race", out _raceScene).Fill();
@@ -142,7 +142,7 @@ public abstract class RaceKindCard : UIElement
         _raceScene.Show(CarRenderManager.instance.GetPlayerLiveryData());
         icon.Name = place == null ? iconName : "";
         circuit.SetActive(place != null);
-        if (place != null) circuit.Outline = CircuitPresentation.GetOutline(place);
+        if (place != null) circuit.Outline = CircuitOutlinesAndTexts.GetOutline(place);
         name.SetLocalisedText(title);
         text.SetLocalisedText(description);
         prize.Text = wins;

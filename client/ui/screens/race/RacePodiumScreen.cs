@@ -22,24 +22,24 @@ public class RacePodiumScreen : UIScreen
     private Node mGapToWinnerRow = null!;
     private ResultBackground mBackground = null!;
     private bool mIsPlayerOnThePodium, mAreDriversRevealed, mIsLeaving;
-    private readonly ReviewManager mReviewManager = new();
+    private readonly GameReviewPrompt mReviewManager = new();
 
     private static EventResultsManager Results => Game.instance.sessionManager.eventResultsManager;
 
-    protected override void Layout(Ui ui) => ui.LayoutResultPage(page =>
+    protected override void Layout(Ui ui) => ui.LayoutRaceResultPage(page =>
     {
         screenName = Texts.RaceResult;
         navBarSettings = PostRace.GetNavigationBarSettings();
         page.Ui.Put("Rays", out mBackground).Fill();
         page.Ui.Box(own =>
         {
-            own.Text(out placementText, "", TextStyles.Result).At(0, 64, 456, 248).With<ResultNumberScaler>();
+            own.Text(out placementText, "", TextStyles.Result).At(0, 64, 456, 248).With<ResultNumberFontScaler>();
             own.Box(frame =>
             {
                 frame.Put("Portrait", out driverPortrait).Fill();
                 frame.Put("Photo", out driverPhoto).Fill().Hidden();
             }).BottomLeft(0, 96, 300, 300);
-            driverPortrait.Crop = Crop.Bust;
+            driverPortrait.Crop = Crop.FullWidthBust;
             driverPhoto.KeepsProportions = true;
             own.Column(factsColumn =>
             {
@@ -163,7 +163,7 @@ public class RacePodiumScreen : UIScreen
     /// <returns>Null if the team is hidden; its place in front of the podium then stays empty.</returns>
     private static LiveryPropertiesEntry? GetPodiumLivery(RaceResultDriverEntry inResult)
     {
-        if (TeamAppearance.IsHidden(inResult.teamFrontend)) return null;
+        if (TeamBadgesAndColours.IsUnusedBot(inResult.teamFrontend)) return null;
         var livery = inResult.teamFrontend.GetLiveryData();
         if (livery is { isTexturesLoaded: false }) CarRenderManager.instance.LoadLiveryTextures(livery);
         return livery;
@@ -175,7 +175,7 @@ public class RacePodiumScreen : UIScreen
         playerResultParent.SetActive(best is { racePosition: > PodiumPlaceCount });
         podiumArtParent.SetActive(best is { racePosition: <= PodiumPlaceCount });
         if (best == null) return;
-        (mBackground.Team, mBackground.HasConfetti) = (TeamAppearance.LogoOf(best.teamFrontend), best.racePosition <= PostRace.LowestCelebratedPlace);
+        (mBackground.Team, mBackground.HasConfetti) = (TeamBadgesAndColours.LogoOf(best.teamFrontend), best.racePosition <= PostRace.LowestCelebratedPlace);
         mDriver.Text = best.driverCard?.name ?? "";
         // In the tutorial, the team has no name yet, so only its place is shown.
         var place = GameUtility.OrdinalString(best.racePosition);
@@ -305,7 +305,7 @@ public class UIRacePodiumDriverEntry : UIElement
     protected override void Layout(Ui ui) => ui.Box(card =>
     {
         card.Put("Portrait", out portrait).BottomLeft(17, 0, PortraitSize, PortraitSize);
-        portrait.Crop = Crop.Bust;
+        portrait.Crop = Crop.FullWidthBust;
         card.Box(step =>
         {
             step.Box(name: "Back").Fill().On(Surface.Panel).GetNode(out var back);
@@ -345,8 +345,8 @@ public class UIRacePodiumDriverEntry : UIElement
     public void Setup(RaceResultDriverEntry inResult)
     {
         var (team, driver) = (inResult.teamFrontend, inResult.driverCard);
-        this.SetActive(!TeamAppearance.IsHidden(team));
-        if (TeamAppearance.IsHidden(team)) return;
+        this.SetActive(!TeamBadgesAndColours.IsUnusedBot(team));
+        if (TeamBadgesAndColours.IsUnusedBot(team)) return;
         states.SetActive(false);
 
         var own = team.isPlayersTeam;
@@ -360,12 +360,12 @@ public class UIRacePodiumDriverEntry : UIElement
         positionText.Color = own ? lightTextColor : darkTextColor;
         mPlaceBackground.Color = own ? Theme.Dark2 : Theme.Bone;
         firstNameLabel.Color = lastNameLabel.Color = own ? darkTextColor : lightTextColor;
-        profileWidget.Setup(CosmeticLooks.GetTeamCard(team));
-        teamColour.Color = TeamAppearance.GetTeamColours(team).primaryColor;
+        profileWidget.Setup(CosmeticLooks.GetTeamProfile(team));
+        teamColour.Color = TeamBadgesAndColours.GetTeamColours(team).primaryColor;
         if (driver == null) return;
         flag.SetNationality(DriverCardFactory.CreateCardData(driver).Country);
         flag.Node.GetOrAdd<UIEffects>().ApplyEffect(UIEffects.EffectType.Flag);
-        portrait.Look = RacePortraits.GetPortrait(team, driver);
+        portrait.Look = TeamDriverPortraits.GetPortrait(team, driver);
     }
 
     protected override void OnFrame()

@@ -64,10 +64,10 @@ public class RaceStartDialogBox : UIDialogBox
         {
             trackName.SetLocalisedText(circuit.Name);
             flag.SetNationality(circuit.Country);
-            trackImage.Outline = CircuitPresentation.GetOutline(circuit);
+            trackImage.Outline = CircuitOutlinesAndTexts.GetOutline(circuit);
         }
         if (Mode == GameModes.Tournament && Game.instance.tournamentManager is { TournamentActive: true } tournament)
-            mastersTournamentTrackImage.Outline = CircuitPresentation.GetOutline(tournament.GetCircuit(tournament.DayIndex)!);
+            mastersTournamentTrackImage.Outline = CircuitOutlinesAndTexts.GetOutline(tournament.GetCircuit(tournament.DayIndex)!);
         if (Mode == GameModes.PlayWithFriends) ShowLobbyRace();
         if (Mode == GameModes.Event) Game.instance.eventManager.Name(eventObject);
         Open();
@@ -84,7 +84,7 @@ public class RaceStartDialogBox : UIDialogBox
         mMysteryCircuitIcon.SetActive(circuit == null);
         if (circuit == null) return;
         pwfFlag.SetNationality(circuit.Country);
-        pwfTrackImage.Outline = CircuitPresentation.GetOutline(circuit);
+        pwfTrackImage.Outline = CircuitOutlinesAndTexts.GetOutline(circuit);
     }
 
     /// <summary>Call when the countdown in a private room with friends has ended and the race is loading.</summary>

@@ -12,19 +12,19 @@ public class RankOverviewScreen : UIScreen
 
     public RankBadge own;
     public Label rankName, points, pointsToNextRank;
-    public Bar progress;
+    public ValueBar progress;
     public UIRankOverviewWidget[] badges;
     public ScrollView scrollRect;
-    public Bar[] sliders;
+    public ValueBar[] sliders;
     public float scrollRectTarget;
     private readonly Node[] _columns = new Node[RankGroupCount];
     private readonly UIRankPrizes[] _prizePanels = new UIRankPrizes[RankGroupCount];
 
-    protected override void Layout(Ui ui) => ui.Ladder(page =>
+    protected override void Layout(Ui ui) => ui.LayoutStepSequencePage(page =>
     {
         screenName = Texts.Ranks;
         navBarSettings = new() { showContinueButton = false };
-        page.ProgressRow(row =>
+        page.LayoutProgressRow(row =>
         {
             row.Put("Own", out own).Size(56, 60);
             row.Column(standingColumn =>
@@ -86,8 +86,8 @@ public class RankOverviewScreen : UIScreen
     {
         points.SetLocalisedText(Texts.RankPoints, rank.endGameRankPoints);
         if (rank.GetCurrentEndGameRank() is not { } now) return;
-        Ranks.Show(own, now);
-        rankName.Text = Ranks.Name(now);
+        PlayerRankFormatter.Show(own, now);
+        rankName.Text = PlayerRankFormatter.Name(now);
         pointsToNextRank.SetActive(rank.GetNextEndGameRank() != null);
         progress.Value = rank.ProgressToNextRank;
         if (rank.PointsToNextRank is { } pointsLeft) pointsToNextRank.SetLocalisedText(Texts.PointsToPromotion, pointsLeft);
@@ -113,12 +113,12 @@ public class UIRankOverviewWidget : UIElement
 {
     public RankBadge badge;
     public Label rankName, requiredPoints;
-    public Bar slider;
-    private SurfaceGraphic _background = null!;
+    public ValueBar slider;
+    private UIElementBackground _background = null!;
 
     protected override void Layout(Ui ui)
     {
-        _background = ui.Node.Add<SurfaceGraphic>();
+        _background = ui.Node.Add<UIElementBackground>();
         ui.Put("Badge", out badge).Fill(16, 10, 16, 64);
         ui.Text(out rankName, "", TextStyles.NameLarge, alignment: Align.Centre).AlongBottom(24, 36, 8, 8).ShrinkToFit(13);
         ui.Text(out requiredPoints, "", TextStyles.Small, TextColour.Soft, Align.Centre).AlongBottom(18, 18, 8, 8);
@@ -127,9 +127,9 @@ public class UIRankOverviewWidget : UIElement
 
     public void Setup(RankData rank, int next, int points, bool current)
     {
-        Ranks.Show(badge, rank);
+        PlayerRankFormatter.Show(badge, rank);
         badge.IsShining = current;
-        rankName.Text = Ranks.Name(rank);
+        rankName.Text = PlayerRankFormatter.Name(rank);
         requiredPoints.SetLocalisedText(Texts.RankPoints, rank.Start());
         slider.Value = next <= rank.Threshold ? points > rank.Threshold ? 1 : 0 : (points - rank.Threshold) / (float)(next - rank.Threshold);
         slider.SetActive(current || points > rank.Threshold);
@@ -146,7 +146,7 @@ public class UIRankPrizes : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Add<SurfaceGraphic>().Kind = Surface.Well;
+        ui.Node.Add<UIElementBackground>().Kind = Surface.SunkenArea;
         ui.Column(prizeList =>
         {
             Line(prizeList, out firstPlaceReward, Texts.FirstPlace);
@@ -160,7 +160,7 @@ public class UIRankPrizes : UIElement
             {
                 line.Text(out _, name, TextStyles.Small, TextColour.Soft).Fill(0, 0, 76).ShrinkToFit(10);
                 line.Text(out _, "", TextStyles.NameSmall, alignment: Align.End).AlongRight(74).ShrinkToFit(11).Named("Value");
-            }).Height(22).Part(out value, "Value");
+            }).Height(22).GetComponent(out value, "Value");
         }
     }
 
@@ -169,6 +169,6 @@ public class UIRankPrizes : UIElement
     /// 0 if the player has already received it, because it is only paid once.
     /// </param>
     public void Setup(ChampionshipData championship, int bonus) =>
-        (firstPlaceReward.Text, raceFee.Text, promotionBonus.Text) = (GameUtility.Money(ChampionshipTexts.GetFirstPrize(championship)), GameUtility.Money(championship.RaceEntryFee),
+        (firstPlaceReward.Text, raceFee.Text, promotionBonus.Text) = (GameUtility.Money(ChampionshipTexts.GetRaceWinnerPrize(championship)), GameUtility.Money(championship.RaceEntryFee),
             bonus > 0 ? GameUtility.Money(bonus) : Localisation.Localise(Texts.Yours));
 }

@@ -5,7 +5,7 @@ public class UIRankUpDriver : UIElement
 {
     public UIDriver driverWidget;
     public Label driverPositionLabel, level, currentXP, targetXP, xpGainedLabel;
-    public Bar xpSlider;
+    public ValueBar xpSlider;
     public Node[] levelUpObjects;
     public Node traitsObject;
     public UITempTraitModifiedWidget[] traits;
@@ -112,21 +112,21 @@ public class RankUpScreen : UIScreen
     public UICurrencyPopWidget raceCurrency;
     public Node beatenPreviousBest, notBeatenPreviousBest, beatRivalContainer, beatRivalObject, beatRivalNoSlotsObject, lostRivalObject, sponsorObject, sponsorComplete,
         sponsorFailed, noSponsor;
-    public Bar[] championshipPointsSliders;
+    public ValueBar[] championshipPointsSliders;
     private bool mBeatPreviousBest;
     private State mCurrentState;
     private double mNextStateTime;
     private int mChampionshipPoints, mChampionshipTarget;
     private readonly AnimatedFloat championshipLerp = new();
 
-    private static PlayerChampionship CareerProgress => Game.instance.player.playerChampionshipData;
+    private static PlayerChampionship ChampionshipProgress => Game.instance.player.playerChampionshipData;
 
-    protected override void Layout(Ui ui) => ui.LayoutResultPage(page =>
+    protected override void Layout(Ui ui) => ui.LayoutRaceResultPage(page =>
     {
         navBarSettings = PostRace.GetNavigationBarSettings();
-        page.ResultNumber(out positionLabel);
-        page.Drivers(rows => drivers = rows.AddMany<UIRankUpDriver>(2));
-        page.EarningsList(earningsList =>
+        page.AddMainResultNumber(out positionLabel);
+        page.LayoutDrivers(rows => drivers = rows.AddMany<UIRankUpDriver>(2));
+        page.LayoutEarningsList(earningsList =>
         {
             earningsList.ValueRow(out driver1Pos, Texts.Car1);
             earningsList.ValueRow(out driver2Pos, Texts.Car2);
@@ -149,7 +149,7 @@ public class RankUpScreen : UIScreen
             }).GetNode(out sponsorObject);
             earningsList.Space(1).GetNode(out noSponsor);
         });
-        page.ProgressPanel(progress =>
+        page.LayoutProgressPanel(progress =>
         {
             progress.ValueRow(out championshipPoints, Texts.ChampionshipRaces).AlongTop(26, 16, 24, 24);
             progress.ValueRow(out championshipTarget, Texts.PointsToWin).AlongTop(26, 46, 24, 24);
@@ -200,13 +200,13 @@ public class RankUpScreen : UIScreen
         (driver1Pos.Text, driver2Pos.Text, positionLabel.Text) = (GameUtility.OrdinalString(rewards.D1P), GameUtility.OrdinalString(rewards.D2P), GameUtility.OrdinalString(rewards.Pos + 1));
         Game.instance.playerRank.SetHasFinishedRace(true);
         raceCurrency?.Setup(CurrencyType.Money, rewards.RewardsDelta.MN ?? 0);
-        var best = CareerProgress.GetBestResultForCurrentRace();
+        var best = ChampionshipProgress.GetBestResultForCurrentRace();
         mBeatPreviousBest = best < rewards.Pts;
         (newPoints.Text, previousBest.Text) = ($"{rewards.Pts}", $"{best}");
         beatenPreviousBest.SetActive(mBeatPreviousBest);
         notBeatenPreviousBest.SetActive(!mBeatPreviousBest);
-        var championship = CareerProgress.currentChampionship ?? new();
-        (mChampionshipPoints, mChampionshipTarget) = (CareerProgress.GetTotalChampionshipPoints(championship), championship.PointsForPromotion);
+        var championship = ChampionshipProgress.currentChampionship ?? new();
+        (mChampionshipPoints, mChampionshipTarget) = (ChampionshipProgress.GetTotalChampionshipPoints(championship), championship.PointsForPromotion);
         ShowPoints(mChampionshipPoints);
         championshipLerp.SetValue(mChampionshipPoints, mChampionshipPoints + rewards.Pts, AnimatedFloat.Animation.Animate, 0, 2, EasingUtility.Easing.Linear);
         SetupBeatRival(rewards);
@@ -300,7 +300,7 @@ public class RankUpScreen : UIScreen
         var resultsWithNewTraits = PostRaceRewards.GetPostRaceDriverData().FindAll(result => result.AddedTraits.Length > 0);
         var open = resultsWithNewTraits.Count;
         foreach (var result in resultsWithNewTraits)
-            Game.instance.tweetManager.SendTweet(GetPostSourceForNewTraits(result.AddedTraits), Game.instance.inventoryManager.GetDriverCard(result.ID), () =>
+            Game.instance.tweetManager.SendTweet(ChooseSocialPostSubject(result.AddedTraits), Game.instance.inventoryManager.GetDriverCard(result.ID), () =>
             {
                 if (--open == 0) ContinueImpl();
             });
@@ -311,9 +311,9 @@ public class RankUpScreen : UIScreen
     /// Returns the kind of post that a driver writes about his new traits. If he
     /// is angry because he has the worse car, the post is always about his anger.
     /// </summary>
-    public static SourceEnum.Source GetPostSourceForNewTraits(int[] added)
+    public static SourceEnum.Source ChooseSocialPostSubject(int[] added)
     {
-        var postSources = Array.ConvertAll(added, TeamNews.GetTraitTweetSource);
+        var postSources = Array.ConvertAll(added, TeamNews.GetTweetKindForTrait);
         return postSources.Contains(SourceEnum.Source.TraitWorseCar) ? SourceEnum.Source.TraitWorseCar : postSources is [var first, ..] ? first : SourceEnum.Source.Count;
     }
 

@@ -9,12 +9,12 @@ public class RivalScreen : UIScreen
     /// <summary>Opens the page, unless the starting grid is already closing because the race begins.</summary>
     public static void Open()
     {
-        if (UIManager.instance is { canChangeScreen: true, isChangingScreen: false } ui) ui.Show(UIScenes.BuildPageWithoutType(nameof(RivalScreen)));
+        if (UIManager.instance is { canChangeScreen: true, isChangingScreen: false } ui) ui.Show(UIScenes.BuildScreenByClassName(nameof(RivalScreen)));
     }
 
     private static Team? Rival => Game.instance.teamManager.GetRivalTeam();
 
-    protected override void Layout(Ui ui) => ui.LayoutResultPage(page =>
+    protected override void Layout(Ui ui) => ui.LayoutRaceResultPage(page =>
     {
         navBarSettings = PreRace.GetNavigationBarSettings(title: false);
         page.Ui.Put("Car", out rivalCar).Fill(240, 300, 24, 60);
@@ -42,7 +42,7 @@ public class RivalScreen : UIScreen
         dontAddToBackStack = true;
         if (Rival is { } rival)
         {
-            rivalWidget.Setup(CosmeticLooks.GetTeamCard(rival));
+            rivalWidget.Setup(CosmeticLooks.GetTeamProfile(rival));
             rivalCar.Show(rival, 1);
             for (var i = 0; i < mDrivers.Length; i++) mDrivers[i].Setup(rival, rival.GetCar(i).driver);
         }

@@ -18,10 +18,10 @@ public class SeriesSelectScreen : UIScreen
     private ChampionshipClassColumn? mTargetChampionshipColumn;
     private float mTimer;
 
-    private static PlayerChampionship CareerProgress => Game.instance.player.playerChampionshipData;
+    private static PlayerChampionship ChampionshipProgress => Game.instance.player.playerChampionshipData;
     private static TutorialManager Tutorial => Game.instance.tutorialManager;
 
-    protected override void Layout(Ui ui) => ui.Ladder(page =>
+    protected override void Layout(Ui ui) => ui.LayoutStepSequencePage(page =>
     {
         screenName = Texts.CareerLadder;
         navBarSettings = new() { showContinueButton = false, showCalendarButton = false };
@@ -38,8 +38,8 @@ public class SeriesSelectScreen : UIScreen
     public override void OnEnter()
     {
         base.OnEnter();
-        mViewMode = !CareerProgress.wasPromoted && !CareerProgress.wasTierPromoted;
-        if (mViewMode && Tutorial.isRingFenceMode && !CareerProgress.HasJoined())
+        mViewMode = !ChampionshipProgress.wasPromoted && !ChampionshipProgress.wasTierPromoted;
+        if (mViewMode && Tutorial.isRingFenceMode && !ChampionshipProgress.HasJoined())
         {
             Tutorial.PostTutorialRaceChampiosnhipSetup();
             mViewMode = false;
@@ -90,7 +90,7 @@ public class SeriesSelectScreenSeries : UIElement
     public UISeries series;
     public ChampionshipClassColumn[] championshipColumns;
     private readonly List<ChampionshipData> mChampionships = [];
-    private Label mUnlocksLabel = null!;
+    private Label mUnlockedCardsLabel = null!;
     private int mSeriesID;
 
     protected override void Layout(Ui ui)
@@ -111,7 +111,7 @@ public class SeriesSelectScreenSeries : UIElement
                 texts.TextLine("·", TextColour.Faint);
                 texts.TextLine(out series.numberOfClasses);
             }, 6).AlongBottom(23, 187, 20, 12);
-            tier.TextLine(out mUnlocksLabel).AlongBottom(23, 148, 20, 12).ShrinkToFit(13);
+            tier.TextLine(out mUnlockedCardsLabel).AlongBottom(23, 148, 20, 12).ShrinkToFit(13);
             tier.Body(out series.otherUnlocksText).AlongBottom(46, 96, 20, 12);
             tier.Button(out viewAllRewardsButton, Texts.ViewNewCards).AlongBottom(48, 16, 16, 16);
             (series.lockedObjects, series.completedTurnOnObjects) = ([padlock], [done]);
@@ -126,8 +126,8 @@ public class SeriesSelectScreenSeries : UIElement
     {
         mSeriesID = series_id;
         series.Setup(series_data);
-        mUnlocksLabel.Text = ChampionshipTexts.Unlocks(series_data.GetAllDriversUnlocked().Count, series_data.GetAllStrategiesUnlocked().Count);
-        viewAllRewardsButton.SetActive(mUnlocksLabel.Text.Length > 0);
+        mUnlockedCardsLabel.Text = ChampionshipTexts.Unlocks(series_data.GetAllDriversUnlocked().Count, series_data.GetAllStrategiesUnlocked().Count);
+        viewAllRewardsButton.SetActive(mUnlockedCardsLabel.Text.Length > 0);
         var progress = Game.instance.player.playerChampionshipData;
         if (series_id != progress.currentSeriesID)
         {
@@ -156,7 +156,7 @@ public class SeriesSelectScreenSeries : UIElement
 /// <summary>A column for one class of the player's tier, with its championships and what it unlocks.</summary>
 public class ChampionshipClassColumn : UIElement
 {
-    public ClassBadge classBackground;
+    public ChampionshipClassBadge classBackground;
     public Icon classMedal;
     public Node unlocksPanel, linksObject;
 
@@ -169,8 +169,8 @@ public class ChampionshipClassColumn : UIElement
     private Label mUnlockConditionLabel = null!;
     public Button viewUnlocksButton;
     public SeriesItemButton[] seriesItemButtons;
-    private const int MaxLinkedChampionships = 3;
-    private Node[] mChampionshipLinks = [];
+    private const int MaxChampionshipsPerClass = 3;
+    private Node[] mChampionshipConnectingLines = [];
     private int mSeriesID;
     private Place mChampionshipClass = Place.Count;
 
@@ -179,16 +179,16 @@ public class ChampionshipClassColumn : UIElement
         ui.Node.Rect.Width = 262;
         ui.Box(linksBox =>
         {
-            mChampionshipLinks = [.. Enumerable.Range(0, MaxLinkedChampionships * MaxLinkedChampionships).Select(linkIndex =>
+            mChampionshipConnectingLines = [.. Enumerable.Range(0, MaxChampionshipsPerClass * MaxChampionshipsPerClass).Select(linkIndex =>
             {
                 linksBox.Put("Links", out ChampionshipLinkLines classLinks).Fill().Hidden();
-                (classLinks.PreviousChampionshipCount, classLinks.NextChampionshipCount) = (linkIndex / MaxLinkedChampionships + 1, linkIndex % MaxLinkedChampionships + 1);
+                (classLinks.LeftColumnChampionshipCount, classLinks.RightColumnChampionshipCount) = (linkIndex / MaxChampionshipsPerClass + 1, linkIndex % MaxChampionshipsPerClass + 1);
                 return classLinks.Node;
             })];
         }, "Links").AlongLeft(16, -16, 64, 96).GetNode(out linksObject);
-        (_1to1, _1to2, _1to3) = (mChampionshipLinks[0], mChampionshipLinks[1], mChampionshipLinks[2]);
-        (_2to1, _2to2, _2to3) = (mChampionshipLinks[3], mChampionshipLinks[4], mChampionshipLinks[5]);
-        (_3to1, _3to2, _3to3) = (mChampionshipLinks[6], mChampionshipLinks[7], mChampionshipLinks[8]);
+        (_1to1, _1to2, _1to3) = (mChampionshipConnectingLines[0], mChampionshipConnectingLines[1], mChampionshipConnectingLines[2]);
+        (_2to1, _2to2, _2to3) = (mChampionshipConnectingLines[3], mChampionshipConnectingLines[4], mChampionshipConnectingLines[5]);
+        (_3to1, _3to2, _3to3) = (mChampionshipConnectingLines[6], mChampionshipConnectingLines[7], mChampionshipConnectingLines[8]);
         ui.Row(head =>
         {
             head.Put("Class", out classBackground).Size(64, 48);
@@ -238,7 +238,7 @@ public class ChampionshipClassColumn : UIElement
             if (i >= shownChampionshipCount) seriesItemButtons[i].SetActive(false);
         }
         linksObject.SetActive(shownChampionshipCount > 0 && previousClassChampionshipCount > 0);
-        for (var i = 0; i < mChampionshipLinks.Length; i++) mChampionshipLinks[i].SetActive(i / MaxLinkedChampionships + 1 == previousClassChampionshipCount && i % MaxLinkedChampionships + 1 == shownChampionshipCount);
+        for (var i = 0; i < mChampionshipConnectingLines.Length; i++) mChampionshipConnectingLines[i].SetActive(i / MaxChampionshipsPerClass + 1 == previousClassChampionshipCount && i % MaxChampionshipsPerClass + 1 == shownChampionshipCount);
     }
 
     public void TurnOffLinks() => linksObject.SetActive(false);
@@ -262,16 +262,16 @@ public static class MedalPalette
 /// <summary>Draws lines from the championships of one class to those of the next class.</summary>
 public sealed class ChampionshipLinkLines : Graphic
 {
-    public int PreviousChampionshipCount { get; set { if (field != value) { field = value; Repaint(); } } }
-    public int NextChampionshipCount { get; set { if (field != value) { field = value; Repaint(); } } }
+    public int LeftColumnChampionshipCount { get; set { if (field != value) { field = value; Repaint(); } } }
+    public int RightColumnChampionshipCount { get; set { if (field != value) { field = value; Repaint(); } } }
 
     public ChampionshipLinkLines() => CatchesTouches = false;
 
     protected override void Draw(SkiaSharp.SKCanvas canvas, SkiaSharp.SKRect rect)
     {
         using var linePaint = new SkiaSharp.SKPaint { Color = Theme.Bone.Alpha(.4f), StrokeWidth = 3, IsAntialias = true };
-        for (var from = 0; from < PreviousChampionshipCount; from++)
-            for (var to = 0; to < NextChampionshipCount; to++) canvas.DrawLine(0, (from + .5f) * rect.Height / PreviousChampionshipCount, rect.Width, (to + .5f) * rect.Height / NextChampionshipCount, linePaint);
+        for (var from = 0; from < LeftColumnChampionshipCount; from++)
+            for (var to = 0; to < RightColumnChampionshipCount; to++) canvas.DrawLine(0, (from + .5f) * rect.Height / LeftColumnChampionshipCount, rect.Width, (to + .5f) * rect.Height / RightColumnChampionshipCount, linePaint);
     }
 }
 
@@ -288,13 +288,13 @@ public class SeriesItemButton : UIElement
     private Label mUnlockInfo = null!;
     private const int FirstTopTierChampionshipID = 64;
     private ChampionshipData? mChampionship;
-    private bool mIsLocked, mIsWaitingForUnlock;
+    private bool mIsLocked, mIsWaitingForUnlockAnimation;
 
-    private static PlayerChampionship CareerProgress => Game.instance.player.playerChampionshipData;
+    private static PlayerChampionship ChampionshipProgress => Game.instance.player.playerChampionshipData;
 
     protected override void Layout(Ui ui)
     {
-        ui.Put<EmptyGridSlot>("Slot", out _).Fill();
+        ui.Put<EmptyStartingGridSlot>("Slot", out _).Fill();
         var card = openChampionship = lockedChampionship = ui.Node.Add<UIChampionship>();
         card.unlockedAnimator = ui.Node.Add<Animator>();
         card.unlockedAnimator.Add("SeriesItemReveal", Motion.FromFrames(14, Ease.OutCubic, (node, t) => (node.Rect.Opacity, node.Rect.Shift) = (.3f + .7f * t, new(24 * (1 - t), 0))));
@@ -355,14 +355,14 @@ public class SeriesItemButton : UIElement
     {
         mChampionship = inChampionship;
         openChampionship.Setup(inChampionship);
-        var results = CareerProgress.GetChampionshipResultsList(inChampionship);
-        var current = CareerProgress.currentChampionship;
+        var results = ChampionshipProgress.GetChampionshipResultsList(inChampionship);
+        var current = ChampionshipProgress.currentChampionship;
         var open = results != null || !locked;
-        var isCompleted = CareerProgress.wasPromoted || current != null && current.Class < inChampionship.Class;
-        var isCurrentChampionship = CareerProgress.HasJoined() && CareerProgress.IsCurrentChampionship(inChampionship.ID) && !CareerProgress.wasPromoted;
+        var isCompleted = ChampionshipProgress.wasPromoted || current != null && current.Class < inChampionship.Class;
+        var isCurrentChampionship = ChampionshipProgress.HasJoined() && ChampionshipProgress.IsCurrentChampionship(inChampionship.ID) && !ChampionshipProgress.wasPromoted;
 
         // A player who has joined a championship can't join another one of the same class.
-        mIsLocked = !open || current != null && CareerProgress.HasJoined() && current.Class == inChampionship.Class && current.ID != inChampionship.ID && !CareerProgress.wasPromoted;
+        mIsLocked = !open || current != null && ChampionshipProgress.HasJoined() && current.Class == inChampionship.Class && current.ID != inChampionship.ID && !ChampionshipProgress.wasPromoted;
         var carFilter = ChampionshipTexts.Filter(inChampionship);
         var isCarMissing = carFilter is { vehiclesIDs.Length: 1 } && !InventoryManager.IsVehicleOwned(carFilter.vehiclesIDs[0]);
         noCarState.SetActive(!mIsLocked && isCarMissing);
@@ -372,7 +372,7 @@ public class SeriesItemButton : UIElement
         {
             var race = inChampionship.Races.ElementAtOrDefault(i);
             circuits[i].SetActive(race != null);
-            if (race != null) circuits[i].Outline = CircuitPresentation.GetOutline(Game.instance.circuitManager.GetCircuitByLocationNameLayout(race.circuit, race.layout));
+            if (race != null) circuits[i].Outline = CircuitOutlinesAndTexts.GetOutline(Game.instance.circuitManager.GetCircuitByLocationNameLayout(race.circuit, race.layout));
             circuits[i].Locked = mIsLocked;
         }
         // Shows no progress in the first championship of the top tier, because every player starts there and nobody can complete it.
@@ -385,7 +385,7 @@ public class SeriesItemButton : UIElement
         joinButton.Interactable = !isCarMissing && Game.instance.raceQueueManager.queuedMode != GameModes.Championship;
         lockedState.SetActive(mIsLocked);
         // Says which class the player has to complete first. For the lowest class of a tier, this is class A of the previous tier.
-        var isFirstClass = CareerProgress.currentSeries?.LowestClass == inChampionship.Class;
+        var isFirstClass = ChampionshipProgress.currentSeries?.LowestClass == inChampionship.Class;
         mUnlockInfo.Text = Localisation.Format(Texts.OpensAfterClass, ChampionshipTexts.GetClassLetter(isFirstClass ? Place.A : inChampionship.Class + 1));
         Node.SetGraphicsAlpha(mIsLocked ? .62f : 1);
     }
@@ -393,8 +393,8 @@ public class SeriesItemButton : UIElement
     /// <summary>Shows the championship as locked for a moment, so that the player sees it being unlocked.</summary>
     public void PrepareForUnlock()
     {
-        mIsWaitingForUnlock = joinObjects[0].IsSwitchedOn;
-        if (!mIsWaitingForUnlock) return;
+        mIsWaitingForUnlockAnimation = joinObjects[0].IsSwitchedOn;
+        if (!mIsWaitingForUnlockAnimation) return;
         GameUtility.SetActive(joinObjects, false);
         lockedState.SetActive(true);
         // Leaves out the text on how to unlock the championship, because the player has already done this.
@@ -404,8 +404,8 @@ public class SeriesItemButton : UIElement
 
     public void PlayUnlockedAnimation()
     {
-        if (!mIsWaitingForUnlock) return;
-        mIsWaitingForUnlock = false;
+        if (!mIsWaitingForUnlockAnimation) return;
+        mIsWaitingForUnlockAnimation = false;
         GameUtility.SetActive(joinObjects, true);
         lockedState.SetActive(false);
         Node.SetGraphicsAlpha(1);
@@ -417,11 +417,11 @@ public class SeriesItemButton : UIElement
         if (mIsLocked || mChampionship is not { } championship) return;
         if (Game.instance.tutorialManager.isRingFenceMode)
         {
-            CareerProgress.JoinChampionship(championship, OnJoined);
+            ChampionshipProgress.JoinChampionship(championship, OnJoined);
             return;
         }
         var dialogManager = UIManager.instance.dialogBoxManager;
-        if (CareerProgress.currentSeries is { EndGame: true }) dialogManager.GetDialog<WelcomeToEndgameDialogBox>()?.Show(championship);
+        if (ChampionshipProgress.currentSeries is { EndGame: true }) dialogManager.GetDialog<WelcomeToEndgameDialogBox>()?.Show(championship);
         else dialogManager.GetDialog<ConfirmChampionshipDialogBox>()?.Show(championship, true);
     }
 

@@ -10,7 +10,7 @@ public class SessionLoadingScreen : UIScreen
     public Node NotRacedObject, RacedObject, championshipMode, exhibitionMode, playWithFriendsMode, eventMode, wmcMode, mastersTournamentMode;
     public Node loadingContainer, waitingForPlayersContainer, loadingIcon;
     public UIPlayWithFriendsPlayerGrid pwfFriendsGrid;
-    public Bar progress;
+    public ValueBar progress;
     public LoadingScreenCarImage carImage;
     public CircuitsMap map;
     private Node mProgressRow = null!;
@@ -23,7 +23,7 @@ public class SessionLoadingScreen : UIScreen
     private static float StartDelaySeconds => DesignDataManager.instance.matchmakingData.DesignData.GameModesWaitTimes.FirstOrDefault()?.WaitTimes.FirstOrDefault()?.MaxWaitIterations ?? 7;
     private static Career.ChampionshipData? Championship => Game.instance.player.playerChampionshipData.currentChampionship;
 
-    protected override void Layout(Ui ui) => ui.Loading(page =>
+    protected override void Layout(Ui ui) => ui.LayoutLoadingPage(page =>
     {
         navBarSettings = new() { showTopBar = false };
         page.Ui.Add(out map).Fill();
@@ -101,7 +101,7 @@ public class SessionLoadingScreen : UIScreen
     {
         base.OnEnter();
         dontAddToBackStack = true;
-        if (World.Current.HasWindow && CarRenderManager.instance is { isLoaded: true, carDisplay: { } carDisplay } && Game.instance.player.team.GetLiveryData() is { } livery) carDisplay.DrawCarPicturesForRace(livery);
+        if (World.Current.HasWindow && CarRenderManager.instance is { isLoaded: true, carDisplay: { } carDisplay } && Game.instance.player.team.GetLiveryData() is { } livery) carDisplay.PrerenderCarsForRacePages(livery);
         mShownCircuit = null;
         progress.Value = 0;
         var mode = MultiplayerClient.instance.data.mGameMode;
@@ -216,6 +216,6 @@ public class UISessionManagerTrackDetails : UIElement
         if (Game.instance.sessionManager.mEventDetails?.circuit is not { } circuit) return;
         trackName.SetLocalisedText(circuit.Name);
         trackFlag?.SetNationality(circuit.Country);
-        if (trackImage != null) trackImage.Outline = CircuitPresentation.GetOutline(circuit);
+        if (trackImage != null) trackImage.Outline = CircuitOutlinesAndTexts.GetOutline(circuit);
     }
 }

@@ -67,7 +67,7 @@ public class StandingsDriverDialogBox : UIDialogBox
         {
             footer.TextLine(Texts.NameReported).Grow().GetNode(out reportedObject);
             footer.Space();
-            footer.QuietButton(out reportNameButton, Texts.ReportName);
+            footer.OutlinedButton(out reportNameButton, Texts.ReportName);
         }).Height(48);
         reportNameButton.Clicked.AddPermanent(OnReportName);
     });
@@ -75,12 +75,12 @@ public class StandingsDriverDialogBox : UIDialogBox
     public void Show(RaceResultDriverEntry inDriverResult)
     {
         var team = inDriverResult.teamFrontend;
-        profileWidget.Setup(CosmeticLooks.GetTeamCard(team));
+        profileWidget.Setup(CosmeticLooks.GetTeamProfile(team));
         driver.Setup(inDriverResult.driverCard);
         if (inDriverResult.driverCard != null) driver.head.Show(team, inDriverResult.driverCard);
         Pos.Text = GameUtility.OrdinalString(inDriverResult.racePosition);
         var car = team.GetCar(inDriverResult.driverCard) ?? team.GetCar(inDriverResult.driver.teamDriverID);
-        (mCarIndex, mLogo) = (car.carIndex, TeamAppearance.LogoOf(team));
+        (mCarIndex, mLogo) = (car.carIndex, TeamBadgesAndColours.LogoOf(team));
         var opponent = team as OpponentTeam;
         (mIsBot, mPlayfabId) = (opponent?.isBot ?? false, opponent?.GetPlayfabID() ?? "");
         GameUtility.SetOptionalTextIntValue(carPerformance, opponent == null ? team.GetStat(CarStat.Performance, car.carIndex) : car.carIndex == 0 ? opponent.Car1Perf : opponent.Car2Perf);

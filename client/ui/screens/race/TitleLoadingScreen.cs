@@ -2,15 +2,15 @@
 public class TitleLoadingScreen : UIScreen
 {
     public Node normalPanel;
-    public Bar progressBar;
+    public ValueBar progressBar;
     public Label progressLabel;
 
     private float mCurrentProgress, mTargetProgress, mStartTargetProgress;
 
-    protected override void Layout(Ui ui) => ui.Loading(page =>
+    protected override void Layout(Ui ui) => ui.LayoutLoadingPage(page =>
     {
         navBarSettings = new() { showTopBar = false, showBackButton = false, showContinueButton = false };
-        page.Ui.Put<TitleGraphic>("Title", out _).Fill().GetNode(out normalPanel);
+        page.Ui.Put<GameTitleGraphic>("Title", out _).Fill().GetNode(out normalPanel);
         page.ProgressBar(out progressBar);
         page.PercentLabel(out progressLabel);
     });

@@ -74,7 +74,7 @@ public class UIHomeScreenCircuitDetails : Component
         GameUtility.SetOptionalText(trackLayout, inCircuit.GetTrackVariation());
         flag?.SetNationality(inCircuit.Country);
         GameUtility.SetOptionalText(chanceOfRain, $"{rain}%");
-        climate?.SetLocalisedText(CircuitPresentation.Climate(inCircuit.Climate));
+        climate?.SetLocalisedText(CircuitOutlinesAndTexts.Climate(inCircuit.Climate));
 
         var rules = championship == null ? null : Game.instance.titleDataManager.GetRules(eventData?.ruleset ?? championship.Ruleset);
         // Events without pit stops are driven on all-weather tyres.
@@ -89,7 +89,7 @@ public class UIHomeScreenCircuitDetails : Component
             tyres[i].SetActive(i < compounds.Length);
             if (i < compounds.Length) tyres[i].SetLocalisedText(TyreSet.GetNameKey((Compound)compounds[i]));
         }
-        if (trackOutline != null) trackOutline.Outline = CircuitPresentation.GetOutline(inCircuit);
+        if (trackOutline != null) trackOutline.Outline = CircuitOutlinesAndTexts.GetOutline(inCircuit);
         var trait = Game.instance.traitManager.GetTrackTrait(inCircuit.Trait);
         GameUtility.SetActive(trackTrait, trait != null);
         if (trait != null) trackTrait?.Setup(trait.name, trait.description, trait.icon[(trait.icon.IndexOf('_') + 1)..]);
@@ -126,11 +126,11 @@ public class TrackInfoDialogBox : UIDialogBox
         content.Row(row =>
         {
             row.Title(out track.trackName).Grow();
-            row.Tag(out track.trackLayout, "", Theme.Dark4).Fit(true, false);
+            row.Tag(out track.trackLayout, "", Theme.NeutralBackgroundColour).Fit(true, false);
         }).Height(40);
         content.Body(out var circuitDescription, "", TextColour.Bone);
         track.trackBio = [circuitDescription];
-        content.Row(track.LayoutWeatherAndTyres, 24).Pad(16, 12, 16, 12).On(Surface.Well).Height(84);
+        content.Row(track.LayoutWeatherAndTyres, 24).Pad(16, 12, 16, 12).On(Surface.SunkenArea).Height(84);
         // Hides the button for more information about the circuit, because it would only open this dialog again.
         track.infoButton.SetActive(false);
         content.Add(out track.trackTrait).Height(44);

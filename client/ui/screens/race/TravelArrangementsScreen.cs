@@ -9,18 +9,18 @@ public class TravelArrangementsScreen : UIScreen
     public UIMainPurchaseButton raceButton;
     public Label points;
     public Label[] maxPoints;
-    public Bar pointsSlider;
+    public ValueBar pointsSlider;
     private GameModes mGameMode;
 
-    private static PlayerChampionship CareerProgress => Game.instance.player.playerChampionshipData;
+    private static PlayerChampionship ChampionshipProgress => Game.instance.player.playerChampionshipData;
 
     protected override void Layout(Ui ui) => ui.LayoutTwoCarsPage(page =>
     {
         screenName = Texts.NextRace;
         page.FooterHeight = 96;
         var carWidgets = new UITravelArrangementsDriverWidget[2];
-        page.First(panel => panel.Add(out carWidgets[0]).Fill(20, 20, 20, 20));
-        page.Second(panel => panel.Add(out carWidgets[1]).Fill(20, 20, 20, 20));
+        page.LayoutFirstCar(panel => panel.Add(out carWidgets[0]).Fill(20, 20, 20, 20));
+        page.LayoutSecondCar(panel => panel.Add(out carWidgets[1]).Fill(20, 20, 20, 20));
         travelArrangementsWidget = carWidgets;
         page.Ui.Row(race =>
         {
@@ -60,8 +60,8 @@ public class TravelArrangementsScreen : UIScreen
 
     private void ShowBestResult()
     {
-        circuitDetails.Setup(CareerProgress.GetCurrentRace());
-        var (max, best) = (Game.instance.seriesManager.GetMaxAvailablePointsForChampionship(CareerProgress.currentChampionship), CareerProgress.GetBestResultForCurrentRace());
+        circuitDetails.Setup(ChampionshipProgress.GetCurrentRace());
+        var (max, best) = (Game.instance.seriesManager.GetMaxAvailablePointsForChampionship(ChampionshipProgress.currentChampionship), ChampionshipProgress.GetBestResultForCurrentRace());
         NotRacedObject.SetActive(best == 0);
         RacedObject.SetActive(best != 0);
         points.Text = $"{best}";
@@ -73,8 +73,8 @@ public class TravelArrangementsScreen : UIScreen
     {
         var cost = mGameMode switch
         {
-            GameModes.Championship when CareerProgress.currentChampionship is { } championship => (CareerProgress.entryFee, championship.RaceEntryFeeTokens),
-            GameModes.Exhibition when CareerProgress.currentSeries is { } series => (series.ExCost, series.ExCostTokens),
+            GameModes.Championship when ChampionshipProgress.currentChampionship is { } championship => (ChampionshipProgress.entryFee, championship.RaceEntryFeeTokens),
+            GameModes.Exhibition when ChampionshipProgress.currentSeries is { } series => (series.ExCost, series.ExCostTokens),
             _ => ((int Money, int Tokens)?)null,
         };
         if (cost is { } fee) raceButton.Setup(new() { title = Texts.EnterRace, money = fee.Money, tokens = fee.Tokens }, Continue, true);
@@ -84,12 +84,12 @@ public class TravelArrangementsScreen : UIScreen
 
     public void Continue()
     {
-        if (CareerProgress.currentChampionship?.IsTutorialChampionship() == true)
+        if (ChampionshipProgress.currentChampionship?.IsTutorialChampionship() == true)
         {
             RaceEventsScreen.StartTutorial();
             return;
         }
-        CareerProgress.GoRacing();
+        ChampionshipProgress.GoRacing();
         continueButtonInteractable = false;
         HomeScreen.GoRacing();
     }
@@ -234,7 +234,7 @@ public class TravelArrangeCardSlot : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Choice(out toggle, ChoiceFace.ControlKind.Card, _ => { }).Fill();
+        ui.Choice(out toggle, SelectableItemGraphic.ControlKind.Card, _ => { }).Fill();
         toggle.Changed.AddPermanent(OnChecked);
     }
 

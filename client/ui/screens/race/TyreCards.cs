@@ -5,7 +5,7 @@ public class UITyreEntryFrontend : UIElement
     /// How many seconds a car may lose over the whole race by starting on this compound instead of the
     /// best one. If it loses more, the compound may be marked as unsuitable for the weather.
     /// </summary>
-    private const float MaxHarmlessSecondsLost = 5;
+    private const float MaxSecondsBehindBestTyre = 5;
 
     public Label tyreSetName, estimatedLapsText, recommendedWaterLevelText, speedText, qualifyingPower;
     public TyreIcon tyreRenderColor;
@@ -91,10 +91,10 @@ public class UITyreEntryFrontend : UIElement
 
     /// <summary>
     /// Whether a car can start on this compound in the current weather. It can if the compound is of the same
-    /// kind as the best one (such as a rain tyre), or loses less time than <see cref="MaxHarmlessSecondsLost"/>.
+    /// kind as the best one (such as a rain tyre), or loses less time than <see cref="MaxSecondsBehindBestTyre"/>.
     /// </summary>
     private static bool IsWeatherAppropriate(TyrePlan? plan, Compound compound) =>
-        plan == null || TyreSet.GetTread(plan.First) == TyreSet.GetTread(compound) || plan.GetSecondsLostIfStartingOn(compound) < MaxHarmlessSecondsLost;
+        plan == null || TyreSet.GetTread(plan.First) == TyreSet.GetTread(compound) || plan.GetSecondsLostIfStartingOn(compound) < MaxSecondsBehindBestTyre;
 
     public static bool IsTooSlippery(TyrePlan? plan, Compound compound) => TyreSet.GetTread(compound) == Tread.Slick && !IsWeatherAppropriate(plan, compound);
 
@@ -114,20 +114,20 @@ public class UITyreEntryFrontend : UIElement
 
     public void SetBonusStat()
     {
-        var (isQuicker, lastsLonger) = GetTyreBonusFromStrategy(mVehicleIndex, mCompound);
+        var (isQuicker, lastsLonger) = GetStrategyCardTyreBoosts(mVehicleIndex, mCompound);
         GameUtility.SetActive(statBoost, isQuicker);
         estimatedLapsText.Color = lastsLonger ? UIColors.instance.tyreStatBoostColor : mDefaultStatColor;
     }
 
     /// <summary>Whether the car's strategy makes this compound quicker, and whether it makes it last longer.</summary>
-    public static (bool IsQuicker, bool Lasts) GetTyreBonusFromStrategy(int car, Compound compound) =>
+    public static (bool IsQuicker, bool Lasts) GetStrategyCardTyreBoosts(int car, Compound compound) =>
         Game.instance.player.team.GetCar(car).strategy?.data?.trait is { } trait && trait.AffectsTyreCompound((int)compound) ? (trait.affectsUITyreSpeed, trait.affectsUITyreWear) : default;
 
     public static int GetSpeedSegmentCount(Compound compound) => (int)MathF.Round(TyreSet.GetSpeedForUI(compound) * 7);
 
     private static int WaterPercentage => (int)MathF.Round(100 * Game.instance.sessionManager.eventDetails.weather.GetInitialWetness());
 
-    public static string GetLapRangeText(int car, Compound compound) => RaceDisplay.FormatTyreLaps(RaceTyrePlanner.GetTyreLifeInLaps(car, compound));
+    public static string GetLapRangeText(int car, Compound compound) => RaceHudValues.FormatTyreLaps(RaceTyrePlanner.GetTyreLifeInLaps(car, compound));
 }
 
 /// <summary>A toggle to choose a tyre compound.</summary>
@@ -158,7 +158,7 @@ public class UIDeckSelectTyreToggle : UIElement
         var water = isSlick ? "" : Localisation.Format(Texts.WaterOf, TyrePerformanceUtility.FormatBestWaterRange(TyreSet.GetTread(inCompound)));
         icon.Setup((int)inCompound, TyreSet.GetNameKey(inCompound), lapRange, $"{Localisation.Localise(Texts.InQualifying)} {UITyreEntryFrontend.GetQualifyingBoostText(inCompound)}",
             isSlick ? UITyreEntryFrontend.GetSpeedSegmentCount(inCompound) : 0, water);
-        var (isQuicker, lastsLonger) = UITyreEntryFrontend.GetTyreBonusFromStrategy(inCarIndex, inCompound);
+        var (isQuicker, lastsLonger) = UITyreEntryFrontend.GetStrategyCardTyreBoosts(inCarIndex, inCompound);
         icon.ShowAdvantages(isQuicker, lastsLonger);
         icon.warning.SetActive(UITyreEntryFrontend.IsTooSlippery(RaceTyrePlanner.CreatePlan(inCarIndex), inCompound));
         SetRecommended(inIsRecommended);

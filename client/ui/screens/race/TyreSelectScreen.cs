@@ -22,8 +22,8 @@ public class TyreSelectScreen : UIScreen, ITyreChoiceScreen
         navBarSettings.showWeatherButton = true;
         (_page, page.FooterHeight) = (page, Closed);
         UITyreScreenTyreWidget first = null!, second = null!;
-        page.First(panel => panel.Add(out first).Fill());
-        page.Second(panel => panel.Add(out second).Fill());
+        page.LayoutFirstCar(panel => panel.Add(out first).Fill());
+        page.LayoutSecondCar(panel => panel.Add(out second).Fill());
         driverTyreWidgets = [first, second];
         (drivers, strategies) = ([first.driver, second.driver], [first.strategy, second.strategy]);
         page.Ui.Add(out selectionWidget).AlongBottom(232, 16, 24, 268);
@@ -33,7 +33,7 @@ public class TyreSelectScreen : UIScreen, ITyreChoiceScreen
     public override void OnStart()
     {
         base.OnStart();
-        continueButton.Clicked.Add(() => GameUIFacade.Current.Continue());
+        continueButton.Clicked.Add(() => GameAccessForUI.Current.Continue());
         foreach (var widget in driverTyreWidgets) widget.tyreSelection = selectionWidget;
         selectionWidget.SetActive(false);
     }
@@ -69,7 +69,7 @@ public class TyreSelectScreen : UIScreen, ITyreChoiceScreen
             widget.SetCompactLayout(open);
             // Stops updating the qualifying power once the choice is submitted, because
             // the value that arrives with the starting grid already includes the tyres.
-            if (!_areTyresSubmitted) widget.ShowQualifyingPower();
+            if (!_areTyresSubmitted) widget.ShowCarQualifyingPower();
         }
         if (_page.FooterHeight != (open ? Open : Closed)) _page.SetFooterHeight(open ? Open : Closed);
         // Disables the button that submits the tyres whenever the continue button in the top bar is disabled. This happens
@@ -123,7 +123,7 @@ public class UITyreScreenTyreWidget : UIElement
                     powerColumn.Text(out _, Texts.QualifyingPower, TextStyles.Small, TextColour.Soft, Align.End);
                     powerColumn.Text(out qualifyingPower, "", TextStyles.NameLarge, alignment: Align.End);
                 }, -2).Width(150).GetNode(out qualifyingWidget);
-                row.Tag(out driver.carNumber, "", Theme.Dark4);
+                row.Tag(out driver.carNumber, "", Theme.NeutralBackgroundColour);
             }, 16).Height(52);
             driver.lastName.IsPlainText = true;
             column.Add(out strategy);
@@ -152,16 +152,16 @@ public class UITyreScreenTyreWidget : UIElement
     {
         mSelectedCompound = inCompound;
         tyre.Setup(mCarId, inCompound, ArePitStopsAllowed && inCompound == mRecommendedCompound);
-        ShowQualifyingPower();
+        ShowCarQualifyingPower();
     }
 
     /// <summary>Shows the qualifying power, which may only arrive after the page has opened.</summary>
-    public void ShowQualifyingPower()
+    public void ShowCarQualifyingPower()
     {
         var team = Game.instance.player.team;
         var power = mCarId == 0 ? team.Q1 : team.Q2;
         qualifyingPower.Text = $"{power + Game.instance.sessionManager.GetTyreQualifyingBoost(mSelectedCompound)}";
-        if (TeamAppearance.CurrentRaceRules is { } rules) qualifyingWidget.SetActive(rules.UsesQualifyingPower() && power > 0);
+        if (TeamBadgesAndColours.CurrentRaceRules is { } rules) qualifyingWidget.SetActive(rules.UsesQualifyingPower() && power > 0);
     }
 
     /// <summary>Hides the strategy and the recommendation while the player chooses a tyre, because there is less room.</summary>

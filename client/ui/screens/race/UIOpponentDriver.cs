@@ -10,9 +10,9 @@ public class UIOpponentDriver : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Height = 208;
-        ui.Node.Add<SurfaceGraphic>();
+        ui.Node.Add<UIElementBackground>();
         ui.Put("Head", out portrait).Fill(0, 0, 0, 52);
-        (portrait.Corner, portrait.IsAboveText) = (Theme.PanelCornerRadius, true);
+        (portrait.Corner, portrait.HasTextBelow) = (Theme.PanelCornerRadius, true);
         ui.Flag(out flag, 22).BottomLeft(16, 18, 22, 15.4f);
         ui.Heading(out lastName).AlongBottom(26, 13, 48, 64).ShrinkToFit(15);
         ui.Text(out rating, "", TextStyles.NameLarge, alignment: Align.End).BottomRight(16, 13, 48, 26);
@@ -22,7 +22,7 @@ public class UIOpponentDriver : UIElement
     public void Setup(Team team, DriverInventoryItem? driver)
     {
         this.SetActive(driver != null);
-        if (driver != null) Show(DriverCardFactory.CreateCardData(driver), RacePortraits.GetPortrait(team, driver));
+        if (driver != null) Show(DriverCardFactory.CreateCardData(driver), TeamDriverPortraits.GetPortrait(team, driver));
     }
 
     /// <summary>Shows a driver of a team on a leaderboard. Hides this widget if the driver is null.</summary>
@@ -34,7 +34,7 @@ public class UIOpponentDriver : UIElement
 
     private void Show(DriverCardData data, PortraitLook portraitLook)
     {
-        (portrait.Look, portrait.Team) = (portraitLook, portraitLook.Primary);
+        (portrait.Look, portrait.Team) = (portraitLook, portraitLook.PrimaryClothesColour);
         flag.SetNationality(data.Country);
         (lastName.Text, rating.Text) = (data.Last, $"{data.Rating}");
     }

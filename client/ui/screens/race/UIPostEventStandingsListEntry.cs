@@ -11,7 +11,7 @@ public class UIPostEventStandingsListEntry : UIElement
     protected override void Layout(Ui ui) => ui.ClickableBox(out button, row =>
     {
         row.Put("Ground", out backing).Fill();
-        backing.Color = Theme.Dark4;
+        backing.Color = Theme.NeutralBackgroundColour;
         backing.Painter = (canvas, rect) => canvas.Fill(rect, backing.Color);
         row.Put("Team", out teamColor).AlongLeft(4);
         teamColor.Painter = (canvas, rect) => canvas.Fill(rect, teamColor.Color);
@@ -31,11 +31,11 @@ public class UIPostEventStandingsListEntry : UIElement
     {
         mDriverResults = inResult;
         var team = inResult.teamFrontend;
-        backing.Color = Theme.Dark4.Alpha(inResult.racePosition % 2 == 0 ? alternativeBackingAlpha : 1);
+        backing.Color = Theme.NeutralBackgroundColour.Alpha(inResult.racePosition % 2 == 0 ? alternativeBackingAlpha : 1);
         rivalHighlight.SetActive(team.isRival);
         playerHighlight.SetActive(team.isPlayersTeam);
         positionText.Text = $"{inResult.racePosition}";
-        teamColor.Color = TeamAppearance.GetTeamColours(team).primaryColor;
+        teamColor.Color = TeamBadgesAndColours.GetTeamColours(team).primaryColor;
         driverNameText.Text = inResult.driverCard?.lastName ?? inResult.driver.lastName;
         teamNameText.Text = team.teamName;
         gapToLeaderText.Text = inResult.gap;

@@ -11,9 +11,9 @@ public class UIRaceRewardsChampionship : UIElement
     public UISeries seriesWidget;
     public UIChampionship championshipWidget;
     public Label pointsLabel, promotionPointsLabel, endGamePoints, endGameThreshold;
-    public Bar[] pointsSlider, endGameSlider;
+    public ValueBar[] pointsSlider, endGameSlider;
     public UIRankBadge currentRankBadge, nextRankBadge;
-    private ClassBadge mNextClassBadge = null!;
+    private ChampionshipClassBadge mNextClassBadge = null!;
     private Node mNextTierIcon = null!;
     private Label mRankBonus = null!, mRankPoints = null!;
     private int mPreviousPoints, mPointsToAdd, mPointsForPromotion, mPointsAtBarStart;
@@ -21,7 +21,7 @@ public class UIRaceRewardsChampionship : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Add<SurfaceGraphic>();
+        ui.Node.Add<UIElementBackground>();
         championshipWidget = ui.Node.Add<UIChampionship>();
         seriesWidget = ui.Node.Add<UISeries>();
         ui.Box(careerBox =>
@@ -68,7 +68,7 @@ public class UIRaceRewardsChampionship : UIElement
             done.Text(out _, Texts.PromotedTitle, TextStyles.NameLarge, TextColour.Amber);
             done.Heading(out mRankBonus);
         }, 12, Align.End).BottomRight(24, 14, 400, 34).With<Animator>(animator => animator.DefaultState = "Pop").Hidden().GetNode(out promoted);
-        promoted.Get<Animator>()!.Add("Pop", Motions.Pop);
+        promoted.Get<Animator>()!.Add("Pop", CommonNodeAnimations.Pop);
     }
 
     protected override void OnActivate()
@@ -81,7 +81,7 @@ public class UIRaceRewardsChampionship : UIElement
         // Hides the progress towards promotion in the tutorial's championship, where points don't lead to a promotion.
         careerObject.SetActive(!isInEndGame && Game.instance.player.playerChampionshipData.currentChampionship?.IsTutorialChampionship() != true);
         endGamePanel.SetActive(isInEndGame);
-        if (isInEndGame) SetupEndGame(rewards);
+        if (isInEndGame) ShowTopTierRankProgress(rewards);
         else SetupChampionship(rewards);
         Run(PostRaceRewardsScreen.CountUp(mPointsToAdd, mMode == Mode.Championship, added => Show(mPreviousPoints + added), ShowPromotion));
     }
@@ -118,7 +118,7 @@ public class UIRaceRewardsChampionship : UIElement
         Show(mPreviousPoints);
     }
 
-    private void SetupEndGame(RewardsResult rewards)
+    private void ShowTopTierRankProgress(RewardsResult rewards)
     {
         var rank = Game.instance.playerRank;
         var (current, next) = (rank.GetCurrentEndGameRank(), rank.GetNextEndGameRank());
@@ -127,11 +127,11 @@ public class UIRaceRewardsChampionship : UIElement
         mPointsToAdd = rewards.RankPoints is { } points ? points - mPreviousPoints : 0;
         // Shows how many rank points the player has won or lost, because they differ from the championship points for the same place.
         mRankPoints.Text = $"{mPointsToAdd:+#,0;-#,0;0}";
-        mRankPoints.Color = mPointsToAdd switch { < 0 => Theme.Bad, 0 => Theme.Bone2, _ => Theme.Good };
+        mRankPoints.Color = mPointsToAdd switch { < 0 => Theme.Bad, 0 => Theme.SoftTextColour, _ => Theme.Good };
         currentRankBadge.Setup(current);
         turnOffAtMaxRank.SetActive(next != null);
         nextRankBadge.Setup(next);
-        if (current != null) foreach (var bar in endGameSlider) bar.Color = Ranks.GetRankGroupColour(current.Group);
+        if (current != null) foreach (var bar in endGameSlider) bar.Color = PlayerRankFormatter.GetRankGroupColour(current.Group);
         endGameThreshold.SetLocalisedText(Texts.OfPoints, next?.Start() ?? mPointsForPromotion);
         // Shows the bonus for a new rank. The bonus for a new class is shown on a page of its own.
         var progress = Game.instance.player.playerChampionshipData;

@@ -8,7 +8,7 @@ public class UIRaceRewardsMastersTournament : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Add<SurfaceGraphic>();
+        ui.Node.Add<UIElementBackground>();
         ui.Heading(Texts.RacesOfToday).AlongTop(26, 16, 24, 240);
         ui.Row(sum =>
         {
@@ -41,7 +41,7 @@ public class UIRaceRewardsMastersTournament : UIElement
 public class UIRaceRewardsEvents : UIElement
 {
     public Label pointsAmount, nextPointsAmount;
-    public Bar pointsSlider;
+    public ValueBar pointsSlider;
     public Icon logo;
     public Node ladderProgress;
     private Label _eventName = null!, _prizesLabel = null!;
@@ -49,7 +49,7 @@ public class UIRaceRewardsEvents : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Add<SurfaceGraphic>();
+        ui.Node.Add<UIElementBackground>();
         ui.Icon(out logo, "star", 44).At(24, 20, 44, 44);
         logo.Color = UIColors.instance.currencyColour[(int)CurrencyType.EventCurrency];
         ui.Heading(out _eventName).At(84, 29, 300, 26).ShrinkToFit(16);
@@ -58,7 +58,7 @@ public class UIRaceRewardsEvents : UIElement
             wonPrizesRow.Icon("medal", 28, TextColour.Amber);
             wonPrizesRow.Text(out _prizesLabel, "", TextStyles.NameLarge, TextColour.Amber).ShrinkToFit(16);
         }, 12, Align.End).BottomRight(24, 14, 420, 34).With<Animator>(animator => animator.DefaultState = "Pop").Hidden().GetNode(out _wonPrizesRow);
-        _wonPrizesRow.Get<Animator>()!.Add("Pop", Motions.Pop);
+        _wonPrizesRow.Get<Animator>()!.Add("Pop", CommonNodeAnimations.Pop);
         ui.Text(out pointsAmount, "", TextStyles.Clock, alignment: Align.End).Right(24, 22, 280, 40);
         ui.Box(progress =>
         {
@@ -78,7 +78,7 @@ public class UIRaceRewardsEvents : UIElement
         var next = steps.Where(level => level.pointsRequired > total).MinBy(level => level.pointsRequired);
         var reachedPrizesText = string.Join("   ", steps.Where(level => level.pointsRequired > total - pointsWon && level.pointsRequired <= total).Select(GetPrizeText));
         _prizesLabel.Text = reachedPrizesText.Length > 0 ? Localisation.Pair(Localisation.Localise(Texts.TournamentPrizes), reachedPrizesText) : "";
-        if (events.GetEventBrackets(results?.EventID ?? 0) is { } brackets) events.TryRefreshLeaderboardsAsync(_ => ShowLeaderboardPlace(brackets, total), true);
+        if (events.GetLeaderboardRewardTiers(results?.EventID ?? 0) is { } brackets) events.TryRefreshLeaderboardsAsync(_ => ShowLeaderboardPlace(brackets, total), true);
         _wonPrizesRow.SetActive(false);
         if (_prizesLabel.Text.Length > 0) Run(ShowWonPrizes());
         ladderProgress.SetActive(next != null);
@@ -96,10 +96,10 @@ public class UIRaceRewardsEvents : UIElement
     private void ShowLeaderboardPlace(EventLeaderboardBracket[] brackets, int total)
     {
         var events = Game.instance.eventManager;
-        if (!Node.Active || events.leaderboardPlayer is not { } ownEntry || ownEntry.StatValue != total || LeaderboardBrackets.GetBracket(brackets, ownEntry.Position, events.leaderboardTeamCount) is not { } bracket) return;
+        if (!Node.Active || events.leaderboardPlayer is not { } ownEntry || ownEntry.StatValue != total || LeaderboardPrizeBrackets.GetBracket(brackets, ownEntry.Position, events.leaderboardTeamCount) is not { } bracket) return;
         nextPointsAmount.SetLocalisedText(Texts.PointsOfEvent, total);
         var points = nextPointsAmount.Text;
-        nextPointsAmount.SetLocalisedText(Texts.TournamentResult, ownEntry.Position + 1, EventManager.GetBracketName(bracket.bracketType));
+        nextPointsAmount.SetLocalisedText(Texts.TournamentResult, ownEntry.Position + 1, EventManager.GetPlaceRangeName(bracket.bracketType));
         nextPointsAmount.Text = $"{nextPointsAmount.Text}   {points}";
     }
 

@@ -12,7 +12,7 @@ public class UIRaceRewardsPrizeMoney : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Add<SurfaceGraphic>();
+        ui.Node.Add<UIElementBackground>();
         ui.Column(earningsList =>
         {
             earningsList.Row(total =>

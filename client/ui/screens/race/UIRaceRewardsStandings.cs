@@ -5,19 +5,19 @@ public class UIRaceRewardsStandings : UIElement
     public Label[] driverNameLabel, driverPositionLabel, driverXPLabel;
     public Node[] championshipObjects, XPObjects, MaxObjects, vipObjects;
     private Label mTeamName = null!;
-    private LogoGraphic mLogo = null!;
+    private LogoGraphic mPlayerTeamLogo = null!;
     private ResultBackground mBackground = null!;
     private HeadPortrait[] mDriverPortraits = null!;
-    private Bar[] mXPBars = null!;
+    private ValueBar[] mXPBars = null!;
     private int mTeamPoints;
 
     protected override void Layout(Ui ui)
     {
         ui.Put("Rays", out mBackground).Fill();
-        ui.Text(out positionLabel, "", TextStyles.Result).At(24, 56, 520, 248).With<ResultNumberScaler>();
+        ui.Text(out positionLabel, "", TextStyles.Result).At(24, 56, 520, 248).With<ResultNumberFontScaler>();
         ui.Row(row =>
         {
-            row.Put("Logo", out mLogo).Size(52, 52);
+            row.Put("Logo", out mPlayerTeamLogo).Size(52, 52);
             row.Title(out mTeamName).Grow().ShrinkToFit(24);
             row.Row(points =>
             {
@@ -26,9 +26,9 @@ public class UIRaceRewardsStandings : UIElement
             }, 8).GetNode(out var pointsRow);
             championshipObjects = [pointsRow];
         }, 16).BottomLeft(36, 336, 470, 64);
-        mTeamName.IsPlainText = mTeamName.ShouldAvoidInitials = true;
+        mTeamName.IsPlainText = mTeamName.ShouldAvoidAbbreviations = true;
         (driverNameLabel, driverPositionLabel, driverXPLabel) = (new Label[2], new Label[2], new Label[2]);
-        (XPObjects, MaxObjects, vipObjects, mDriverPortraits, mXPBars) = (new Node[2], new Node[2], new Node[2], new HeadPortrait[2], new Bar[2]);
+        (XPObjects, MaxObjects, vipObjects, mDriverPortraits, mXPBars) = (new Node[2], new Node[2], new Node[2], new HeadPortrait[2], new ValueBar[2]);
         for (var i = 0; i < 2; i++) Driver(ui, i);
     }
 
@@ -54,8 +54,8 @@ public class UIRaceRewardsStandings : UIElement
         if (!Game.IsActive()) return;
         var game = Game.instance;
         var rewards = PostRaceRewards.GetPostRaceRewards() ?? PostRaceRewardsScreen.CreateRewardsFromStandings();
-        mBackground.Team = mLogo.Look = UICharacterPortraitBody.GetPlayersLogo();
-        GameUtility.SetActive(vipObjects, GameUIFacade.Current.HasVIP);
+        mBackground.Team = mPlayerTeamLogo.Look = UICharacterPortraitBody.GetPlayersLogo();
+        GameUtility.SetActive(vipObjects, GameAccessForUI.Current.HasVIP);
         positionLabel.Text = GameUtility.OrdinalString(rewards.Pos + 1);
         mBackground.HasConfetti = rewards.Pos < PostRace.LowestCelebratedPlace;
         for (var i = 0; i < 2; i++)
@@ -74,7 +74,7 @@ public class UIRaceRewardsStandings : UIElement
     /// Stops the sound that plays while points and money are counted up, because the player may leave the page before it
     /// ends. Does this for the whole page, because this is the only part of the page that is shown after every race.
     /// </summary>
-    protected override void OnDeactivate() => GameUIFacade.Current.StopSound("moneyGain");
+    protected override void OnDeactivate() => GameAccessForUI.Current.StopSound("moneyGain");
 
     public void ShowTeamNameAndPoints(bool points)
     {

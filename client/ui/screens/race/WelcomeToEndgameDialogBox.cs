@@ -19,8 +19,8 @@ public class WelcomeToEndgameDialogBox : UIDialogBox
         }, 8, stretch: true).Height(148);
         dialog.Buttons(buttons =>
         {
-            backButtons = [buttons.Second(Texts.Close).Button()];
-            continueButton = buttons.MainButton(Texts.Join).Button();
+            backButtons = [buttons.Second(Texts.Close).GetFirstButton()];
+            continueButton = buttons.MainButton(Texts.Join).GetFirstButton();
         });
 
         static Label Rank(Ui row, GameEnums.RankGroup group, int steps)
@@ -29,9 +29,9 @@ public class WelcomeToEndgameDialogBox : UIDialogBox
             row.Box(slot =>
             {
                 slot.Put<RankBadge>("Badge", out var badge).Fill(4, 8, 4, 34);
-                (badge.MetalColour, badge.StepCount) = (Ranks.GetRankGroupColour(group), steps);
+                (badge.MetalColour, badge.BarCount) = (PlayerRankFormatter.GetRankGroupColour(group), steps);
                 slot.Text(out name, "", TextStyles.NameSmall, alignment: Align.Centre).AlongBottom(20, 10, 4, 4).ShrinkToFit(11);
-            }).Grow().On(Surface.Well);
+            }).Grow().On(Surface.SunkenArea);
             return name;
         }
     });
@@ -41,7 +41,7 @@ public class WelcomeToEndgameDialogBox : UIDialogBox
         Open();
         mChampionship = championship;
         if (Game.instance.playerRank.endGameRankData is [var first, var second, var third, ..])
-            (copper1.Text, bronze3.Text, bronze2.Text) = (Ranks.Name(first), Ranks.Name(second), Ranks.Name(third));
+            (copper1.Text, bronze3.Text, bronze2.Text) = (PlayerRankFormatter.Name(first), PlayerRankFormatter.Name(second), PlayerRankFormatter.Name(third));
         info.Text = Localisation.Format(Texts.EndGameInfo, copper1.Text, bronze3.Text);
         EndGameDialogBox.MarkAsSeen();
     }

@@ -11,9 +11,9 @@ public sealed class ChampionshipStatRange
 
 public sealed partial class Services
 {
-    internal ChampionshipStatRange CarStatRange { get; } = new();
-    internal ChampionshipStatRange DriverStatRange { get; } = new();
-    internal ChampionshipStatRange HeadquartersStatRange { get; } = new();
+    internal ChampionshipStatRange ChampionshipCarPerformanceRange { get; } = new();
+    internal ChampionshipStatRange ChampionshipDriverRatingRange { get; } = new();
+    internal ChampionshipStatRange ChampionshipStaffStrengthRange { get; } = new();
 }
 
 /// <summary>Compares a stat of the player's team with the usual range in his championship.</summary>
@@ -23,7 +23,7 @@ public abstract class UIChampionshipStatComparision : UIElement
 
     private static readonly string[] LevelTexts = [Texts.LevelWeak, Texts.LevelPoor, Texts.LevelOkay, Texts.LevelGood];
 
-    public Bar fill;
+    public ValueBar fill;
     public Label fillText, value, average;
     public Graphic[] imagesToColour;
 
@@ -33,14 +33,14 @@ public abstract class UIChampionshipStatComparision : UIElement
     protected abstract string Name { get; }
     protected abstract string Sign { get; }
     protected abstract ChampionshipStatRange Range { get; }
-    protected abstract UIScreenType ImprovementScreen { get; }
-    protected virtual int UnlockTier => 0;
+    protected abstract UIScreenType ScreenToImproveStat { get; }
+    protected virtual int ImprovementScreenUnlockTier => 0;
 
     protected static ChampionshipData Championship => Game.instance.player.playerChampionshipData.currentChampionship ?? new();
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Add<SurfaceGraphic>();
+        ui.Node.Add<UIElementBackground>();
         ui.ClickableBox(out button, press => press.Column(column =>
         {
             column.Row(row =>
@@ -58,14 +58,14 @@ public abstract class UIChampionshipStatComparision : UIElement
             }).Height(24);
         }, 12, Align.Centre).Fill(24, 8, 16, 8)).Fill();
         imagesToColour = [fillText];
-        button.Clicked.AddPermanent(() => UIManager.instance.ChangeScreen(ImprovementScreen));
+        button.Clicked.AddPermanent(() => UIManager.instance.ChangeScreen(ScreenToImproveStat));
     }
 
     public void Refresh()
     {
         Init();
         Display();
-        button.Interactable = Game.instance.player.playerChampionshipData.currentSeriesID >= UnlockTier;
+        button.Interactable = Game.instance.player.playerChampionshipData.currentSeriesID >= ImprovementScreenUnlockTier;
     }
 
     /// <summary>Calculates the lowest, highest and average value again if the player has moved to another championship.</summary>
@@ -118,8 +118,8 @@ public class UIChampionshipStatComparisonCar : UIChampionshipStatComparision
 {
     protected override string Name => Texts.Car;
     protected override string Sign => "speed";
-    protected override ChampionshipStatRange Range => Services.Current.CarStatRange;
-    protected override UIScreenType ImprovementScreen => UIScreenType.CarScreen;
+    protected override ChampionshipStatRange Range => Services.Current.ChampionshipCarPerformanceRange;
+    protected override UIScreenType ScreenToImproveStat => UIScreenType.CarScreen;
 
     protected override void Init()
     {
@@ -139,8 +139,8 @@ public class UIChampionshipStatComparisonDriver : UIChampionshipStatComparision
 {
     protected override string Name => Texts.Drivers;
     protected override string Sign => "helmet";
-    protected override ChampionshipStatRange Range => Services.Current.DriverStatRange;
-    protected override UIScreenType ImprovementScreen => UIScreenType.DriverScreen;
+    protected override ChampionshipStatRange Range => Services.Current.ChampionshipDriverRatingRange;
+    protected override UIScreenType ScreenToImproveStat => UIScreenType.DriverScreen;
 
     protected override void Init() => Range.Set(Championship.DriverOVRMin, Championship.DriverOVRMax);
 
@@ -156,9 +156,9 @@ public class UIChampionshipStatComparisonHeadquarters : UIChampionshipStatCompar
 {
     protected override string Name => Texts.Factory;
     protected override string Sign => "building";
-    protected override ChampionshipStatRange Range => Services.Current.HeadquartersStatRange;
-    protected override UIScreenType ImprovementScreen => UIScreenType.HireStaffScreen;
-    protected override int UnlockTier => Headquarters.StaffUnlockTier;
+    protected override ChampionshipStatRange Range => Services.Current.ChampionshipStaffStrengthRange;
+    protected override UIScreenType ScreenToImproveStat => UIScreenType.HireStaffScreen;
+    protected override int ImprovementScreenUnlockTier => Headquarters.StaffUnlockTier;
 
     protected override void Init()
     {
@@ -177,7 +177,7 @@ public class UIChampionshipStatComparisonHeadquarters : UIChampionshipStatCompar
     /// </summary>
     public static ChampionshipStatRange CalculateHQAverages()
     {
-        var (range, championship) = (Services.Current.HeadquartersStatRange, Championship);
+        var (range, championship) = (Services.Current.ChampionshipStaffStrengthRange, Championship);
         range.Set(championship.EngineerMin + championship.StaffMin, championship.EngineerMax + championship.StaffMax);
         range.EngineerOvrAverage = (championship.EngineerMin + championship.EngineerMax) / 2;
         range.StaffAverage = (championship.StaffMin + championship.StaffMax) / 2;

@@ -7,16 +7,16 @@ public class UIChampionship : Component
 
     public Label championshipName, numberOfRaces, carCategory, difficulty, pointsDistribution, pointsDistributionDescription, promotionBonus, raceFee, firstPlaceReward, refueling, safetyCar, qualifying,
         tyreCompounds, pointsLabel, requiredPoints, promotionLabel, rotationTimeLabel;
-    public ClassBadge classBackground;
+    public ChampionshipClassBadge classBackground;
     public Image championshipLogo;
     public UIEndGameWidget endGameWidget;
     public Node rotationContainer;
     public Node[] careerProgressionObject = [], rankProgressNodes = [];
-    public Bar pointsSlider;
+    public ValueBar pointsSlider;
     public Animator unlockedAnimator;
     private float mT7TimerSec;
 
-    private static PlayerChampionship CareerProgress => Game.instance.player.playerChampionshipData;
+    private static PlayerChampionship ChampionshipProgress => Game.instance.player.playerChampionshipData;
 
     public void Setup(ChampionshipData? championship)
     {
@@ -35,7 +35,7 @@ public class UIChampionship : Component
             pointsDistributionDescription?.SetLocalisedText(points.Description, points.GetPoints(1));
         }
         GameUtility.SetOptionalText(raceFee, ChampionshipTexts.Amount(championship.RaceEntryFee, championship.RaceEntryFeeTokens));
-        GameUtility.SetOptionalText(firstPlaceReward, GameUtility.Cash(ChampionshipTexts.GetFirstPrize(championship), true));
+        GameUtility.SetOptionalText(firstPlaceReward, GameUtility.Cash(ChampionshipTexts.GetRaceWinnerPrize(championship), true));
 
         var isInEndGame = game.playerRank.IsInEndGame();
         // Hides the progress towards promotion in the tutorial's championship,
@@ -43,7 +43,7 @@ public class UIChampionship : Component
         GameUtility.SetActive(careerProgressionObject, !isInEndGame && !championship.IsTutorialChampionship());
         GameUtility.SetActive(rankProgressNodes, isInEndGame);
         if (isInEndGame) ShowRank(game.playerRank);
-        else SetupPoints(CareerProgress.GetTotalChampionshipPoints(championship), championship);
+        else SetupPoints(ChampionshipProgress.GetTotalChampionshipPoints(championship), championship);
         UpdateTier7RefreshTimer();
         if (game.titleDataManager.GetRules(championship.Ruleset) is { } rules) ChampionshipTexts.ShowRules(rules, refueling, safetyCar, qualifying, tyreCompounds);
     }
@@ -71,7 +71,7 @@ public class UIChampionship : Component
         var next = player.GetNextEndGameRank();
         ShowPoints(player.endGameRankPoints, next == null ? "" : $"/ {next.Start():N0} ");
         if (pointsSlider != null) pointsSlider.Value = player.ProgressToNextRank;
-        if (promotionLabel != null) promotionLabel.Text = Ranks.Name(rank);
+        if (promotionLabel != null) promotionLabel.Text = PlayerRankFormatter.Name(rank);
         requiredPoints?.SetActive(next != null);
         if (player.PointsToNextRank is { } pointsLeft) requiredPoints?.SetLocalisedText(Texts.PointsToPromotion, pointsLeft);
     }
@@ -123,21 +123,21 @@ public static class ChampionshipTexts
     /// <summary>The text key for the kind of car that a championship allows; empty if it isn't known.</summary>
     public static string GetCarTypeLocID(ChampionshipData championship) => Filter(championship)?.cvnID ?? "";
     public static VehicleFilter? Filter(ChampionshipData championship) =>
-        Game.instance.titleDataManager.careerContent.Vehicles.championshipFilters.Find(filter => filter.name == championship.CarType);
+        Game.instance.titleDataManager.careerBalancingTables.Vehicles.championshipFilters.Find(filter => filter.name == championship.CarType);
 
     /// <summary>Returns an amount of money and, if there are any, tokens as one text.</summary>
     public static string Amount(long moneyInThousands, int tokens, bool isGain = false) =>
         tokens < 1 ? GameUtility.Cash(moneyInThousands, isGain) : $"{GameUtility.Cash(moneyInThousands, isGain)}  {UIConstants.TOKEN_ICON} {(isGain ? "+" : "")}{tokens:N0}";
 
-    public static int GetFirstPrize(ChampionshipData championship) => Game.instance.seriesManager.GetPerRacePayments(championship) is [var first, ..] ? first : 0;
+    public static int GetRaceWinnerPrize(ChampionshipData championship) => Game.instance.seriesManager.GetPerRacePayments(championship) is [var first, ..] ? first : 0;
 
     /// <summary>
     /// The prize for winning the next race of this game mode, as text. Empty
     /// for a tournament, which has prizes for its leaderboard instead.
     /// </summary>
-    public static string GetFirstPrize(GameModes mode) => mode switch
+    public static string GetRaceWinnerPrize(GameModes mode) => mode switch
     {
-        GameModes.Championship when Game.instance.player.playerChampionshipData.currentChampionship is { } championship => GameUtility.Cash(GetFirstPrize(championship), true),
+        GameModes.Championship when Game.instance.player.playerChampionshipData.currentChampionship is { } championship => GameUtility.Cash(GetRaceWinnerPrize(championship), true),
         GameModes.Exhibition => ExhibitionRaceScreen.GetFirstPrizeText(),
         GameModes.Event => GameUtility.Cash(Game.instance.eventManager.GetPrizeMoney().FirstOrDefault(), true),
         _ => "",
@@ -221,7 +221,7 @@ public class ChampionshipStanding : UIElement
 public class UISeries : Component
 {
     public Label seriesName, seriesDescription, seriesNumber, numberOfClasses, otherUnlocksText;
-    public MachinePicture trophy;
+    public PartOrTrophyPicture trophy;
     public Node[] lockedObjects = [], completedTurnOnObjects = [];
 
     public void Setup(SeriesData? series)
@@ -234,7 +234,7 @@ public class UISeries : Component
         if (trophy != null)
         {
             var colour = Theme.Series[Math.Clamp(series.ID, 0, Theme.Series.Length - 1)];
-            (trophy.Kind, trophy.Top, trophy.BackgroundBottomColour) = (Machine.Trophy, Theme.Mix(Theme.Dark1, colour, .3f), Theme.Mix(Theme.Dark1, colour, .75f));
+            (trophy.Kind, trophy.Top, trophy.BackgroundBottomColour) = (PartOrTrophy.Trophy, Theme.Mix(Theme.Dark1, colour, .3f), Theme.Mix(Theme.Dark1, colour, .75f));
             (trophy.Glow, trophy.MainColour) = (colour.Alpha(.5f), Theme.Mix(colour, SkiaSharp.SKColors.White, .45f));
         }
         seriesDescription?.SetLocalisedText(series.Description);

@@ -17,7 +17,7 @@ public class NoInternetConnectionDialogBox : UIDialogBox
         dialog.Title(Texts.NoConnectionTitle);
         dialog.Body(out _reasonLabel, Texts.ConnectionAwaited);
         dialog.Content.Put<LoadingSpinner>("Waiting", out _).Height(40);
-        dialog.Buttons(buttons => buttons.Second(Texts.Quit).Part(out quitButton));
+        dialog.Buttons(buttons => buttons.Second(Texts.Quit).GetComponent(out quitButton));
     });
 
     protected override void OnCreate()
@@ -34,7 +34,7 @@ public class NoInternetConnectionDialogBox : UIDialogBox
 
     public void Show()
     {
-        var isBackendInOtherGame = Services.Current.Backend is PeerBackend;
+        var isBackendInOtherGame = Services.Current.Backend is JoinedGameBackend;
         _reasonLabel.SetLocalisedText(isBackendInOtherGame ? Texts.NeighbourGone : Texts.ConnectionAwaited);
         quitButton.Node.Parent!.SetActive(isBackendInOtherGame);
         Open();
@@ -43,7 +43,7 @@ public class NoInternetConnectionDialogBox : UIDialogBox
     protected override void OnFrame()
     {
         base.OnFrame();
-        if (IsOnline && GameUIFacade.Current is { IsActive: true, IsPlaying: true }) Hide();
+        if (IsOnline && GameAccessForUI.Current is { IsActive: true, IsPlaying: true }) Hide();
     }
 }
 

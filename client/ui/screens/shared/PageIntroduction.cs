@@ -6,24 +6,24 @@ public abstract class PageIntroduction : FullScreenTooltip
 {
     private const string IntroAnimation = "Introduction";
     private const float IntroSeconds = 1.5f, OutroSeconds = .2f, LineHeight = 50, LineGap = 12;
-    private const int LinesPerStage = 3;
+    private const int MaxVisibleLines = 3;
 
     /// <param name="number">The ID under which the game remembers that the player has read this introduction.</param>
     protected void LayoutIntroduction(Ui ui, int number, Action<Ui> layoutIcon, string title, params (string Icon, string Text)[] lines)
     {
         mID = number;
         ui.Put<Graphic>("Scrim", out var scrim).Fill();
-        scrim.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.Scrim);
+        scrim.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.DialogBackdropColour);
         List<Node> lineNodes = [];
         ui.Column(texts =>
         {
             texts.Row(layoutIcon).Height(40);
             texts.Title(title);
-            if (lines.Length <= LinesPerStage) LayoutLines(texts);
+            if (lines.Length <= MaxVisibleLines) LayoutLines(texts);
             else
             {
-                texts.Scroll(out var view, LayoutLines, LineGap).Height(LinesPerStage * (LineHeight + LineGap) - LineGap);
-                stagedScroll = view.Node.Add(new TutorialStagedScroll { scrollRect = view, stages = [.. lineNodes.Where((_, i) => i % LinesPerStage == 0)] });
+                texts.Scroll(out var view, LayoutLines, LineGap).Height(MaxVisibleLines * (LineHeight + LineGap) - LineGap);
+                stagedScroll = view.Node.Add(new TutorialStagedScroll { scrollRect = view, stages = [.. lineNodes.Where((_, i) => i % MaxVisibleLines == 0)] });
             }
             texts.Space(4);
             texts.Box(footer => footer.MainButton(out continueButton, Texts.Continue, "").Fill(0, 0, -11)).Height(56);
@@ -34,7 +34,7 @@ public abstract class PageIntroduction : FullScreenTooltip
         {
             node.Rect.Opacity = Math.Min(1, t * 8);
             // Only the lines that are visible at first fade in. Later lines are fully visible as soon as the list scrolls to them.
-            var first = Math.Min(lineNodes.Count, LinesPerStage);
+            var first = Math.Min(lineNodes.Count, MaxVisibleLines);
             for (var i = 0; i < first; i++) lineNodes[i].Rect.Opacity = Math.Clamp(t * (first + 1) - i - 1, 0, 1);
         }));
         animator.Add(AnimationHashes.RunOutroAnim, new Motion(OutroSeconds, static (node, t) => node.Rect.Opacity = 1 - t)).At(AnimationHashes.RunOutroAnim, 1, CloseAnimationFinished);

@@ -23,7 +23,7 @@ public class AdvertDialogBox : UIDialogBox
     });
 
     /// <param name="onClosed">Called when the dialog has closed, with true if the player has watched the advert to the end.</param>
-    public void Show(AdvertCard card, Action onClick, Action<bool> onClosed)
+    public void Show(SponsorAdvert card, Action onClick, Action<bool> onClosed)
     {
         (mOnClick, mOnClosed, mEndTime) = (onClick, onClosed, Clock.RealTime + card.seconds);
         board.SponsorIndex = card.sponsor;

@@ -7,7 +7,7 @@ public class CosmeticWidget : UIElement
     public LogoGraphic iconImage;
     public Label kindText, mottoText, unlockTierLabel;
     public Graphic colorImage;
-    public MachineView engineImage;
+    public CarPartView engineImage;
     public UIPurchaseButton purchaseButton;
     public Button useButton;
     public Node ownedObject, refreshingObject, lockedObject;
@@ -21,9 +21,9 @@ public class CosmeticWidget : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Size = new(176, 216);
-        ui.Node.Add<SurfaceGraphic>();
-        ui.Put<PanelSkyGraphic>("Sky", out var sky).Fill(0, 0, 0, 88);
-        (sky.Kind, sky.Head) = (PanelSkyKind.Dusk, true);
+        ui.Node.Add<UIElementBackground>();
+        ui.Put<PanelGradientBackground>("Sky", out var sky).Fill(0, 0, 0, 88);
+        (sky.Kind, sky.Head) = (PanelGradientKind.Dusk, true);
         ui.Box(picture =>
         {
             picture.Put("Logo", out iconImage).Centre(88, 88);
@@ -33,7 +33,7 @@ public class CosmeticWidget : UIElement
             picture.Add(out engineImage).Fill(8, 8, 8, 18);
         }).Fill(0, 0, 0, 88);
         colorImage.Painter = (canvas, rect) => canvas.Fill(rect, Colour, 4);
-        (engineImage.Yaw, engineImage.IsDrawnOnce) = (46, true);
+        (engineImage.Yaw, engineImage.ShouldDrawOnlyOnce) = (46, true);
         ui.Name(out kindText).AlongBottom(22, 60, 12, 12).ShrinkToFit(12);
         ui.Add(out purchaseButton).AlongBottom(44, 10, 10, 10);
         ui.Button(out useButton, Texts.Use, "check").AlongBottom(44, 10, 10, 10).GetNode(out ownedObject);
@@ -46,7 +46,7 @@ public class CosmeticWidget : UIElement
         {
             row.Icon(iconName, 16, TextColour.Soft);
             row.Text(out _, "", TextStyles.NameSmall, TextColour.Soft).ShrinkToFit(11);
-        }, 8, Align.Centre).AlongBottom(44, 10, 10, 10).Label(out text);
+        }, 8, Align.Centre).AlongBottom(44, 10, 10, 10).GetLabel(out text);
     }
 
     private SKColor Colour => CustomEngineManager.GetColour(int.TryParse(mCosmeticID, out var colour) ? colour : 0);
@@ -72,7 +72,7 @@ public class CosmeticWidget : UIElement
     {
         (mItemID, mIsEngineColour) = (itemID, true);
         Fill(Texts.EngineColourOffer, cosmeticID, cosmeticCost, onBought);
-        engineImage.Show(Machine.Engine, Colour, Colour, EngineLooks.GetLook(new CustomEngine()).ShapeNumber);
+        engineImage.Show(PartOrTrophy.Engine, Colour, Colour, EngineLooks.GetLook(new CustomEngine()).ShapeNumber);
         colorImage.Repaint();
     }
 
@@ -125,9 +125,9 @@ public class CosmeticWidget : UIElement
         if (mIsEngineColour)
         {
             var colour = new CustomEnginePurchaseColourRequest { CosmeticID = mItemID };
-            return () => BackendCalls.Send(server => server.CustomEngine_PurchaseColour(colour), result =>
+            return () => BackendClient.Send(server => server.CustomEngine_PurchaseColour(colour), result =>
             {
-                BackendCalls.Pay(CurrencyType.TournamentTokens, result.TT, TallyhornManager.VCPurchaseEvent.EngineColor);
+                BackendClient.Pay(CurrencyType.TournamentTokens, result.TT, TallyhornManager.VCPurchaseEvent.EngineColor);
                 if (Game.instance.userDataManager.customEngine is { } engine && !engine.Colours.Contains(result.CID))
                 {
                     engine.Colours.Add(result.CID);
@@ -137,9 +137,9 @@ public class CosmeticWidget : UIElement
             }, blocksInput: true);
         }
         var purchaseRequest = new RequestPurchaseCosmetic { cosmeticType = (int)mCosmeticType, cosmeticID = mCosmeticID, cosmeticCost = mCosmeticCost };
-        return () => BackendCalls.Send(server => server.Cosmetics_PurchaseCosmetic(purchaseRequest), result =>
+        return () => BackendClient.Send(server => server.Cosmetics_PurchaseCosmetic(purchaseRequest), result =>
         {
-            BackendCalls.Pay(CurrencyType.TournamentTokens, result.TT, TallyhornManager.VCPurchaseEvent.CarCosmetic);
+            BackendClient.Pay(CurrencyType.TournamentTokens, result.TT, TallyhornManager.VCPurchaseEvent.CarCosmetic);
             if (!Game.instance.userDataManager.IsCosmeticOwned((CosmeticType)result.CT, result.ID)) Game.instance.userDataManager.LocalAddCosmeticOwned((CosmeticType)result.CT, result.ID);
             OnBought();
         }, blocksInput: true);

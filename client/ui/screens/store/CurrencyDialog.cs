@@ -17,7 +17,7 @@ public abstract class CurrencyDialog(CurrencyType currency, string iconName, str
         showFinanceTopBar = closesWithPage = true;
         dialog.Content.Row(head =>
         {
-            head.Icon(iconName, 40).Icon(out var currencyIcon);
+            head.Icon(iconName, 40).GetIcon(out var currencyIcon);
             currencyIcon.Color = CurrencyColours.GetCurrencyColour(currency);
             head.Title(out title).Grow();
         }, 16).Height(44);
@@ -59,7 +59,7 @@ public abstract class CurrencyDialog(CurrencyType currency, string iconName, str
 
     public override void Hide()
     {
-        PurchasesDisabledDialogBox.HideWhenShopCloses();
+        PurchasesDisabledDialogBox.HideUnlessPageSellsItems();
         base.Hide();
     }
 }

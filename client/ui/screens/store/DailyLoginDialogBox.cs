@@ -11,7 +11,7 @@ public class DailyLoginDialogBox : UIDialogBox
 
     public DailyLoginDayEntry[] days;
     public UITextCountdown next;
-    public Node nextRewardRow, adsContainer;
+    public Node nextRewardCountdownRow, adsContainer;
     public RewardCell[] adRewards;
     private Node mPanel = null!, mDayRow = null!;
 
@@ -30,7 +30,7 @@ public class DailyLoginDialogBox : UIDialogBox
             row.Icon("clock", 18, TextColour.Soft);
             row.TextLine(Texts.NextPresentIn);
             row.Text(out _, "", TextStyles.SlantedNameMedium).With(out next);
-        }, 8, Align.End).Right(72, 22, 500, 23).IgnoreLayout().GetNode(out nextRewardRow);
+        }, 8, Align.End).Right(72, 22, 500, 23).IgnoreLayout().GetNode(out nextRewardCountdownRow);
         dialog.Content.Row(row => days = row.AddMany<DailyLoginDayEntry>(Days), 8, Align.Centre).IgnoreLayout().GetNode(out mDayRow);
         mDayRow.Add<SlidingRows>();
         dialog.Content.Box(adsPanel =>
@@ -49,14 +49,14 @@ public class DailyLoginDialogBox : UIDialogBox
             days[i].SetActive(reward != null);
             if (reward != null) days[i].Setup(i, RewardLooks.GetAppearance(reward), ToRewardState(DailyRewardsManager.GetFreeRewardState(i)), DailyRewardsManager.isReadyToClaim, DailyRewardsManager.IsTodaysReward(i), OnClaimButton);
         }
-        nextRewardRow.SetActive(!DailyRewardsManager.isReadyToClaim);
+        nextRewardCountdownRow.SetActive(!DailyRewardsManager.isReadyToClaim);
         next.Set(TitleDataManager.GetNextDailyTickTime(), UITextCountdown.TextUpdateRate.Seconds);
-        ShowAds();
+        ShowAdRewards();
         Open();
     }
 
     /// <summary>Shows below each day what the player gets for watching an advert.</summary>
-    private void ShowAds()
+    private void ShowAdRewards()
     {
         var hasAdRewards = DailyLoginManager.HasAdRewards;
         adsContainer.SetActive(hasAdRewards);
@@ -151,7 +151,7 @@ public class DailyLoginDayEntry : UIElement
         Node.Rect.Size = now ? new(TodayWidth, High) : day == DailyLoginDialogBox.Days - 1 ? new(Last, MediumHeight) : new(isTodaysRewardReady ? NarrowWidth : WidthAfterCollecting, Low);
         dayLabel.SetLocalisedText(Texts.DayNumber, day + 1);
         todayLabel.Text = dayLabel.Text;
-        (dayLabel.Color, dayLabel.Style) = isToday ? (Theme.Bone, TextStyles.NameMedium) : (Theme.Bone2, TextStyles.NameSmall);
+        (dayLabel.Color, dayLabel.Style) = isToday ? (Theme.Bone, TextStyles.NameMedium) : (Theme.SoftTextColour, TextStyles.NameSmall);
         dayLabel.SetActive(!now);
         reward.SetActive(!now);
         today.SetActive(now);
@@ -173,7 +173,7 @@ public sealed class DailyRewardGraphic : CachedGraphic
     {
         canvas.Save();
         using (var corners = new SKRoundRect(box, Theme.PanelCornerRadius)) canvas.ClipRoundRect(corners, antialias: true);
-        SkyArt.DrawPanelSky(canvas, box, .95f, .5f, .66f);
+        SkyArt.DrawSkyInPanel(canvas, box, .95f, .5f, .66f);
         SkyArt.DrawRays(canvas, box, new(box.MidX, box.Height * .66f), Theme.Bone.Alpha(.12f), 21);
         canvas.Translate(box.MidX, box.Height * .665f);
         canvas.Scale(1.15f);
@@ -181,6 +181,6 @@ public sealed class DailyRewardGraphic : CachedGraphic
         if (Reward.Sign == "cash") PrizeArt.DrawBanknotes(canvas, 3);
         else PrizeArt.Tokens(canvas, Reward.Sign, Reward.Colour, Reward.Amount);
         canvas.Restore();
-        SurfaceGraphic.DrawEdgeLight(canvas, box);
+        UIElementBackground.DrawEdgeLight(canvas, box);
     }
 }

@@ -6,7 +6,7 @@ using Career;
 public static class TransactionColumns
 {
     public const float Money = 128, WideColumnWidth = 104, NarrowColumnWidth = 58;
-    public const int MaterialCount = (int)DevelopmentItem.Type.Count;
+    public const int MaterialTypeCount = (int)DevelopmentItem.Type.Count;
 
     public static void ShowAmount(Label? label, int amount, string icon, bool isCredit, bool money = false)
     {
@@ -36,14 +36,14 @@ public class UITransactionEntry : UIElement
             tournamentTokensObject = LayoutColumn(row, out tournamentTokens);
             eventCurrencyObject = LayoutColumn(row, out eventCurrency);
             staffObject = LayoutColumn(row, out staff);
-            (developmentItems, developmentItemsObjects) = (new Label[TransactionColumns.MaterialCount], new Node[TransactionColumns.MaterialCount]);
+            (developmentItems, developmentItemsObjects) = (new Label[TransactionColumns.MaterialTypeCount], new Node[TransactionColumns.MaterialTypeCount]);
             for (var i = 0; i < developmentItems.Length; i++) developmentItemsObjects[i] = LayoutColumn(row, out developmentItems[i], TransactionColumns.NarrowColumnWidth);
         }, 8).Fill();
     }
 
     internal static Node LayoutColumn(Ui row, out Label label, float width = TransactionColumns.WideColumnWidth)
     {
-        row.Box(static cell => cell.Value(out _).Fill()).Size(width, 40).Label(out label).GetNode(out var column);
+        row.Box(static cell => cell.Value(out _).Fill()).Size(width, 40).GetLabel(out label).GetNode(out var column);
         return column;
     }
 
@@ -89,9 +89,9 @@ public class FinanceDialogBox : UIDialogBox
     /// </summary>
     private const float MinWidth = 560, NameWidth = 210;
 
-    private readonly int[] mDevItemsTotal = new int[TransactionColumns.MaterialCount];
+    private readonly int[] mDevItemsTotal = new int[TransactionColumns.MaterialTypeCount];
     private int mMoneyTotal, mTokensTotal, mTournamentTokensTotal, mInstantResearchTokensTotal, mStaffTotal, mEventCurrencyTotal;
-    private WalletChange[]? mPaymentAnimations;
+    private BalanceChangeAnimation[]? mPaymentAnimations;
     private Node mPanel = null!;
     private Action? mConfirmAction;
     private Func<Transaction>? mGetCurrentPrice;
@@ -110,7 +110,7 @@ public class FinanceDialogBox : UIDialogBox
             instantResearchTokensHeader = Head(headers, Texts.InstantResearch);
             eventCurrencyHeader = Head(headers, Texts.Stars);
             staffHeader = Head(headers, Texts.Staff);
-            (developmentItemsHeaders, developmentItemTitles) = (new Node[TransactionColumns.MaterialCount], new Label[TransactionColumns.MaterialCount]);
+            (developmentItemsHeaders, developmentItemTitles) = (new Node[TransactionColumns.MaterialTypeCount], new Label[TransactionColumns.MaterialTypeCount]);
             for (var i = 0; i < developmentItemTitles.Length; i++)
                 headers.Value(out developmentItemTitles[i]).Width(TransactionColumns.NarrowColumnWidth).GetNode(out developmentItemsHeaders[i]);
         }, 8).Height(22);
@@ -120,12 +120,12 @@ public class FinanceDialogBox : UIDialogBox
             rows.Line();
             rows.Add(out remainingBalanceEntry).Height(44);
             remainingBalanceEntry.title.SetLocalisedText(Texts.LeftAfterwards);
-            remainingBalanceEntry.title.Color = Theme.Bone2;
+            remainingBalanceEntry.title.Color = Theme.SoftTextColour;
         });
         dialog.Buttons(buttons =>
         {
-            backButtons = [buttons.Second(Texts.Cancel).Button()];
-            continueButton = buttons.MainButton(Texts.Pay).Grow().Button();
+            backButtons = [buttons.Second(Texts.Cancel).GetFirstButton()];
+            continueButton = buttons.MainButton(Texts.Pay).Grow().GetFirstButton();
         });
     });
 
@@ -142,7 +142,7 @@ public class FinanceDialogBox : UIDialogBox
     /// </summary>
     public void Show(Transaction transaction, Action? onConfirm)
     {
-        StopPaying();
+        CancelPaymentInProgress();
         mConfirmAction = onConfirm;
         ShowPrice(transaction);
         Open();
@@ -225,12 +225,12 @@ public class FinanceDialogBox : UIDialogBox
         continueButtonInteractable = backButtonInteractable = false;
         mPaymentAnimations =
         [
-            WalletAmount.OfCurrency(CurrencyType.Money).Pay(-mMoneyTotal),
-            WalletAmount.OfCurrency(CurrencyType.Tokens).Pay(-mTokensTotal),
-            WalletAmount.OfCurrency(CurrencyType.TournamentTokens).Pay(-mTournamentTokensTotal),
-            WalletAmount.OfCurrency(CurrencyType.InstantResearchTokens).Pay(-mInstantResearchTokensTotal),
-            WalletAmount.OfCurrency(CurrencyType.Staff).Pay(-mStaffTotal),
-            WalletAmount.BusyStaff.Pay(mStaffTotal),
+            DisplayedBalance.OfCurrency(CurrencyType.Money).Pay(-mMoneyTotal),
+            DisplayedBalance.OfCurrency(CurrencyType.Tokens).Pay(-mTokensTotal),
+            DisplayedBalance.OfCurrency(CurrencyType.TournamentTokens).Pay(-mTournamentTokensTotal),
+            DisplayedBalance.OfCurrency(CurrencyType.InstantResearchTokens).Pay(-mInstantResearchTokensTotal),
+            DisplayedBalance.OfCurrency(CurrencyType.Staff).Pay(-mStaffTotal),
+            DisplayedBalance.BusyStaff.Pay(mStaffTotal),
         ];
     }
 
@@ -258,11 +258,11 @@ public class FinanceDialogBox : UIDialogBox
     /// Cancels the payment if the dialog closes before the animation of the
     /// price has ended, for example because the player's race begins.
     /// </summary>
-    protected override void OnDeactivate() => StopPaying();
+    protected override void OnDeactivate() => CancelPaymentInProgress();
 
-    private void StopPaying()
+    private void CancelPaymentInProgress()
     {
-        if (mPaymentAnimations != null) WalletAmount.FinishAllAmountAnimations();
+        if (mPaymentAnimations != null) DisplayedBalance.FinishAllAmountAnimations();
         mPaymentAnimations = null;
     }
 

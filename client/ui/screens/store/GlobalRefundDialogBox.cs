@@ -25,7 +25,7 @@ public class GlobalRefundDialogBox : UIDialogBox
     public override void OnContinueButton()
     {
         continueButtonInteractable = false;
-        BackendCalls.Send(server => server.DeveloperGift_Collect(), result =>
+        BackendClient.Send(server => server.DeveloperGift_Collect(), result =>
         {
             var money = Payout.Apply(result);
             Game.instance.userDataManager.SetDevGifts(result.gifts);

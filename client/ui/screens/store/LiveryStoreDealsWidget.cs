@@ -16,7 +16,7 @@ public class LiveryStoreDealsWidget : UIElement
         ui.Node.Rect.Size = new(264, 60);
         ui.ClickableBox(out storeButton, buttonBox => buttonBox.Row(row =>
         {
-            row.Icon("paint", 22).Icon(out var brushIcon);
+            row.Icon("paint", 22).GetIcon(out var brushIcon);
             brushIcon.Color = Theme.FromHex("7FE0D2");
             row.Column(textColumn =>
             {

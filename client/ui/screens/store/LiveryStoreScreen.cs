@@ -14,19 +14,19 @@ public class LiveryStoreScreen : UIScreen
     public UIMainPurchaseButton buyButton;
     public Button wearButton;
 
-    private Template<LiveryStoreWidget> mTemplate = null!;
+    private ComponentFactory<LiveryStoreWidget> mTemplate = null!;
     private LiveryStoreWidget? mSelected;
-    private LiveryPropertiesEntry? mInitialLivery;
+    private LiveryPropertiesEntry? mInitiallySelectedLivery;
     private DateTime mRefreshTime;
 
     public override bool shouldFadeInOnReturn => true;
-    public override bool isPrepared => StoreOffers.GetTodaysLiveries() is not [var first, ..] || LiveryPreview.IsReady(mInitialLivery ?? first);
+    public override bool isPrepared => StoreOffers.GetTodaysLiveries() is not [var first, ..] || LiveryPreview.IsReady(mInitiallySelectedLivery ?? first);
 
     /// <summary>Opens the page with this livery selected.</summary>
     public static void OpenWithLivery(LiveryPropertiesEntry livery) => UIManager.instance.ChangeScreenFull<LiveryStoreScreen>(UIManager.ScreenTransition.Fade, .5f,
-        inPreScreenChangeAction: () => UIManager.instance.GetScreen<LiveryStoreScreen>()!.mInitialLivery = livery);
+        inPreScreenChangeAction: () => UIManager.instance.GetScreen<LiveryStoreScreen>()!.mInitiallySelectedLivery = livery);
 
-    protected override void Layout(Ui ui) => ui.LayoutShowcasePage(page =>
+    protected override void Layout(Ui ui) => ui.LayoutLargePicturePage(page =>
     {
         screenName = Texts.LiveriesOfTheDay;
         navBarSettings = new() { showContinueButton = false, showCalendarButton = false };
@@ -69,7 +69,7 @@ public class LiveryStoreScreen : UIScreen
         mRefreshTime = TitleDataManager.GetNextDailyTickTime();
         var liveries = StoreOffers.GetTodaysLiveries();
         var shownLivery = mSelected?.livery;
-        var selectedIndex = Math.Max(0, liveries.IndexOf(shownLivery ?? mInitialLivery!));
+        var selectedIndex = Math.Max(0, liveries.IndexOf(shownLivery ?? mInitiallySelectedLivery!));
         while (liveryWidgets.Count < liveries.Count) liveryWidgets.Add(mTemplate.Create(scrollRect.Content));
         for (var i = 0; i < liveryWidgets.Count; i++)
         {
@@ -115,7 +115,7 @@ public class LiveryStoreScreen : UIScreen
     {
         base.OnExit();
         liveryPreview.Close();
-        mInitialLivery = null;
+        mInitiallySelectedLivery = null;
         foreach (var widget in liveryWidgets) widget.carRender.Release();
     }
 }

@@ -15,7 +15,7 @@ public class LiveryStoreWidget : UIElement
     private Action<LiveryStoreWidget>? mOnSelect;
     private Action? mOnBought;
     private Node mCard = null!;
-    private PanelSkyGraphic mSky = null!;
+    private PanelGradientBackground mSky = null!;
 
     public LiveryPropertiesEntry livery { get; private set; } = new();
     public State state { get; private set; }
@@ -23,10 +23,10 @@ public class LiveryStoreWidget : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Size = new(156, 132);
-        ui.Choice(out toggle, ChoiceFace.ControlKind.Picture, choiceBox => choiceBox.Box(card =>
+        ui.Choice(out toggle, SelectableItemGraphic.ControlKind.Picture, choiceBox => choiceBox.Box(card =>
         {
             card.Put("Sky", out mSky).Fill(2, 2, 2, 0).Hidden();
-            (mSky.Kind, mSky.Head, mSky.SunY, mSky.FadeHeight) = (PanelSkyKind.Dusk, true, .6f, 110);
+            (mSky.Kind, mSky.Head, mSky.SunY, mSky.FadeHeight) = (PanelGradientKind.Dusk, true, .6f, 110);
             card.Add(out carRender).Fill(8, 26, 8, 50);
             card.Row(cost =>
             {
@@ -86,8 +86,8 @@ public class LiveryStoreWidget : UIElement
     {
         state = inState;
         availabilityIcon.SetActive(inState != State.Available);
-        (availabilityIcon.Name, availabilityIcon.Color) = inState switch { State.Purchased => ("check", Theme.Good), State.Refreshing => ("clock", Theme.Bone2), _ => ("lock", Theme.Bone2) };
-        price.Color = inState == State.Available ? Theme.Bone : Theme.Bone2;
+        (availabilityIcon.Name, availabilityIcon.Color) = inState switch { State.Purchased => ("check", Theme.Good), State.Refreshing => ("clock", Theme.SoftTextColour), _ => ("lock", Theme.SoftTextColour) };
+        price.Color = inState == State.Available ? Theme.Bone : Theme.SoftTextColour;
         if (inState == State.Purchased) price.SetLocalisedText(Texts.OwnedAlready);
         else if (inState == State.Refreshing) price.SetLocalisedText(Texts.ShelvesBeingFilled);
         else if (mOnBought != null) price.SetLocalisedText(inState == State.VehicleNotOwned ? Texts.YouNeedTheCar : "");
@@ -131,7 +131,7 @@ public class LiveryStoreWidget : UIElement
     public static void Buy(LiveryPropertiesEntry livery, CurrencyType currency, Action onBought)
     {
         var purchaseRequest = new RequestPurchaseLivery { liveryID = livery.ID };
-        BackendCalls.Send(server => currency == CurrencyType.TournamentTokens ? server.Liveries_PurchaseTournamentLivery(purchaseRequest) : server.Liveries_PurchaseLivery(purchaseRequest), result =>
+        BackendClient.Send(server => currency == CurrencyType.TournamentTokens ? server.Liveries_PurchaseTournamentLivery(purchaseRequest) : server.Liveries_PurchaseLivery(purchaseRequest), result =>
         {
             Payout.Apply(new GlobalPlayerResult { rewardType = GlobalPlayerReward.RewardType.Livery, rewardValue = result.LiveryId });
             Payout.Apply(result);

@@ -9,11 +9,11 @@ public class PartMaterialsDialogBox : UIDialogBox
     {
         closesWithPage = true;
         dialog.Title(Texts.Materials);
-        dialog.Content.Grid(grid => devItems = grid.AddMany<UIOwnedMaterial>(TransactionColumns.MaterialCount), 160, 112, 3, 12, true).Height(360);
+        dialog.Content.Grid(grid => devItems = grid.AddMany<UIOwnedMaterial>(TransactionColumns.MaterialTypeCount), 160, 112, 3, 12, true).Height(360);
         dialog.Buttons(buttons =>
         {
-            backButtons = [buttons.Second(Texts.Close).Button()];
-            continueButton = buttons.MainButton(Texts.Store).Button();
+            backButtons = [buttons.Second(Texts.Close).GetFirstButton()];
+            continueButton = buttons.MainButton(Texts.Store).GetFirstButton();
         });
     });
 
@@ -38,7 +38,7 @@ public sealed class UIOwnedMaterial : UIDevItem
 {
     protected override void Layout(Ui ui)
     {
-        ui.Node.Add<SurfaceGraphic>().Kind = Surface.Well;
+        ui.Node.Add<UIElementBackground>().Kind = Surface.SunkenArea;
         ui.Put("Edge", out SlantedStripe edge).AlongTop(4, 0, 4, 4);
         rarityColour = [edge];
         ui.Text(out devItemName, "", TextStyles.NameSmall, alignment: Align.Centre).AlongTop(18, 13, 8, 8).ShrinkToFit(11);

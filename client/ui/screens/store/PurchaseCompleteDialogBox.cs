@@ -18,8 +18,8 @@ public class PurchaseCompleteDialogBox : UIDialogBox
     protected override void Layout(Ui ui) => ui.LayoutWideDialog(560, Height, dialog =>
     {
         (showFinanceTopBar, updateFinanceTopBar) = (true, false);
-        dialog.Panel.Put<PanelSkyGraphic>("Sky", out var sky).AlongTop(300).Node.MoveToBack();
-        (sky.Kind, sky.Head, sky.FadeHeight) = (PanelSkyKind.Reward, true, 150);
+        dialog.Panel.Put<PanelGradientBackground>("Sky", out var sky).AlongTop(300).Node.MoveToBack();
+        (sky.Kind, sky.Head, sky.FadeHeight) = (PanelGradientKind.Reward, true, 150);
         dialog.Panel.Add(out mainItem).AlongTop(224, 28, 56, 56).IgnoreLayout();
         dialog.Content.Space(228);
         dialog.Title(out itemName, isCentred: true);
@@ -27,8 +27,8 @@ public class PurchaseCompleteDialogBox : UIDialogBox
         dialog.Content.Row(row => contents = row.AddMany<PurchaseCompleteItem>(Max), 8, Align.Centre).Height(96).GetNode(out row);
         dialog.Buttons(buttons =>
         {
-            useButton = buttons.Second(Texts.Use).Button();
-            continueButton = buttons.MainButton(Texts.Collect).Grow().Button();
+            useButton = buttons.Second(Texts.Use).GetFirstButton();
+            continueButton = buttons.MainButton(Texts.Collect).Grow().GetFirstButton();
         });
         useButton.Clicked.AddPermanent(OnUseButton);
         backButtons = [];
@@ -56,7 +56,7 @@ public class PurchaseCompleteDialogBox : UIDialogBox
             contents[i].SetActive(receivedRewards.Count > 1 && i + 1 < receivedRewards.Count);
             if (i + 1 < receivedRewards.Count) contents[i].Setup(receivedRewards[i + 1].Face);
         }
-        useButton.SetActive(then == null && payout.Cosmetics.Count > 0 && payout.VehicleIDs.Count == 0);
+        useButton.SetActive(then == null && payout.Cosmetics.Count > 0 && payout.GainedVehicleIDs.Count == 0);
         continueButtonInteractable = true;
         Open();
         AudioManager.instance.PlayAnimationQue((int)AudioManager.SoundQue.Purchase_Complete);

@@ -6,7 +6,7 @@ public class PurchasesDisabledDialogBox : UIDialogBox
         dialog.Sign("lock", TextColour.Bad);
         dialog.Title(Texts.PurchasesWaitTitle);
         dialog.Body(Texts.PurchasesWait);
-        dialog.Buttons(buttons => backButtons = [buttons.Second(Texts.Ok).Button()]);
+        dialog.Buttons(buttons => backButtons = [buttons.Second(Texts.Ok).GetFirstButton()]);
     });
 
     public void Show() => Open();
@@ -15,7 +15,7 @@ public class PurchasesDisabledDialogBox : UIDialogBox
     /// Call when a dialog that sells something closes. Hides this notice, unless the
     /// page behind that dialog also sells something and therefore still needs the notice.
     /// </summary>
-    public static void HideWhenShopCloses()
+    public static void HideUnlessPageSellsItems()
     {
         var ui = UIManager.instance;
         if (ui.dialogBoxManager?.TryGetCachedDialog<PurchasesDisabledDialogBox>() is not { } dialog || !dialog.IsActive()) return;

@@ -8,7 +8,7 @@ public class StoreOffer
     public string Icon = "cash", ButtonText = Texts.Buy;
     public SKColor Colour = Theme.Good;
     public int Amount = 1;
-    public bool IsPictureInCrate, Owned;
+    public bool ShouldShowGoodsInCrate, Owned;
 
     /// <summary>Whether the offer is free and can be collected now.</summary>
     public bool CanBeCollected;
@@ -22,7 +22,7 @@ public class StoreOffer
     /// <summary>Whether the button is disabled for now, for example until the next free reward.</summary>
     public bool Closed;
     public LiveryPropertiesEntry? Car;
-    public BundleScenery Background;
+    public ShopBundleScenery Background;
 
     /// <summary>The cosmetic item that is shown as the offer's picture; null if the offer has another picture.</summary>
     public (CosmeticType Type, string Id)? Cosmetic;
@@ -49,7 +49,7 @@ public class StoreOffer
     public Action? OnPreview;
 
     /// <summary>Opens the page where the player can use a cosmetic item that he already owns; null for all other offers.</summary>
-    public Action? OnUse;
+    public Action? OnUsePurchasedItem;
 
     public bool IsOver => !Owned && EndTime <= Services.Current.Clock.UtcNow;
     public bool IsSaleOver => SaleEndTime <= Services.Current.Clock.UtcNow;

@@ -10,13 +10,13 @@ public partial class StoreScreen
     /// The IDs of all items that were on sale since the player opened the
     /// shop. An item that he has bought stays on the page until he leaves.
     /// </summary>
-    private readonly HashSet<string> mItemIdsOnSale = [];
+    private readonly HashSet<string> mItemIdsForSale = [];
 
     private IEnumerable<StoreOffer> GetOffers(StoreSegment segment) => segment switch
     {
         StoreSegment.Deals => GetBundleOffers(Sections.HomeScreen),
-        StoreSegment.PromotionDeals => GetItemsOnSale(Sections.PromotionDeals).Select(item => new StoreScreenPromotionDeal(item)),
-        StoreSegment.StarterPacks => GetItemsOnSale(Sections.Starter1).Select(Once).Concat(GetBundleOffers(Sections.Starter2)),
+        StoreSegment.PromotionDeals => GetItemsForSale(Sections.PromotionDeals).Select(item => new StoreScreenPromotionDeal(item)),
+        StoreSegment.StarterPacks => GetItemsForSale(Sections.Starter1).Select(Once).Concat(GetBundleOffers(Sections.Starter2)),
         StoreSegment.ConvertBundles => GetBundleOffers(Sections.ConvertBundles),
         StoreSegment.DailyBundles => GetBundleOffers(Sections.DailyBundles),
         StoreSegment.LiveryBundles => GetBundleOffers(Sections.LiveryBundles),
@@ -41,13 +41,13 @@ public partial class StoreScreen
         return offer;
     }
 
-    private IEnumerable<StoreItem> GetItemsOnSale(Sections section)
+    private IEnumerable<StoreItem> GetItemsForSale(Sections section)
     {
-        mItemIdsOnSale.UnionWith(StoreOffers.Available(section).Select(static item => item.itemId));
-        return Game.instance.storeManager.GetStoreItems(section).Where(item => StoreOffers.IsAvailable(item) || mItemIdsOnSale.Contains(item.itemId) && StoreOffers.IsOwnedOrBought(item) && StoreOffers.IsOffered(item));
+        mItemIdsForSale.UnionWith(StoreOffers.Available(section).Select(static item => item.itemId));
+        return Game.instance.storeManager.GetStoreItems(section).Where(item => StoreOffers.IsAvailable(item) || mItemIdsForSale.Contains(item.itemId) && StoreOffers.IsOwnedOrBought(item) && StoreOffers.IsOffered(item));
     }
 
-    private IEnumerable<StoreOffer> GetBundleOffers(Sections section) => GetItemsOnSale(section).Select(item => new StoreScreenBundleItem(item));
+    private IEnumerable<StoreOffer> GetBundleOffers(Sections section) => GetItemsForSale(section).Select(item => new StoreScreenBundleItem(item));
 
     private static IEnumerable<StoreOffer> LiveryStore()
     {
@@ -70,7 +70,7 @@ public partial class StoreScreen
         yield return new()
         {
             Title = Localisation.Localise(car.nameCVNID), Text = Localisation.Localise(Texts.CarKindElectric), ButtonText = Texts.HaveALook,
-            Car = carRenderManager.GetLivery(car.defaultLiveryID), Background = BundleScenery.CityAtNight, OnPress = () => LiveryScreen.OpenWithVehicleData(car, LiveryScreen.Mode.Preview),
+            Car = carRenderManager.GetLivery(car.defaultLiveryID), Background = ShopBundleScenery.CityAtNight, OnPress = () => LiveryScreen.OpenWithVehicleData(car, LiveryScreen.Mode.Preview),
         };
     }
 

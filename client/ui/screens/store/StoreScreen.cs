@@ -12,7 +12,7 @@ public partial class StoreScreen : UIScreen
         Vip, PromotionDeals, ConvertBundles, DailyBundles, LiveryBundles, Count,
     }
 
-    private const int MaxCards = 12;
+    private const int InitialOfferCardCount = 12;
 
     public Toggle[] toggles;
     public StoreScreenMainOffer lead;
@@ -45,11 +45,11 @@ public partial class StoreScreen : UIScreen
         for (var i = 0; i < toggles.Length; i++) page.Tab(out toggles[i], tabNames[i]);
         new Ui(toggles[(int)GetStoreSection(StoreSegment.FreeMoney)].Node).Badge(out freeRewardBadge).IgnoreLayout().Right(-4, -4, 16, 16);
         page.Ui.Text(out shopStatusLabel, Texts.PaidWithWinnings, TextStyles.Small, TextColour.Soft, Align.End).Right(24, 96, 400, 20).ShrinkToFit(11);
-        page.MainOffer(panel => panel.Add(out lead).Fill());
-        page.Cards(out scrollRect, row =>
+        page.LayoutMainOffer(panel => panel.Add(out lead).Fill());
+        page.LayoutCards(out scrollRect, row =>
         {
             row.Add(out instantResearchSection);
-            cards = row.AddMany<StoreScreenItem>(MaxCards);
+            cards = row.AddMany<StoreScreenItem>(InitialOfferCardCount);
         });
     });
 
@@ -129,7 +129,7 @@ public partial class StoreScreen : UIScreen
     public override void OnExit(UIScreen? inNextScreen)
     {
         mResetOpeningTab = true;
-        mItemIdsOnSale.Clear();
+        mItemIdsForSale.Clear();
     }
 
     private void MarkOutOfDate() => mIsOutOfDate = true;
@@ -177,7 +177,7 @@ public partial class StoreScreen : UIScreen
     /// <summary>Returns the offers of a tab, segment by segment.</summary>
     private List<StoreOffer> GetOffers(StoreSection section) =>
     [
-        .. Game.instance.titleDataManager.balanceDataTable.StoreSegmentOrder.Select(segment => (StoreSegment)segment).Where(segment => GetStoreSection(segment) == section)
+        .. Game.instance.titleDataManager.balanceDataTable.StorePageSegmentOrder.Select(segment => (StoreSegment)segment).Where(segment => GetStoreSection(segment) == section)
             .SelectMany(GetOffers),
     ];
 }

@@ -24,7 +24,7 @@ public class StoreScreenBundleItem : StoreOffer
         List(bundle);
         Text = DescribeContents(bundle);
         if (item.section is Sections.LiveryBundles or Sections.ClassicCar or Sections.SixtiesCar or Sections.FormulaE) OnPreview = PreviewLiveries;
-        if (Owned && Cosmetic is var (type, id) && Car == null) OnUse = () => EditProfileScreen.OpenAtTab(type, id);
+        if (Owned && Cosmetic is var (type, id) && Car == null) OnUsePurchasedItem = () => EditProfileScreen.OpenAtTab(type, id);
     }
 
     /// <summary>
@@ -44,7 +44,7 @@ public class StoreScreenBundleItem : StoreOffer
     public static StoreScreenBundleItem CreatePopupOffer(StoreItem item)
     {
         var offer = new StoreScreenBundleItem(item);
-        if (item.section is Sections.Starter1 or Sections.PromotionDeals) offer.Background = BundleScenery.Garage;
+        if (item.section is Sections.Starter1 or Sections.PromotionDeals) offer.Background = ShopBundleScenery.Garage;
         return offer;
     }
 
@@ -67,7 +67,7 @@ public class StoreScreenBundleItem : StoreOffer
             if (materials[kind] is > 0 and var count)
             {
                 AddReward(RewardLooks.GetMaterialLook(kind, count) with { Value = $"+{count:N0} {Localisation.Localise(Game.instance.titleDataManager.GetDevelopmentItemName(kind))}" });
-                IsPictureInCrate = true;
+                ShouldShowGoodsInCrate = true;
             }
         foreach (var card in bundle.items ?? [])
             if (Game.instance.balanceDataManager.GetDriverBalanceData(card.I ?? "") is { } driver) Contents.Add(("helmet", Theme.FromHex("6CB6FF"), driver.FullName));
@@ -108,26 +108,26 @@ public class StoreScreenBundleItem : StoreOffer
         if (bundle.IR is > 0 and var research) yield return $"{UIConstants.INSTANT_RESEARCH_TOKEN_ICON} +{research:N0}";
     }
 
-    private static BundleScenery GetBackground(StoreItem item) => item.itemId switch
+    private static ShopBundleScenery GetBackground(StoreItem item) => item.itemId switch
     {
-        _ when item.bundle is { } bundle && Materials(bundle).Sum() > 0 => BundleScenery.Storeroom,
-        "pitstopbundle" => BundleScenery.Garage,
-        "polepositionbundle" => BundleScenery.Grid,
-        "victorybundle" => BundleScenery.Podium,
-        "pushtowinbundle" => BundleScenery.Tunnel,
-        "elitechampionbundle" => BundleScenery.Laurels,
-        "topspeedbundle" => BundleScenery.Straight,
-        "flyinglapbundle" => BundleScenery.Corner,
-        "blackwingsbundle" => BundleScenery.Storm,
+        _ when item.bundle is { } bundle && Materials(bundle).Sum() > 0 => ShopBundleScenery.Storeroom,
+        "pitstopbundle" => ShopBundleScenery.Garage,
+        "polepositionbundle" => ShopBundleScenery.Grid,
+        "victorybundle" => ShopBundleScenery.Podium,
+        "pushtowinbundle" => ShopBundleScenery.Tunnel,
+        "elitechampionbundle" => ShopBundleScenery.Laurels,
+        "topspeedbundle" => ShopBundleScenery.Straight,
+        "flyinglapbundle" => ShopBundleScenery.Corner,
+        "blackwingsbundle" => ShopBundleScenery.Storm,
         _ => item.section switch
         {
-            Sections.FormulaE => BundleScenery.CityAtNight,
-            Sections.Starter2 => BundleScenery.NightStint,
-            Sections.ClassicCar => BundleScenery.Seaside,
-            Sections.SixtiesCar => BundleScenery.Meadow,
+            Sections.FormulaE => ShopBundleScenery.CityAtNight,
+            Sections.Starter2 => ShopBundleScenery.NightStint,
+            Sections.ClassicCar => ShopBundleScenery.Seaside,
+            Sections.SixtiesCar => ShopBundleScenery.Meadow,
             // Packs of a currency have no background, so that the player can compare their contents, which are shown side by side.
-            Sections.Money or Sections.Tokens or Sections.InstantResearch => BundleScenery.None,
-            _ => item.bundle is { PT: > 0, MN: > 0 } ? BundleScenery.Garage : item.bundle?.PT > 0 ? BundleScenery.Vault : item.bundle?.MN > 0 ? BundleScenery.Paddock : BundleScenery.None,
+            Sections.Money or Sections.Tokens or Sections.InstantResearch => ShopBundleScenery.None,
+            _ => item.bundle is { PT: > 0, MN: > 0 } ? ShopBundleScenery.Garage : item.bundle?.PT > 0 ? ShopBundleScenery.Vault : item.bundle?.MN > 0 ? ShopBundleScenery.Paddock : ShopBundleScenery.None,
         },
     };
 

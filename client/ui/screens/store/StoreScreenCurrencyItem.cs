@@ -11,7 +11,7 @@ public class StoreScreenCurrencyItem : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Size = new(160, 208);
-        ui.Node.Add<SurfaceGraphic>().Kind = Surface.Well;
+        ui.Node.Add<UIElementBackground>().Kind = Surface.SunkenArea;
         ui.Put("Picture", out picture).AlongTop(96);
         ui.Tag(out discountLabel).Fit(true, false).At(8, 8, 80, 24).GetNode(out discountBadge);
         ui.Text(out value, "", TextStyles.NameMedium, alignment: Align.Centre).AlongTop(22, 104, 8, 8);

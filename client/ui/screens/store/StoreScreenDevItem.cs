@@ -8,7 +8,7 @@ public sealed class StoreScreenDevItem : StoreOffer
         var (title, rewardLook) = (Game.instance.titleDataManager, RewardLooks.GetMaterialLook(kind, amount));
         var priceFactor = title.balanceDataTable.materialPercentageDiscount;
         (Title, Text) = ($"{DevelopmentItem.DevIcon[kind]} {rewardLook.Value} {Localisation.Localise(title.GetDevelopmentItemName(kind))}", Localisation.Localise(Texts.MaterialsOfTheDay));
-        (Icon, Colour, IsPictureInCrate, Contents) = (rewardLook.Sign, rewardLook.Colour, true, [(rewardLook.Sign, rewardLook.Colour, rewardLook.Value)]);
+        (Icon, Colour, ShouldShowGoodsInCrate, Contents) = (rewardLook.Sign, rewardLook.Colour, true, [(rewardLook.Sign, rewardLook.Colour, rewardLook.Value)]);
         (Owned, EndTime, Mark) = (Game.instance.userDataManager.HasPurchasedDevItem(kind), TitleDataManager.GetNextDailyTickTime(), Localisation.Format(Texts.PercentLess, (int)MathF.Round(100 - priceFactor * 100)));
         if (Closed = Game.instance.storeManager.isAwaitingMaterials) Text = Localisation.Localise(Texts.ShelvesBeingFilled);
         Price = new() { title = Texts.BuyMaterials, itemName = Title, tokens = (int)MathF.Round(title.GetDevelopmentItemTokenCost(kind) * amount * priceFactor) };

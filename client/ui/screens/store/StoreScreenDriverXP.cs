@@ -5,7 +5,7 @@ public sealed class StoreScreenDriverXP : StoreOffer
 {
     private StoreScreenDriverXP(int driverIndex, DriverInventoryItem driver)
     {
-        var careerContent = Game.instance.titleDataManager.careerContent;
+        var careerContent = Game.instance.titleDataManager.careerBalancingTables;
         Closed = !DriverRules.CanUseMoreExperience(careerContent, driver.itemId, driver.state);
         (Title, Driver, Icon, Colour) = (driver.name, DriverCardFactory.CreateCardData(driver), "", Theme.FromHex("D08A4A"));
         if (driver.isAtMaxLevel) Text = Localisation.Localise(Texts.HighestLevel);

@@ -13,7 +13,7 @@ public abstract class StoreOfferWidget : UIElement
     public Button viewButton;
     public Label ownedText;
     public UITextCountdown timer, saleTimer;
-    public StoreScreenExperienceProgress progress;
+    public StoreScreenDriverXPPreview progress;
     public Node timerObject, saleTimerObject, ownedObject;
 
     public StoreOffer offer { get; private set; } = new();
@@ -21,14 +21,14 @@ public abstract class StoreOfferWidget : UIElement
     /// <param name="use">The button that opens the offer's page or, after the purchase, the page where the player uses what he has bought.</param>
     protected void ConnectButtons(Button use)
     {
-        use.Clicked.AddPermanent(() => (offer.OnUse ?? offer.OnPress)());
+        use.Clicked.AddPermanent(() => (offer.OnUsePurchasedItem ?? offer.OnPress)());
         viewButton.Clicked.AddPermanent(() => offer.OnPreview?.Invoke());
     }
 
     protected void Show(StoreOffer newOffer, PrizePicture picture, Button use)
     {
         offer = newOffer;
-        (picture.Icon, picture.Colour, picture.Amount, picture.HasCrate) = (offer.Car != null ? "" : offer.Icon, offer.Colour, offer.Amount, offer.IsPictureInCrate && offer.Car == null);
+        (picture.Icon, picture.Colour, picture.Amount, picture.HasCrate) = (offer.Car != null ? "" : offer.Icon, offer.Colour, offer.Amount, offer.ShouldShowGoodsInCrate && offer.Car == null);
         picture.Scenery = offer.Background;
         carRender.SetActive(offer.Car != null);
         carRender.Setup(offer.Car);
@@ -40,7 +40,7 @@ public abstract class StoreOfferWidget : UIElement
         if (offer.SaleEndTime is { } saleEndTime) saleTimer.Set(saleEndTime, UITextCountdown.TextUpdateRate.Seconds);
         ownedObject.SetActive(offer.Owned);
         ownedText.SetLocalisedText(offer.EndTime != null ? Texts.BackTomorrow : Texts.Yours);
-        use.Label.SetLocalisedText(offer.OnUse != null ? Texts.Use : offer.ButtonText);
+        use.Label.SetLocalisedText(offer.OnUsePurchasedItem != null ? Texts.Use : offer.ButtonText);
         use.Interactable = !offer.Closed;
         purchaseButton.SetActive(offer.Price != null);
     }
@@ -70,8 +70,8 @@ public class StoreScreenItem : StoreOfferWidget
         ui.Add(out carRender).Anchor(0, .23f, 1, .23f, 116, 120, 10, 10);
         ui.Add(out cosmetic).Fill(0, 16, 0, 116);
         ui.Add(out driver).Fill(0, 0, 0, 116);
-        LayoutCountdown(ui, Align.End).Part(out timer).Right(8, 8, 140, 24).GetNode(out timerObject);
-        LayoutCountdown(ui, Align.Start).Part(out saleTimer).GetNode(out saleTimerObject);
+        LayoutCountdown(ui, Align.End).GetComponent(out timer).Right(8, 8, 140, 24).GetNode(out timerObject);
+        LayoutCountdown(ui, Align.Start).GetComponent(out saleTimer).GetNode(out saleTimerObject);
         ui.Add(out progress).AlongBottom(20, 120, 16, 12);
         ui.Add(out purchaseButton).AlongBottom(44, 12, 12, 12);
         ui.Button(out openOrUseButton, Texts.HaveALook).AlongBottom(44, 12, 12, 12);
@@ -90,18 +90,18 @@ public class StoreScreenItem : StoreOfferWidget
     {
         row.Icon("clock", 14, TextColour.Soft);
         row.Text(out _, "", TextStyles.NameSmall).With<UITextCountdown>();
-    }, 6).Pad(8, 0, 8, 0).Height(24).On(Surface.Well), 0, side);
+    }, 6).Pad(8, 0, 8, 0).Height(24).On(Surface.SunkenArea), 0, side);
 
     public void Setup(StoreOffer newOffer)
     {
         Show(newOffer, card.picture, openOrUseButton);
         card.Setup(offer.Title, offer.Owned ? "" : offer.Text, "", offer.Mark);
-        card.title.Color = offer.Owned ? Theme.Bone2 : Theme.Bone;
+        card.title.Color = offer.Owned ? Theme.SoftTextColour : Theme.Bone;
         carRender.Color = card.picture.Color = SKColors.White.Alpha(offer.Owned ? .4f : 1);
         // Hides the offer's remaining time if a button needs its space. This is the preview button or, after the purchase,
         // the "Use" button.
-        timerObject.SetActive(offer is { EndTime: not null, HasCountdown: true, OnPreview: null } and not { Owned: true, OnUse: not null });
-        openOrUseButton.SetActive(offer.Owned ? offer.OnUse != null : offer.Price == null);
+        timerObject.SetActive(offer is { EndTime: not null, HasCountdown: true, OnPreview: null } and not { Owned: true, OnUsePurchasedItem: not null });
+        openOrUseButton.SetActive(offer.Owned ? offer.OnUsePurchasedItem != null : offer.Price == null);
         collectBadge.Waiting = offer.CanBeCollected;
         // Moves the "Use" button to the top after the purchase, because the price that the player has paid stays at the bottom.
         if (offer.Owned) new PlacedElement(openOrUseButton.Node).Right(8, offer.Mark == null ? 8 : 40, 112, 36);
@@ -120,7 +120,7 @@ public class StoreScreenMainOffer : StoreOfferWidget
     private const int Max = 6;
 
     public Label title, text, carOnlyForLooksLabel, discountLabel;
-    public PanelSkyGraphic sky;
+    public PanelGradientBackground sky;
     public PrizePicture picture;
     public Node discountBadge;
     public StoreScreenSubItem[] contents;
@@ -131,7 +131,7 @@ public class StoreScreenMainOffer : StoreOfferWidget
     protected override void Layout(Ui ui)
     {
         ui.Put("Sky", out sky).Fill(0, 0, 0, 280);
-        (sky.Kind, sky.Head) = (PanelSkyKind.Dusk, true);
+        (sky.Kind, sky.Head) = (PanelGradientKind.Dusk, true);
         ui.Put("Picture", out picture).Fill(0, 0, 0, 236);
         ui.Add(out carRender).Fill(16, 110, 16, 216);
         ui.Add(out cosmetic).Fill(16, 110, 16, 236);
@@ -142,8 +142,8 @@ public class StoreScreenMainOffer : StoreOfferWidget
         ui.Row(countdownRow =>
         {
             countdownRow.Tag(out discountLabel).Height(24).GetNode(out discountBadge);
-            LayoutCountdown(countdownRow).Part(out saleTimer).GetNode(out saleTimerObject);
-            LayoutCountdown(countdownRow).Part(out timer).GetNode(out timerObject);
+            LayoutCountdown(countdownRow).GetComponent(out saleTimer).GetNode(out saleTimerObject);
+            LayoutCountdown(countdownRow).GetComponent(out timer).GetNode(out timerObject);
         }, 12).GetNode(out _countdownRow);
         ui.Add(out progress).AlongBottom(20, 98, 24, 24);
         ui.Grid(grid => contents = grid.AddMany<StoreScreenSubItem>(Max), 226, 30, 2, 8).GetNode(out _contentsGrid);
@@ -176,7 +176,7 @@ public class StoreScreenMainOffer : StoreOfferWidget
         text.SetLocalisedText(listedItemCount > 0 && offer.Text.StartsWith('<') ? "" : offer.Text);
         new PlacedElement(_countdownRow).At(24, text.Text.Length > 0 ? 95 : 64, 300, 24);
         carOnlyForLooksLabel.SetLocalisedText(offer.Car != null && !offer.Owned ? Texts.OnlyForLooks : "");
-        sky.SetActive(offer.Car != null && offer.Background == BundleScenery.None);
+        sky.SetActive(offer.Car != null && offer.Background == ShopBundleScenery.None);
         picture.SetActive(!sky.Node.IsSwitchedOn);
         timerObject.SetActive(offer is { EndTime: not null, HasCountdown: true });
         discountBadge.SetActive(offer.Mark != null);
@@ -188,8 +188,8 @@ public class StoreScreenMainOffer : StoreOfferWidget
         }
         LayoutPictureAndContents((listedItemCount + 1) / 2, offer.Car != null, offer.Owned);
         viewButton.SetActive(offer.OnPreview != null);
-        mainButton.SetActive(offer.Price == null || offer.OnUse != null);
-        new PlacedElement(purchaseButton.Node).AlongBottom(56, 16, 16, offer.OnUse != null ? 264 : 6);
+        mainButton.SetActive(offer.Price == null || offer.OnUsePurchasedItem != null);
+        new PlacedElement(purchaseButton.Node).AlongBottom(56, 16, 16, offer.OnUsePurchasedItem != null ? 264 : 6);
         new PlacedElement(mainButton.Node).AlongBottom(56, 16, offer.Price != null ? 264 : 16, 6);
         if (offer.Price != null) SetupPurchaseButton(new Transaction(offer.Price, true) { title = offer.ButtonText, itemName = offer.Price.itemName.Length > 0 ? offer.Price.itemName : offer.Title });
     }
@@ -222,7 +222,7 @@ public sealed class StoreScreenDriver : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Put("Portrait", out portrait).Fill(0, 8, 0, 0);
-        portrait.Crop = Crop.WholeBust;
+        portrait.Crop = Crop.UncroppedBust;
         ui.Put<Graphic>("Fade", out var fade).AlongBottom(46);
         fade.CatchesTouches = false;
         fade.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Dark2.Alpha(0), Theme.Dark2));
@@ -244,9 +244,9 @@ public sealed class StoreScreenDriver : UIElement
 }
 
 /// <summary>The experience that a driver would have after the purchase, and how much his next level takes.</summary>
-public sealed class StoreScreenExperienceProgress : UIElement
+public sealed class StoreScreenDriverXPPreview : UIElement
 {
-    public Bar bar;
+    public ValueBar bar;
     public Label total;
 
     protected override void Layout(Ui ui) => ui.Row(row =>

@@ -6,19 +6,19 @@ using SkiaSharp;
 /// </summary>
 public sealed class StoreScreenSectionInstantResearch : UIElement
 {
-    public MachineView customEngine;
+    public CarPartView customEngine;
     public UICustomEngineButtons engineButtons;
     public Label engineName, instantResearchTokensText;
-    private MachinePicture _background = null!;
+    private PartOrTrophyPicture _background = null!;
 
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Size = new(224, 270);
-        ui.Node.Add<SurfaceGraphic>();
+        ui.Node.Add<UIElementBackground>();
         ui.Put("Picture", out _background).Fill(0, 0, 0, 116);
-        _background.Kind = Machine.None;
+        _background.Kind = PartOrTrophy.None;
         ui.Add(out customEngine).Fill(16, 4, 16, 118);
-        (customEngine.IsDrawnOnce, customEngine.Yaw) = (true, 40);
+        (customEngine.ShouldDrawOnlyOnce, customEngine.Yaw) = (true, 40);
         ui.Name(out engineName).AlongBottom(22, 82, 16, 12);
         engineName.IsPlainText = true;
         ui.Small(out instantResearchTokensText).AlongBottom(18, 64, 16, 12).ShrinkToFit(11);
@@ -34,7 +34,7 @@ public sealed class StoreScreenSectionInstantResearch : UIElement
         var engineLook = EngineLooks.GetLook(engine);
         var backgroundColours = new UIEngineColours(engineLook.First, engineLook.Second).gradient;
         (_background.Top, _background.BackgroundBottomColour, _background.Glow) = (backgroundColours.From, backgroundColours.To, engineLook.First.Alpha(.5f));
-        customEngine.Show(Machine.Engine, engineLook.First, engineLook.Second, engineLook.ShapeNumber);
+        customEngine.Show(PartOrTrophy.Engine, engineLook.First, engineLook.Second, engineLook.ShapeNumber);
         engineName.Text = engine.Name;
         instantResearchTokensText.Text = StoreScreen.ResearchTokensText;
         engineButtons.Setup(engine);

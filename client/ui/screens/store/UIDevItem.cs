@@ -18,11 +18,11 @@ public class UIDevItem : UIElement
     /// badge next to the label shows the championship class.
     /// </summary>
     [IntentionallyNull("A line has no room for it.")] public Label lockedUntilSeries;
-    [IntentionallyNull("A line has no room for it.")] public ClassBadge lockedUntilClass;
+    [IntentionallyNull("A line has no room for it.")] public ChampionshipClassBadge lockedUntilClass;
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Add<SurfaceGraphic>().Kind = Surface.Well;
+        ui.Node.Add<UIElementBackground>().Kind = Surface.SunkenArea;
         ui.Put("Picture", out icon).AlongLeft(96);
         ui.Put("Edge", out SlantedStripe edge).BottomLeft(0, 0, 96, 4);
         rarityColour = [edge];

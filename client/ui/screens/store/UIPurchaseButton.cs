@@ -27,7 +27,7 @@ public class UIPurchaseButton : UIElement
     private Transaction? mTransaction;
     private Action? mCanAffordAction;
     private bool mMakeUpDevItemShortfall, mIsStoreItem;
-    private ButtonFace mButtonFace = null!;
+    private ButtonGraphic mButtonGraphic = null!;
     private const double DoubleClickSeconds = .4;
 
     /// <summary>The style of a material's amount, which stands below its icon, so that all nine materials fit side by side.</summary>
@@ -41,7 +41,7 @@ public class UIPurchaseButton : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Height = IsMainButton ? 56 : 48;
-        ui.Pay(out button, " ", IsMainButton).Fill().Label(out title).Part(out currency2, "Price").Part(out mButtonFace);
+        ui.Pay(out button, " ", IsMainButton).Fill().GetLabel(out title).GetComponent(out currency2, "Price").GetComponent(out mButtonGraphic);
         new PlacedElement(title.Node).ShrinkToFit(12);
         var row = new Ui(button.Node);
         row.Text(out races, "", TextStyles.Button, TextColour.Soft).Hidden();
@@ -58,7 +58,7 @@ public class UIPurchaseButton : UIElement
     public void SetIsMainButton(bool isMainButton)
     {
         (canAffordCurrency, cannotAffordCurrency) = isMainButton ? (Theme.TextOnAmber, Theme.BadTextOnLight) : (Theme.Bone, Theme.Bad);
-        mButtonFace.SetIsMainButton(isMainButton);
+        mButtonGraphic.SetIsMainButton(isMainButton);
         Refresh();
     }
 
@@ -106,7 +106,7 @@ public class UIPurchaseButton : UIElement
         Refresh();
     }
 
-    public void ShowRaceEntryState(GameModes mode) => SetInteractable(RaceStartTexts.ShowRaceEntryState(title, mode));
+    public void ShowRaceEntryState(GameModes mode) => SetInteractable(RaceCountdownTexts.ShowWhetherRaceCanBeEntered(title, mode));
 
     public void OverrideShowFinanceDialogBox(bool show) => showFinanceDialogBox = show;
     public void CleanUp() => mCanAffordAction = null;
@@ -204,7 +204,7 @@ public class UIPurchaseButton : UIElement
     private void SetText(Label label, string text, bool canAfford)
     {
         label.Text = text;
-        mButtonFace.AddTintedGraphic(label, canAfford ? canAffordCurrency : cannotAffordCurrency);
+        mButtonGraphic.AddTintedGraphic(label, canAfford ? canAffordCurrency : cannotAffordCurrency);
     }
 
     // ---- Clicks on the button ----

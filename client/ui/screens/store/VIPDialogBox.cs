@@ -51,13 +51,13 @@ public class MembershipColumn : UIElement
 {
     public MembershipPass membershipPass;
     public Label moneyLabel, tokensLabel, moneyTotalLabel, tokensTotalLabel, xpMultiplierLabel, totalHeader, daysLeft, unlockText;
-    public Node xpBadge, lockedRow;
+    public Node xpBadge, notForSaleReasonRow;
     public UIPurchaseButton purchaseButton;
 
     protected override void Layout(Ui ui)
     {
-        ui.Put<SurfaceGraphic>("Well", out var background).Fill();
-        background.Kind = Surface.Well;
+        ui.Put<UIElementBackground>("Well", out var background).Fill();
+        background.Kind = Surface.SunkenArea;
         ui.Put("Pass", out membershipPass).AlongTop(196);
         ui.Column(column =>
         {
@@ -85,7 +85,7 @@ public class MembershipColumn : UIElement
         {
             row.Icon("lock", 18, TextColour.Soft);
             row.TextLine(out unlockText);
-        }, 8, Align.Centre).AlongBottom(48, 16, 16, 16).GetNode(out lockedRow);
+        }, 8, Align.Centre).AlongBottom(48, 16, 16, 16).GetNode(out notForSaleReasonRow);
     }
 
     public void Setup(StoreItem item, VIPType type, string title, ColourGradient metalColours, Action buy)
@@ -107,7 +107,7 @@ public class MembershipColumn : UIElement
         var open = item.IsAvailableForRank(Game.instance.player.playerChampionshipData.currentSeriesID);
         var isForSale = open && MembershipRules.IsForSale(item.itemId, vipManager.HasVIPToken() ? vipManager.GetVIPToken() : null);
         purchaseButton.SetActive(isForSale);
-        lockedRow.SetActive(!isForSale);
+        notForSaleReasonRow.SetActive(!isForSale);
         unlockText.SetLocalisedText(!open ? Texts.HomeOpensInTier : vipManager.HasLifetimeVIP() ? Texts.HaveOneForLife : Texts.HaveBetterOne, item.minRank + 1);
     }
 }
@@ -148,6 +148,6 @@ public sealed class MembershipPass : CachedGraphic
         Lettering.Left(canvas, Title, card.Left + 20, card.Bottom - 36, 900, 56, Theme.TextOnLight, isSlanted: true);
         LogoArt.Draw(canvas, Team, Shapes.At(card.Right - 64, card.Top + 20, 48, 48));
         canvas.Restore();
-        SurfaceGraphic.DrawEdgeLight(canvas, box);
+        UIElementBackground.DrawEdgeLight(canvas, box);
     }
 }

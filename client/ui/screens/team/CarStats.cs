@@ -85,7 +85,7 @@ public class UICarAndDriverStatsWithStrategyToggles : UIElement, ICarStatsWidget
     public UICarStatsWidget carStats;
     public UIDriver driverCard;
     public UIPromisedBestCar promisedBestCar;
-    public UIGMAStrategyCard strategy;
+    public UIStrategyBanCard strategy;
     public Button changeStrategyButton;
     public Node carStatsObject, driverStatsObject, strategyObject;
     public Toggle carStatsToggle, driverStatsToggle, strategyToggle;
@@ -98,7 +98,7 @@ public class UICarAndDriverStatsWithStrategyToggles : UIElement, ICarStatsWidget
         {
             head.Put("Head", out driverCard.head).AlongLeft(108);
             driverCard.head.Corner = Theme.PanelCornerRadius;
-            head.Tag(out driverCard.carNumber, "", Theme.Dark4).Fit(true, false).At(128, 16, 80, 26);
+            head.Tag(out driverCard.carNumber, "", Theme.NeutralBackgroundColour).Fit(true, false).At(128, 16, 80, 26);
             head.Title(out driverCard.lastName).At(128, 44, 300, 44).ShrinkToFit(24);
             driverCard.lastName.IsPlainText = true;
             head.Text(out driverCard.overall, "", TextStyles.Title, alignment: Align.End).Right(24, 44, 80, 44);

@@ -24,10 +24,10 @@ public class CardUpgradeDialogBox : UIDialogBox
         colourChanger = dialog.Panel.Node.Add<UICardColor>();
         dialog.Content.Box(head =>
         {
-            head.Put("Sky", out driverWidget.sky).Fill();
-            (driverWidget.sky.Head, driverWidget.sky.SunX, driverWidget.sky.SunY) = (true, .76f, .57f);
+            head.Put("Sky", out driverWidget.skyBehindPortrait).Fill();
+            (driverWidget.skyBehindPortrait.Head, driverWidget.skyBehindPortrait.SunX, driverWidget.skyBehindPortrait.SunY) = (true, .76f, .57f);
             head.Box(frame => frame.Put("Portrait", out driverWidget.portrait).Right(15, 3, 190, 190)).Clipped();
-            driverWidget.portrait.Crop = Crop.Bust;
+            driverWidget.portrait.Crop = Crop.FullWidthBust;
             head.TextLine(out driverWidget.firstName, "", TextColour.Bone).At(24, 20, 260, 23);
             head.Title(out driverWidget.lastName).At(24, 42, 300, 44).ShrinkToFit(24);
             head.Name(out driverWidget.rarity).At(24, 90, 180, 22);
@@ -61,12 +61,12 @@ public class CardUpgradeDialogBox : UIDialogBox
         mResult = Stage2Object.Add<Animator>();
         mResult.Add("Upgrade", Motion.FromFrames(30, Ease.OutCubic, static (node, t) => node.Rect.Opacity = Math.Min(1, t * 2)))
             .At("Upgrade", .5f, AnimationDoSecondaryVisualChange).At("Upgrade", 1, AnimationFinished, isAlwaysRaised: true);
-        dialog.Buttons(buttons => continueButton = buttons.MainButton(Texts.Continue).Button());
+        dialog.Buttons(buttons => continueButton = buttons.MainButton(Texts.Continue).GetFirstButton());
     });
 
     private static void LayoutNewRating(Ui row, out Label value, out SlantedBackground ratingBackground)
     {
-        row.Tag(out var label).Size(84, 48).Part(out ratingBackground);
+        row.Tag(out var label).Size(84, 48).GetComponent(out ratingBackground);
         label.Style = TextStyles.Title;
         value = label;
     }

@@ -34,8 +34,8 @@ public class ComparisonScreen : UIScreen
         navBarSettings = new() { showContinueButton = false };
         page.FooterHeight = 256;
         (playerDrivers, playerCars) = (new UIDriver[2], new UICarStatsWidget[2]);
-        page.First(carHalf => LayoutCarHalf(carHalf, 0));
-        page.Second(carHalf => LayoutCarHalf(carHalf, 1));
+        page.LayoutFirstCar(carHalf => LayoutCarHalf(carHalf, 0));
+        page.LayoutSecondCar(carHalf => LayoutCarHalf(carHalf, 1));
         page.Ui.Row(row =>
         {
             row.Add(out UIChampionshipStatComparisonDriver drivers).Grow();
@@ -151,19 +151,19 @@ public class ComparisonScreen : UIScreen
         for (var car = 0; car < 2; car++)
         {
             if (Game.instance.player.team.GetCar(car).driver is not { } ownDriver) continue;
-            GameUtility.SetOptionalTextIntValue(playerDrivers[car].overall, ownDriver.GetOverallWithoutTeam());
-            _ratingDifferences[car].ShowGain(ownDriver.GetOverallWithoutTeam() - data.Rating);
+            GameUtility.SetOptionalTextIntValue(playerDrivers[car].overall, ownDriver.GetOverallRatingWithoutTeamBonuses());
+            _ratingDifferences[car].ShowGain(ownDriver.GetOverallRatingWithoutTeamBonuses() - data.Rating);
         }
         for (var i = 0; i < 6; i++)
         {
             var stat = (DriverBalanceData.DriverStats)i;
-            var candidateSkill = card?.GetStatWithoutTeam(stat) ?? _candidate.GetStat(stat);
+            var candidateSkill = card?.GetStatWithoutTeamBonuses(stat) ?? _candidate.GetStat(stat);
             _skillBars[2][i].SetupDriverStat(candidateSkill, stat);
             for (var car = 0; car < 2; car++)
             {
                 if (Game.instance.player.team.GetCar(car).driver is not { } ownDriver) continue;
-                _skillBars[car][i].SetupDriverStat(ownDriver.GetStatWithoutTeam(stat), stat);
-                _skillBars[car][i].ShowValueChange(ownDriver.GetStatWithoutTeam(stat) - candidateSkill);
+                _skillBars[car][i].SetupDriverStat(ownDriver.GetStatWithoutTeamBonuses(stat), stat);
+                _skillBars[car][i].ShowValueChange(ownDriver.GetStatWithoutTeamBonuses(stat) - candidateSkill);
             }
         }
     }

@@ -11,7 +11,7 @@ public class ConfirmContractPopup : UIDialogBox
         dialog.Sign("contract");
         dialog.Title(out driverName);
         dialog.Content.Add(out purchaseButton).Height(56);
-        dialog.Buttons(buttons => backButtons = [buttons.Second(Texts.Cancel).Button()]);
+        dialog.Buttons(buttons => backButtons = [buttons.Second(Texts.Cancel).GetFirstButton()]);
         purchaseButton.showFinanceDialogBox = false;
         driverName.IsPlainText = true;
     });

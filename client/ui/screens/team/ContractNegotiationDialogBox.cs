@@ -45,7 +45,7 @@ public class ContractNegotiationDialogBox : UIDialogBox
         }, 12).Height(26);
         dialog.Content.Box(texts => texts.Heading(out answerLabel).Fill()).Height(56);
         answerLabel.Wrap = true;
-        dialog.Buttons(buttons => continueButton = buttons.MainButton(Texts.Continue).Button());
+        dialog.Buttons(buttons => continueButton = buttons.MainButton(Texts.Continue).GetFirstButton());
     });
 
     /// <param name="inTermsText">The terms of the offer, as text.</param>
@@ -60,7 +60,7 @@ public class ContractNegotiationDialogBox : UIDialogBox
         title.Color = Theme.Bone;
         answerLabel.Text = "";
         ShowPatience(inDriver);
-        mLerp.SetValueNoAnimation(inDriver.dealOffer.Count > 0 ? inDriver.dealOfferValue : 0);
+        mLerp.SetValueNoAnimation(inDriver.offerRatingAndTerms.Count > 0 ? inDriver.dealOfferValue : 0);
         offer.Show(mLerp.value, inDriver.requiredOfferValue);
     }
 
@@ -74,7 +74,7 @@ public class ContractNegotiationDialogBox : UIDialogBox
     public void RejectedOffer() => AnimateAnswer(mDriver is { patience: < 1 } ? State.NoDeal : State.Rejected);
 
     /// <summary>Closes the dialog if the offer didn't reach the backend. The player has already seen an error message.</summary>
-    public void OnOfferFailed()
+    public void OnSendingOfferFailed()
     {
         mDriver = null;
         Hide();
@@ -84,7 +84,7 @@ public class ContractNegotiationDialogBox : UIDialogBox
     {
         if (mDriver is not { } card) return;
         (mState, mUpdate) = (state, true);
-        mLerp.SetValue(card.dealOffer.Count > 0 ? card.dealOfferValue : 0, AnimatedFloat.Animation.Animate, 0, 1.5f, EasingUtility.Easing.Linear);
+        mLerp.SetValue(card.offerRatingAndTerms.Count > 0 ? card.dealOfferValue : 0, AnimatedFloat.Animation.Animate, 0, 1.5f, EasingUtility.Easing.Linear);
     }
 
     protected override void OnFrame()
@@ -147,7 +147,7 @@ public class ContractNegotiationDialogBox : UIDialogBox
 /// Shows one of the team's drivers, how many staff work for him, and
 /// whether they would be enough for a new driver who replaces him.
 /// </summary>
-public class UIStaffWarningDriver : UIElement
+public class UIDriverWithStaffCount : UIElement
 {
     public UIDriver driver;
     public Label staff, canBeReplacedLabel;

@@ -16,7 +16,7 @@ public class ContractNegotiationScreen : UIScreen
     public OfferGauge offer;
     public UIContractStaffWidget driver1StaffWidget, driver2StaffWidget;
     public Button myDriversButton, offerButton;
-    public Label introAnimLine1, introAnimLine2, contractCostTitle, freeStaff, preferenceLabel, lastTermsLabel;
+    public Label introAnimLine1, introAnimLine2, contractCostTitle, freeStaff, driverContractWishLabel, previousOfferTermsLabel;
     private Node mOtherDriverSpacer = null!;
     private Label mOfferStatusLabel = null!;
 
@@ -39,8 +39,8 @@ public class ContractNegotiationScreen : UIScreen
         screenName = Texts.ContractTalks;
         navBarSettings = new() { showContinueButton = false };
         driver = page.Ui.Node.Add<UIDriver>();
-        page.Subject(subject => driver.LayoutLargePortrait(subject));
-        page.Stats(termsColumn =>
+        page.LayoutLargeItem(subject => driver.LayoutLargePortrait(subject));
+        page.LayoutStatsPanel(termsColumn =>
         {
             termsColumn.Small(out introAnimLine1);
             termsColumn.Heading(out introAnimLine2);
@@ -57,16 +57,16 @@ public class ContractNegotiationScreen : UIScreen
                 AddContractTerm(car, out _, Texts.TermCar, out carSelection);
             }, 0).Grow().GetNode(out carStatusObject);
         });
-        page.UpperPanel(answerPanel =>
+        page.LayoutUpperPanel(answerPanel =>
         {
             answerPanel.Heading(out mOfferStatusLabel);
             answerPanel.Add(out offer).Height(62);
             answerPanel.Space(8);
-            answerPanel.Body(out lastTermsLabel, "", TextColour.Bone).Grow();
+            answerPanel.Body(out previousOfferTermsLabel, "", TextColour.Bone).Grow();
             answerPanel.Row(row =>
             {
                 row.Icon("chat", 18, TextColour.Faint);
-                row.TextLine(out preferenceLabel, "", TextColour.Bone).Grow();
+                row.TextLine(out driverContractWishLabel, "", TextColour.Bone).Grow();
             }).Height(32);
             answerPanel.Row(row =>
             {
@@ -75,7 +75,7 @@ public class ContractNegotiationScreen : UIScreen
                 row.Segments(out patience, 4, true);
             }, 12).Height(26);
         });
-        page.LowerPanel(staffPanel =>
+        page.LayoutLowerPanel(staffPanel =>
         {
             staffPanel.Row(head =>
             {
@@ -119,7 +119,7 @@ public class ContractNegotiationScreen : UIScreen
         // The car of a driver who is already in the team; null for a new driver, because he can get either car.
         mCarIndex = Team.GetCarIndex(mDriver);
         SetupWidgets();
-        SetTerms(GetLastOffer());
+        SetTerms(GetPlayersPreviousOffer());
         AnimateOfferGauge();
         // Begins the contract talks if they haven't begun yet. The backend then says what the driver wants.
         if (mDriver.dealPoint == 0) DriverContracts.ResetDriverContract(mDriver, () =>
@@ -142,7 +142,7 @@ public class ContractNegotiationScreen : UIScreen
         var selectedTerms = CurrentTerms;
         SetupWidgets();
         SetTerms(selectedTerms);
-        ShowLastOffer();
+        ShowPreviousOffer();
     }
 
     private void SetupWidgets()
@@ -158,8 +158,8 @@ public class ContractNegotiationScreen : UIScreen
     /// <summary>Disables the button for terms that the driver has just refused, and when he has no patience left.</summary>
     private void SetContinueButtonActiveOnValueChange()
     {
-        var refused = mDriver.dealOffer.Count > 0 && mDriver.dealOfferValue < mDriver.requiredOfferValue
-            && GetLastOffer() == CurrentTerms;
+        var refused = mDriver.offerRatingAndTerms.Count > 0 && mDriver.dealOfferValue < mDriver.requiredOfferValue
+            && GetPlayersPreviousOffer() == CurrentTerms;
         offerButton.Interactable = mDriver.patience > 0 && !refused;
     }
 
@@ -181,7 +181,7 @@ public class ContractNegotiationScreen : UIScreen
 
     private void UpdateStaffWarnings()
     {
-        var (first, second) = CheckForStaffShortages();
+        var (first, second) = AreDriversShortOfStaff();
         driver1StaffWidget.ShowWarning(first);
         driver2StaffWidget.ShowWarning(second);
         GameUtility.SetOptionalTextIntValue(freeStaff, Game.instance.headquarters.GetAvalibleStaff(), UIConstants.STAFF_ICON);
@@ -190,7 +190,7 @@ public class ContractNegotiationScreen : UIScreen
     /// <summary>
     /// For each of the team's two drivers: whether his staff and the free staff together are fewer than this offer promises.
     /// </summary>
-    private (bool First, bool Second) CheckForStaffShortages()
+    private (bool First, bool Second) AreDriversShortOfStaff()
     {
         var (offered, free) = (staffSelection.currentValue, Game.instance.headquarters.GetAvalibleStaff());
         return (free + mStaffDriver1 < offered, free + mStaffDriver2 < offered);
@@ -199,23 +199,23 @@ public class ContractNegotiationScreen : UIScreen
     /// <summary>
     /// Shows how close the last offer was to what the driver wants, how patient he still is, and which term matters most to him.
     /// </summary>
-    private void ShowLastOffer()
+    private void ShowPreviousOffer()
     {
         ContractFormat.ShowPatience(patience, mDriver);
         finalOffer.SetActive(mDriver.patience == 1);
         if (mUpdating) offer.Show(mOfferLerp.value, mDealPointLerp.value);
-        else offer.Show(LastOfferValue, mDriver.requiredOfferValue);
+        else offer.Show(PreviousOfferAttractiveness, mDriver.requiredOfferValue);
 
-        var (hasDriverAnswered, last) = (mDriver.dealOffer.Count > 0, GetLastOffer());
+        var (hasDriverAnswered, last) = (mDriver.offerRatingAndTerms.Count > 0, GetPlayersPreviousOffer());
         introAnimLine1.SetLocalisedText(hasDriverAnswered ? Texts.TalksNextOffer : Texts.TalksOpen);
         introAnimLine2.SetLocalisedText(hasDriverAnswered ? Texts.TalksNextOfferInfo : Texts.TalksOpenInfo);
         mOfferStatusLabel.SetLocalisedText(hasDriverAnswered ? Texts.YourLastOffer : Texts.NoOfferYet);
-        preferenceLabel.SetLocalisedText(ContractFormat.FormatPreference(hasDriverAnswered ? DriverRules.GetMostWantedImprovement(mDriver.itemId, last.Cost, last.Staff, last.Length) : DriverRules.GetContractPriority(mDriver.itemId)));
-        if (hasDriverAnswered || DriverContracts.IsFirstSigning) lastTermsLabel.Text = hasDriverAnswered ? FormatTerms(last) : "";
-        else lastTermsLabel.SetLocalisedText(Texts.TalksHowTo);
+        driverContractWishLabel.SetLocalisedText(ContractFormat.FormatPreference(hasDriverAnswered ? DriverRules.GetMostWantedImprovement(mDriver.itemId, last.Cost, last.Staff, last.Length) : DriverRules.GetMostValuedContractTerm(mDriver.itemId)));
+        if (hasDriverAnswered || DriverContracts.IsFirstSigning) previousOfferTermsLabel.Text = hasDriverAnswered ? FormatTerms(last) : "";
+        else previousOfferTermsLabel.SetLocalisedText(Texts.TalksHowTo);
     }
 
-    private int LastOfferValue => mDriver.dealOffer.Count > 0 ? mDriver.dealOfferValue : 0;
+    private int PreviousOfferAttractiveness => mDriver.offerRatingAndTerms.Count > 0 ? mDriver.dealOfferValue : 0;
 
     private void AnimateOfferGauge()
     {
@@ -224,7 +224,7 @@ public class ContractNegotiationScreen : UIScreen
         mDealPointLerp.SetValueNoAnimation(DriverContracts.IsFirstSigning ? 0 : 100);
         mOfferLerp.SetValueNoAnimation(0);
         mDealPointLerp.SetValue(mDriver.requiredOfferValue, AnimatedFloat.Animation.Animate, .5f, 2, EasingUtility.Easing.InOutSin);
-        mOfferLerp.SetValue(LastOfferValue, AnimatedFloat.Animation.Animate, .5f, 2, EasingUtility.Easing.InOutSin);
+        mOfferLerp.SetValue(PreviousOfferAttractiveness, AnimatedFloat.Animation.Animate, .5f, 2, EasingUtility.Easing.InOutSin);
         mUpdating = true;
         AudioManager.instance.screenTransition.Play();
     }
@@ -245,9 +245,9 @@ public class ContractNegotiationScreen : UIScreen
     /// Returns the terms that the page shows first: those of the last offer or, without one, those of
     /// the driver's current contract. A new driver starts with the lowest pay and the fewest staff.
     /// </summary>
-    private DriverContracts.OfferTerms GetLastOffer()
+    private DriverContracts.OfferTerms GetPlayersPreviousOffer()
     {
-        if (mDriver.dealOffer.Count > 3) return new(mDriver.dealOfferCarQuality, mDriver.dealOfferContractCost, mDriver.dealOfferContractStaff, mDriver.dealOfferContractLength);
+        if (mDriver.offerRatingAndTerms.Count > 3) return new(mDriver.dealOfferCarQuality, mDriver.dealOfferContractCost, mDriver.dealOfferContractStaff, mDriver.dealOfferContractLength);
         var table = Game.instance.titleDataManager.balanceDataTable;
         return mCarIndex != null && mDriver.contractDetails is { } now
             ? new((int)now.CarQuality, FindNearestIndex(mContractBalanceData.Costs, now.Cost), FindNearestIndex(mContractBalanceData.Staff, now.Staff), FindNearestIndex(table.driverContractRaces, mDriver.contractLengthInRaces))
@@ -277,7 +277,7 @@ public class ContractNegotiationScreen : UIScreen
     {
         var dialogManager = UIManager.instance.dialogBoxManager;
         var missingMoney = costSelection.currentValue - Game.instance.financeManager.money;
-        var (isFirstDriverShortOfStaff, isSecondDriverShortOfStaff) = CheckForStaffShortages();
+        var (isFirstDriverShortOfStaff, isSecondDriverShortOfStaff) = AreDriversShortOfStaff();
         if (missingMoney > 0) dialogManager.GetDialog<MoneyDialogBox>()?.Show(MoneyDialogBox.Mode.InsufficientFunds, missingMoney);
         else if (mCarIndex is { } car)
         {
@@ -297,7 +297,7 @@ public class ContractNegotiationScreen : UIScreen
         StopOfferAnimation();
         dialog.Show(mDriver, FormatTerms(CurrentTerms));
         offerButton.Interactable = false;
-        DriverContracts.OfferDriverContract(mDriver, carSelection.index, costSelection.index, staffSelection.index, lengthSelection.index, dialog.AcceptedOffer, dialog.RejectedOffer, dialog.OnOfferFailed);
+        DriverContracts.OfferDriverContract(mDriver, carSelection.index, costSelection.index, staffSelection.index, lengthSelection.index, dialog.AcceptedOffer, dialog.RejectedOffer, dialog.OnSendingOfferFailed);
     }
 
     public override NavigationButtonEvent OnBackButton()
@@ -312,10 +312,10 @@ public static class ContractFormat
 {
     private static TitleDataManager Title => Game.instance.titleDataManager;
 
-    public static ContractBalanceData GetContractTerms(DriverInventoryItem driver) => DriverRules.GetContractTerms(Title.careerContent, driver.itemId, driver.state);
+    public static ContractBalanceData GetContractTerms(DriverInventoryItem driver) => DriverRules.GetContractTerms(Title.careerBalancingTables, driver.itemId, driver.state);
 
     /// <summary>Returns a text that says what matters most to the driver in a contract.</summary>
-    public static string GetPreferenceText(string driver) => FormatPreference(DriverRules.GetContractPriority(driver));
+    public static string GetPreferenceText(string driver) => FormatPreference(DriverRules.GetMostValuedContractTerm(driver));
 
     public static string FormatPreference(ContractPriority priority) => priority switch
     {
@@ -334,7 +334,7 @@ public static class ContractFormat
     }
 
     /// <summary>Returns what it costs to sign a driver. Some drivers have traits that make this cheaper.</summary>
-    public static int GetSigningCost(DriverInventoryItem driver, int cost) => DriverRules.GetSigningCost(Title.careerContent, driver.itemId, driver.state, cost, ServerTime.GetCurrentServerTime());
+    public static int GetSigningCost(DriverInventoryItem driver, int cost) => DriverRules.GetSigningCost(Title.careerBalancingTables, driver.itemId, driver.state, cost, ServerTime.GetCurrentServerTime());
 
     public static int GetTotalPatience(DriverInventoryItem driver) =>
         GetContractTerms(driver).BasePatience + Game.instance.headquarters.bonuses.GetBonus(FrontendBonuses.Type.Extra_Patience);
@@ -442,9 +442,9 @@ public sealed class OfferGauge : UIElement
 
     public Graphic gauge;
     private Label _acceptanceLabel = null!;
-    private float _acceptanceLevel;
+    private float _requiredAttractiveness;
 
-    public float OfferValue { get; private set; }
+    public float OfferAttractiveness { get; private set; }
 
     protected override void Layout(Ui ui)
     {
@@ -453,8 +453,8 @@ public sealed class OfferGauge : UIElement
         gauge.Painter = (canvas, rect) =>
         {
             var bar = Shapes.At(0, BarY, rect.Width, BarHeight);
-            BarArt.Paint(canvas, bar, OfferValue / 100, OfferValue >= _acceptanceLevel && OfferValue > 0 ? Theme.Good : Theme.Bone);
-            var x = 4 + (rect.Width - 8) * _acceptanceLevel / 100;
+            BarArt.Paint(canvas, bar, OfferAttractiveness / 100, OfferAttractiveness >= _requiredAttractiveness && OfferAttractiveness > 0 ? Theme.Good : Theme.Bone);
+            var x = 4 + (rect.Width - 8) * _requiredAttractiveness / 100;
             using var acceptanceMarkOutline = Shapes.SlantedBox(Shapes.At(x - 4, BarY - 8, 9, BarHeight + 16), 1);
             canvas.Fill(acceptanceMarkOutline, Theme.Dark2);
             using var acceptanceMarkInside = Shapes.SlantedBox(Shapes.At(x - 2.5f, BarY - 6, 5, BarHeight + 12), 1);
@@ -465,7 +465,7 @@ public sealed class OfferGauge : UIElement
 
     public void Show(float offer, float acceptanceLevel)
     {
-        (OfferValue, _acceptanceLevel) = (offer, acceptanceLevel);
+        (OfferAttractiveness, _requiredAttractiveness) = (offer, acceptanceLevel);
         _acceptanceLabel.SetLocalisedText(acceptanceLevel > 0 ? Texts.SignsFromHere : Texts.SignsAnyOffer);
 
         // Puts the text to the left or to the right of the mark on the bar, wherever there is more room.

@@ -23,7 +23,7 @@ public class DoubleSponsorDialogBox : UIDialogBox
 
         static void LayoutOffer(Ui row, out UICurrencyPopWidget cash, out UICurrencyPopWidget tokens, out Button button, string text)
         {
-            var column = new Ui(row.Column(_ => { }, 8).Pad(16, 12, 16, 12).Grow().On(Surface.Well).Node);
+            var column = new Ui(row.Column(_ => { }, 8).Pad(16, 12, 16, 12).Grow().On(Surface.SunkenArea).Node);
             column.Add(out cash).Height(40);
             column.Add(out tokens).Height(40);
             column.Space();
@@ -43,10 +43,10 @@ public class DoubleSponsorDialogBox : UIDialogBox
         watchAd.Interactable = SponsorObjectiveWidget.CanWatchAd;
         GameUtility.SetActive([standardCash, doubleCash], reward.money > 0);
         GameUtility.SetActive([standardTokens, doubleTokens], reward.tokens > 0);
-        standardCash.Setup(CurrencyType.Money, SponsorPayment.GetMoney(reward));
-        doubleCash.Setup(CurrencyType.Money, SponsorPayment.GetMoney(reward) * 2);
-        standardTokens.Setup(CurrencyType.Tokens, SponsorPayment.GetTokens(reward));
-        doubleTokens.Setup(CurrencyType.Tokens, SponsorPayment.GetTokens(reward) * 2);
+        standardCash.Setup(CurrencyType.Money, SponsorPaymentCalculator.GetMoney(reward));
+        doubleCash.Setup(CurrencyType.Money, SponsorPaymentCalculator.GetMoney(reward) * 2);
+        standardTokens.Setup(CurrencyType.Tokens, SponsorPaymentCalculator.GetTokens(reward));
+        doubleTokens.Setup(CurrencyType.Tokens, SponsorPaymentCalculator.GetTokens(reward) * 2);
         Open();
     }
 

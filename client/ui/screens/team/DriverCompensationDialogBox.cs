@@ -12,7 +12,7 @@ public class DriverCompensationDialogBox : UIDialogBox
         dialog.Body(Texts.DriversRetiredInfo);
         dialog.Content.Body(out driverNames, "", TextColour.Bone);
         dialog.Content.Add(out popWidget).Height(48);
-        dialog.Buttons(buttons => continueButton = buttons.MainButton(Texts.Collect).Button());
+        dialog.Buttons(buttons => continueButton = buttons.MainButton(Texts.Collect).GetFirstButton());
     });
 
     /// <returns>Whether the dialog has opened. It doesn't if no driver has left or no compensation is due.</returns>

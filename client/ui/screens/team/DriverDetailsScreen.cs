@@ -10,9 +10,9 @@ public class DriverDetailsScreen : UIScreen
     public Button changeStrategyButton, compareButton, hireButton, levelUpButton, newTermsButton, respecButton;
     public UIPurchaseButton skipButton;
     public Node cooldownObjects;
-    public Label cooldownTimeRemaining, patienceText, preferenceLabel, lockedUntilSeries, ratingDifference, comparedDriverLabel, lastContractStaffSupport, lastContractCarQuality;
+    public Label cooldownTimeRemaining, patienceText, driverContractWishLabel, lockedUntilSeries, ratingDifference, comparedDriverLabel, lastPromisedStaffLabel, lastPromisedCarQualityLabel;
     public SegmentedBar patience;
-    public ClassBadge lockedUntilClassBackground;
+    public ChampionshipClassBadge lockedUntilClassBackground;
     public UIDriverContractDetails contractDetails;
     public DriverDetialsScreenModifiers modifiers;
     public UIStrategy strategy;
@@ -24,7 +24,7 @@ public class DriverDetailsScreen : UIScreen
     private Car? CarOfDriver => Game.instance.player.team.GetCar(mDriverInventoryItem);
     private State mState => CarOfDriver != null ? State.TeamDriver : mDriverInventoryItem != null ? State.OwnedDriver : State.UnownedDriver;
 
-    public override IPerson? titleSubject => mDriverInventoryItem ?? (mDriverBalanceData == null ? null : new Person { mGender = (Person.Gender)mDriverBalanceData.Gender } as IPerson);
+    public override IPerson? personInScreenTitle => mDriverInventoryItem ?? (mDriverBalanceData == null ? null : new Person { mGender = (Person.Gender)mDriverBalanceData.Gender } as IPerson);
 
     // ---- Opening the page ----
 
@@ -50,7 +50,7 @@ public class DriverDetailsScreen : UIScreen
     /// Returns an action for the back button. It shows the same driver again,
     /// even if the player has opened this page for other drivers since.
     /// </summary>
-    public override Action CreateRestoreViewAction()
+    public override Action SaveStateForBackButton()
     {
         var subject = (mDriverInventoryItem, mDriverBalanceData);
         return () =>
@@ -69,7 +69,7 @@ public class DriverDetailsScreen : UIScreen
         navBarSettings = new() { showContinueButton = false };
         driver = page.Ui.Node.Add<UIDriver>();
 
-        page.Subject(subject =>
+        page.LayoutLargeItem(subject =>
         {
             driver.LayoutLargePortrait(subject, bottomSpace: 42);
             subject.Text(out ratingDifference, "", TextStyles.Title).At(104, 20, 100, 40);
@@ -88,13 +88,13 @@ public class DriverDetailsScreen : UIScreen
             driver.xpSlider = [bar];
         });
 
-        page.Stats(stats =>
+        page.LayoutStatsPanel(stats =>
         {
             stats.Row(head =>
             {
                 head.Heading(Texts.Skills).Grow();
                 head.TextLine(out comparedDriverLabel);
-                head.Tag(out driver.carNumber, "", Theme.Dark4).Fit(true, false);
+                head.Tag(out driver.carNumber, "", Theme.NeutralBackgroundColour).Fit(true, false);
             }).Height(30);
             driver.driverStats = new UIEditDeckDriverStatBar[6];
             for (var i = 0; i < 6; i++)
@@ -104,7 +104,7 @@ public class DriverDetailsScreen : UIScreen
             }
         });
 
-        page.UpperPanel(upperPanel =>
+        page.LayoutUpperPanel(upperPanel =>
         {
             upperPanel.Column(own =>
             {
@@ -126,8 +126,8 @@ public class DriverDetailsScreen : UIScreen
                 {
                     newContractColumn.Column(last =>
                     {
-                        last.ValueRow(out lastContractStaffSupport, Texts.StaffSupport);
-                        last.ValueRow(out lastContractCarQuality, Texts.Car);
+                        last.ValueRow(out lastPromisedStaffLabel, Texts.StaffSupport);
+                        last.ValueRow(out lastPromisedCarQualityLabel, Texts.Car);
                     }, 0);
                     newContractColumn.Add(out UIMainPurchaseButton renew).Height(48).GetNode(out var renewalButtonNode);
                     newContractColumn.Button(out newTermsButton, Texts.NewTerms).Height(44);
@@ -144,7 +144,7 @@ public class DriverDetailsScreen : UIScreen
                 talksPanel.Row(preferenceRow =>
                 {
                     preferenceRow.Icon("chat", 18, TextColour.Faint);
-                    preferenceRow.TextLine(out preferenceLabel, "", TextColour.Bone).Grow();
+                    preferenceRow.TextLine(out driverContractWishLabel, "", TextColour.Bone).Grow();
                 }).Height(32);
                 talksPanel.Space();
                 talksPanel.Column(patienceArea =>
@@ -177,7 +177,7 @@ public class DriverDetailsScreen : UIScreen
             }, 14).Grow().GetNode(out lockedDriverPanel);
         });
 
-        page.LowerPanel(lowerPanel =>
+        page.LayoutLowerPanel(lowerPanel =>
         {
             lowerPanel.Heading(Texts.Traits);
             lowerPanel.Space(4);
@@ -234,7 +234,7 @@ public class DriverDetailsScreen : UIScreen
         GameUtility.SetActive(compareButton, mState != State.TeamDriver);
         var isInCooldown = mState == State.OwnedDriver && mDriverInventoryItem is { } candidate && UserData.IsDriverInCooldown(candidate, out _);
         GameUtility.SetActive(hireButton, mState == State.OwnedDriver && !isInCooldown);
-        hireButton.Label.SetLocalisedText(mDriverInventoryItem is { isWaitingForCar: true } ? Texts.Sign : Texts.TalkTerms);
+        hireButton.Label.SetLocalisedText(mDriverInventoryItem is { hasAcceptedOfferButNoCar: true } ? Texts.Sign : Texts.TalkTerms);
         GameUtility.SetActive(skipButton, isInCooldown);
 
         if (mDriverBalanceData != null)
@@ -248,8 +248,8 @@ public class DriverDetailsScreen : UIScreen
         if (mDriverInventoryItem is not { } card) return;
         driver.Setup(card);
         modifiers.Setup(card);
-        (lastContractStaffSupport.Text, lastContractCarQuality.Text) = (contractDetails.staffSupport.Text, contractDetails.carQuality.Text);
-        CompareWithOwnDriver(card.GetOverallWithoutTeam(), card.GetStatWithoutTeam);
+        (lastPromisedStaffLabel.Text, lastPromisedCarQualityLabel.Text) = (contractDetails.staffSupport.Text, contractDetails.carQuality.Text);
+        CompareWithOwnDriver(card.GetOverallRatingWithoutTeamBonuses(), card.GetStatWithoutTeamBonuses);
         if (mState == State.OwnedDriver) ShowContractTalks(card);
     }
 
@@ -257,16 +257,16 @@ public class DriverDetailsScreen : UIScreen
     private void CompareWithOwnDriver(int overall, Func<DriverBalanceData.DriverStats, int> getSkill)
     {
         var team = Game.instance.player.team;
-        var own = mState == State.TeamDriver ? null : new[] { team.driver1, team.driver2 }.OfType<DriverInventoryItem>().MinBy(card => card.GetOverallWithoutTeam());
+        var own = mState == State.TeamDriver ? null : new[] { team.driver1, team.driver2 }.OfType<DriverInventoryItem>().MinBy(card => card.GetOverallRatingWithoutTeamBonuses());
         comparedDriverLabel.SetActive(own != null);
         ratingDifference.SetActive(own != null);
         if (own == null) return;
         comparedDriverLabel.Text = Localisation.Format(Texts.BesideDriver, own.lastName);
-        ratingDifference.ShowGain(overall - own.GetOverallWithoutTeam());
+        ratingDifference.ShowGain(overall - own.GetOverallRatingWithoutTeamBonuses());
         for (var i = 0; i < driver.driverStats.Length; i++)
         {
             var stat = (DriverBalanceData.DriverStats)i;
-            driver.driverStats[i].ShowValueChange(getSkill(stat) - own.GetStatWithoutTeam(stat));
+            driver.driverStats[i].ShowValueChange(getSkill(stat) - own.GetStatWithoutTeamBonuses(stat));
         }
     }
 
@@ -275,7 +275,7 @@ public class DriverDetailsScreen : UIScreen
     private void ShowContractTalks(DriverInventoryItem card)
     {
         var isInCooldown = UserData.IsDriverInCooldown(card, out var races);
-        preferenceLabel.SetLocalisedText(ContractFormat.GetPreferenceText(card.itemId));
+        driverContractWishLabel.SetLocalisedText(ContractFormat.GetPreferenceText(card.itemId));
         cooldownObjects.SetActive(isInCooldown);
         if (isInCooldown)
         {
@@ -305,7 +305,7 @@ public class DriverDetailsScreen : UIScreen
     private void OnHireButton()
     {
         if (mDriverInventoryItem is not { } card) return;
-        if (card.isWaitingForCar) ReplaceStaffScreen.OpenWithDriver(card);
+        if (card.hasAcceptedOfferButNoCar) ReplaceStaffScreen.OpenWithDriver(card);
         else if (!UpgradeCard.RespecDriverIfRequired(card, true) && mState == State.OwnedDriver) ContractNegotiationScreen.OpenWithDriver(card);
     }
 }
@@ -313,7 +313,7 @@ public class DriverDetailsScreen : UIScreen
 /// <summary>Lists the traits and engineer's bonuses that change a driver's skills.</summary>
 public class DriverDetialsScreenModifiers : UIElement
 {
-    private const int MaxModifierEntries = 12;
+    private const int MaxSkillModifierEntries = 12;
 
     public DriverDetailsScreenModifierEntry[] entry;
     private int mEntryIndex;
@@ -323,7 +323,7 @@ public class DriverDetialsScreenModifiers : UIElement
         var column = ui.Node.Add<VerticalGroup>();
         (column.Spacing, column.ShouldFitContentHeight, column.PaddingTop) = (2, true, 10);
         ui.Text(out _, Texts.WhatChangesSkills, TextStyles.Small, TextColour.Faint);
-        entry = ui.AddMany<DriverDetailsScreenModifierEntry>(MaxModifierEntries);
+        entry = ui.AddMany<DriverDetailsScreenModifierEntry>(MaxSkillModifierEntries);
     }
 
     public void Setup(DriverBalanceData driver) => Node.SetActive(false);
@@ -333,7 +333,7 @@ public class DriverDetialsScreenModifiers : UIElement
         mEntryIndex = 0;
         if (Game.instance.player.team.GetCar(driver) is { } car)
         {
-            foreach (var (name, value, stat) in SkillsInDisplayOrder.SelectMany(stat => GetSkillChangesByTraits(car, stat)).Concat(GetSkillChangesByEngineer())) AddEntry(name, value, stat);
+            foreach (var (name, value, stat) in SkillsInDisplayOrder.SelectMany(stat => GetSkillChangesCausedByTraits(car, stat)).Concat(GetSkillChangesCausedByEngineer())) AddEntry(name, value, stat);
         }
         else
         {
@@ -367,7 +367,7 @@ public class DriverDetialsScreenModifiers : UIElement
         (FrontendBonuses.Type.Driver_Overtaking_Positive, DriverStat.Overtaking, 1), (FrontendBonuses.Type.Driver_Race_Positive, DriverStat.Race, 1),
     ];
 
-    private static IEnumerable<(string Name, int Value, DriverStat Stat)> GetSkillChangesByEngineer()
+    private static IEnumerable<(string Name, int Value, DriverStat Stat)> GetSkillChangesCausedByEngineer()
     {
         if (Game.instance.headquarters is not { bonuses: { } bonuses, data.Engineer: { } engineer }) yield break;
         var engineerTitle = Localisation.Localise(Texts.LeadEngineer, new TeamEngineer(engineer));
@@ -376,21 +376,21 @@ public class DriverDetialsScreenModifiers : UIElement
     }
 
     /// <summary>Lists all traits and bonuses that change one skill of the car's driver, as one line of text.</summary>
-    public static string DescribeSkillChanges(Car car, DriverStat stat) =>
+    public static string DescribeDriverSkillModifiers(Car car, DriverStat stat) =>
         string.Join(", ", GetSkillChanges(car, DriverStat.Count).Concat(GetSkillChanges(car, stat)).Select(change => $"{Localisation.GetTextOrKey(change.Name)} {change.Value:+0;-0}"));
 
     /// <summary>
     /// Lists all traits and bonuses that change the skills of the car's
     /// driver: first those for all skills, then those for each single skill.
     /// </summary>
-    public static string DescribeSkillChanges(Car car) =>
+    public static string DescribeDriverSkillModifiers(Car car) =>
         string.Join('\n', SkillsInDisplayOrder.Select(stat => (Stat: stat, Changes: GetSkillChanges(car, stat).ToArray()))
             .Where(block => block.Changes.Length > 0)
             .SelectMany(block => block.Changes.Select(change => Localisation.Pair(Localisation.GetTextOrKey(change.Name), $"{change.Value:+0;-0}")).Prepend($"<b>{Localisation.Localise(GetSkillName(block.Stat))}</b>")));
 
-    private static IEnumerable<(string Name, int Value, DriverStat Stat)> GetSkillChanges(Car car, DriverStat stat) => GetSkillChangesByTraits(car, stat).Concat(GetSkillChangesByEngineer().Where(change => change.Stat == stat));
+    private static IEnumerable<(string Name, int Value, DriverStat Stat)> GetSkillChanges(Car car, DriverStat stat) => GetSkillChangesCausedByTraits(car, stat).Concat(GetSkillChangesCausedByEngineer().Where(change => change.Stat == stat));
 
-    private static IEnumerable<(string Name, int Value, DriverStat Stat)> GetSkillChangesByTraits(Car car, DriverStat stat)
+    private static IEnumerable<(string Name, int Value, DriverStat Stat)> GetSkillChangesCausedByTraits(Car car, DriverStat stat)
     {
         List<TraitModifiers> traits = [];
         if (stat == DriverStat.Count) car.traits.GetUIAllDriverStatModifier(traits);
@@ -398,7 +398,7 @@ public class DriverDetialsScreenModifiers : UIElement
         return traits.Select(entry => (entry.trait.name, entry.modifier, stat));
     }
 
-    public static string GetSkillName(DriverStat stat) => stat == DriverStat.Count ? Texts.AllSkills : CardPresentation.GetLocalisationString(stat);
+    public static string GetSkillName(DriverStat stat) => stat == DriverStat.Count ? Texts.AllSkills : CardTextsAndImages.GetLocalisationString(stat);
 
     private void AddEntry(string name, int value, DriverStat stat)
     {

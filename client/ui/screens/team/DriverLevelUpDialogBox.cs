@@ -59,7 +59,7 @@ public class DriverLevelUpDialogBox : UIDialogBox
         dialog.Content.Row(footer =>
         {
             footer.Name(out pointsToSpend).Grow();
-            footer.QuietButton(out resetButton, Texts.TakeBack).Height(40);
+            footer.OutlinedButton(out resetButton, Texts.TakeBack).Height(40);
         }).Height(40);
         dialog.Content.Add(out UIMainPurchaseButton level).Height(56);
         upgradeButton = level;

@@ -12,10 +12,10 @@ public class DriverScreen : UIScreen
         screenName = Texts.Drivers;
         navBarSettings = new() { showContinueButton = false };
         page.FooterHeight = BottomMargin;
-        page.First(carHalf => carHalf.Add(out driver1).Fill());
-        page.Second(carHalf => carHalf.Add(out driver2).Fill());
+        page.LayoutFirstCar(carHalf => carHalf.Add(out driver1).Fill());
+        page.LayoutSecondCar(carHalf => carHalf.Add(out driver2).Fill());
         page.Second(out teamButton, Texts.YourTeam, "staff");
-        page.Second(out scoutingButton, Texts.Scouting, "search").Label(out interestedDriversCountLabel);
+        page.Second(out scoutingButton, Texts.Scouting, "search").GetLabel(out interestedDriversCountLabel);
     });
 
     public override void OnStart()
@@ -52,12 +52,12 @@ public class UICarDriverPanel : UIElement
 
         ui.Box(head =>
         {
-            head.Put("Sky", out driver.sky).Fill();
-            (driver.sky.Head, driver.sky.FadeHeight, driver.sky.SunX, driver.sky.SunY) = (true, 0, .76f, .57f);
+            head.Put("Sky", out driver.skyBehindPortrait).Fill();
+            (driver.skyBehindPortrait.Head, driver.skyBehindPortrait.FadeHeight, driver.skyBehindPortrait.SunX, driver.skyBehindPortrait.SunY) = (true, 0, .76f, .57f);
             head.Box(frame => frame.Put("Portrait", out driver.portrait).Right(30, 2, 210, 210)).Clipped();
-            driver.portrait.Crop = Crop.Bust;
+            driver.portrait.Crop = Crop.FullWidthBust;
             head.LargeText(out driver.overall).At(24, 10, 120, 84).ShrinkToFit(56);
-            head.Tag(out driver.carNumber, "", Theme.Dark4).Fit(true, false).At(150, 24, 80, 26);
+            head.Tag(out driver.carNumber, "", Theme.NeutralBackgroundColour).Fit(true, false).At(150, 24, 80, 26);
             head.Name(out driver.rarity).At(150, 56, 180, 22);
             head.Flag(out driver.flag, 26).At(24, 115, 26, 18.2f);
             head.TextLine(out driver.firstName, "", TextColour.Bone).At(58, 112, 280, 23);

@@ -20,7 +20,7 @@ public class DriverStrategyOptionsScreen : UIScreenLHSToggleableCarStats
     private StrategyScreenOpeningState mOpeningState;
 
     private static PlayerTeam Team => Game.instance.player.team;
-    private static GmaManager BanManager => Game.instance.gmaManager;
+    private static GmaManager StrategyBanManager => Game.instance.gmaManager;
     private static bool WasOpenedFromCalendar => UIManager.instance.previousScreenName == nameof(CalendarScreen);
     private bool IsSelectingBan => mOpeningState == StrategyScreenOpeningState.BanSelection;
 
@@ -39,8 +39,8 @@ public class DriverStrategyOptionsScreen : UIScreenLHSToggleableCarStats
     protected override void Layout(Ui ui) => ui.LayoutListPage(page =>
     {
         screenName = Texts.Strategies;
-        page.Tab(out car1Toggle, Texts.Car1).Label(out var first);
-        page.Tab(out car2Toggle, Texts.Car2).Label(out var second);
+        page.Tab(out car1Toggle, Texts.Car1).GetLabel(out var first);
+        page.Tab(out car2Toggle, Texts.Car2).GetLabel(out var second);
         (car1Label, car2Label) = ([first], [second]);
         page.Ui.Row(vote =>
         {
@@ -51,7 +51,7 @@ public class DriverStrategyOptionsScreen : UIScreenLHSToggleableCarStats
         page.Ui.Text(out collected, "", TextStyles.NameSmall, TextColour.Soft, Align.End).Right(504, 98, 300, 24).ShrinkToFit(12);
         page.List(out osaList);
         osaList.Node.Rect.Fill(24, 140, 496, 32);
-        page.DetailPanel(panel =>
+        page.LayoutDetailPanel(panel =>
         {
             driver = panel.Node.Add<UIDriver>();
             panel.Box(head =>
@@ -80,7 +80,7 @@ public class DriverStrategyOptionsScreen : UIScreenLHSToggleableCarStats
         navBarSettings = IsSelectingBan
             ? new() { showHomeButton = false, showMoney = false, showTokens = false, showStaff = false, showContinueButton = true }
             : new() { showHomeButton = !wasOpenedFromCalendar, showMoney = !wasOpenedFromCalendar, showTokens = !wasOpenedFromCalendar, showContinueButton = wasOpenedFromCalendar };
-        if (IsSelectingBan) BanManager.T7VoteStateChanged += OnBanVoteStateChanged;
+        if (IsSelectingBan) StrategyBanManager.T7VoteStateChanged += OnBanVoteStateChanged;
         base.OnEnter();
         // Keeps this page out of the back button's history if the player only chooses a strategy to ban here.
         dontAddToBackStack = IsSelectingBan;
@@ -107,7 +107,7 @@ public class DriverStrategyOptionsScreen : UIScreenLHSToggleableCarStats
     public override void OnExit()
     {
         base.OnExit();
-        BanManager.T7VoteStateChanged -= OnBanVoteStateChanged;
+        StrategyBanManager.T7VoteStateChanged -= OnBanVoteStateChanged;
     }
 
     public override void OnExit(UIScreen? inNextScreen) => (mOpeningState, mStratToBan) = (StrategyScreenOpeningState.StrategySelection, null);
@@ -115,7 +115,7 @@ public class DriverStrategyOptionsScreen : UIScreenLHSToggleableCarStats
     public override void OnUpdate()
     {
         base.OnUpdate();
-        if (IsSelectingBan) GameUtility.FormatTimeSpan(BanManager.GetVoteCloseCountdown(GmaManager.BanType.T7), banVoteCloseCountdownLabel);
+        if (IsSelectingBan) GameUtility.FormatTimeSpan(StrategyBanManager.GetVoteCloseCountdown(GmaManager.BanType.T7), banVoteCloseCountdownLabel);
     }
 
     public override NavigationButtonEvent OnContinueButton()
@@ -126,7 +126,7 @@ public class DriverStrategyOptionsScreen : UIScreenLHSToggleableCarStats
             return NavigationButtonEvent.HandledByScreen;
         }
         if (!IsSelectingBan) return NavigationButtonEvent.LetGameStateHandle;
-        BanManager.SubmitStratToBan(mStratToBan);
+        StrategyBanManager.SubmitStratToBan(mStratToBan);
         UIManager.instance.ChangeScreen(UIScreenType.GMAOverviewScreen);
         return NavigationButtonEvent.HandledByScreen;
     }

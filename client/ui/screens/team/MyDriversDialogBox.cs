@@ -50,8 +50,8 @@ public class MyDriversDialogBox : UIDialogBox
         });
         dialog.Buttons(buttons =>
         {
-            backButtons = [buttons.Second(Texts.Close).Button()];
-            viewDriversButton = buttons.Second(Texts.Drivers).Button();
+            backButtons = [buttons.Second(Texts.Close).GetFirstButton()];
+            viewDriversButton = buttons.Second(Texts.Drivers).GetFirstButton();
         });
     });
 

@@ -1,5 +1,5 @@
 /// <summary>An overview of the team. One tab shows the drivers, the lead engineer and their contracts, the other one the cars.</summary>
-public class MyTeamScreen : UIScreen, IScreenWithModes
+public class MyTeamScreen : UIScreen, IScreenWithTabs
 {
     public enum Mode { Team, Car }
 
@@ -8,16 +8,16 @@ public class MyTeamScreen : UIScreen, IScreenWithModes
     public UIMyTeamScreenCarObject carObject;
     public UITeamDriverCard[] drivers;
     public UIEngineer engineer;
-    public Button engineerButton, renewButton, compareButton;
+    public Button engineerButton, renewButton, compareTeamButton;
     public UIHomeScreenSponsors sponsors;
     public Tile staffTile, strategyTile;
     private Node mEngineerPanel = null!;
     private Mode mCurrentMode;
 
     public Mode currentMode => mCurrentMode;
-    int IScreenWithModes.Mode { get => (int)mCurrentMode; set => mCurrentMode = (Mode)value; }
+    int IScreenWithTabs.TabIndex { get => (int)mCurrentMode; set => mCurrentMode = (Mode)value; }
 
-    protected override void Layout(Ui ui) => ui.LayoutShowcasePage(page =>
+    protected override void Layout(Ui ui) => ui.LayoutLargePicturePage(page =>
     {
         screenName = Texts.YourTeam;
         navBarSettings = new() { showBackground = false, showContinueButton = false };
@@ -40,7 +40,7 @@ public class MyTeamScreen : UIScreen, IScreenWithModes
             }, 16, stretch: true).BottomLeft(24, 24, 720, 120);
             team.Row(buttonRow =>
             {
-                buttonRow.Button(out compareButton, Texts.Compare, "podium").MinSize(112);
+                buttonRow.Button(out compareTeamButton, Texts.Compare, "podium").MinSize(112);
                 buttonRow.MainButton(out renewButton, Texts.RenewContract, "").MinSize(220);
             }, 16, Align.End).BottomRight(24, 16, 480, 56);
         }, "Team").GetNode(out teamObject);
@@ -53,7 +53,7 @@ public class MyTeamScreen : UIScreen, IScreenWithModes
 
     private void LayoutEngineer(Ui card)
     {
-        card.Node.Add<SurfaceGraphic>();
+        card.Node.Add<UIElementBackground>();
         engineer = card.Node.Add<UIEngineer>();
         card.Box(head => engineer.LayoutPortrait(head, UITeamDriverCard.PortraitHeight)).AlongTop(UITeamDriverCard.PortraitHeight);
         card.Column(column =>
@@ -68,7 +68,7 @@ public class MyTeamScreen : UIScreen, IScreenWithModes
                     {
                         skillColumn.Small(UIEngineerStatBar.SkillNamesAndIcons[skill].Name);
                         skillColumn.Heading(out engineer.stats[skill]);
-                    }, 0).EqualWidth();
+                    }, 0).ShareRowWidthEqually();
                 }
             }, 8).Height(44);
             engineer.LayoutContract(column);
@@ -90,7 +90,7 @@ public class MyTeamScreen : UIScreen, IScreenWithModes
         teamToggle.Changed.Add(on => OnTabChanged(on, Mode.Team));
         carToggle.Changed.Add(on => OnTabChanged(on, Mode.Car));
         engineerButton.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.LeadEngineerDetailsScreen));
-        compareButton.Clicked.Add(() => ComparisonScreen.Open());
+        compareTeamButton.Clicked.Add(() => ComparisonScreen.Open());
         renewButton.Clicked.Add(() => UIManager.instance.dialogBoxManager.GetDialog<RenewContractDialogBox>()?.Show());
         sponsors.tile.button.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.SponsorsScreen));
         staffTile.button.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.HireStaffScreen));
@@ -153,17 +153,17 @@ public sealed class UITeamDriverCard : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Add<SurfaceGraphic>();
+        ui.Node.Add<UIElementBackground>();
         driver = ui.Node.Add<UIDriver>();
         ui.ClickableBox(out button, card =>
         {
             card.Box(head =>
             {
-                head.Put("Sky", out driver.sky).Fill();
-                (driver.sky.Head, driver.sky.FadeHeight, driver.sky.SunX, driver.sky.SunY) = (true, 0, .76f, .57f);
+                head.Put("Sky", out driver.skyBehindPortrait).Fill();
+                (driver.skyBehindPortrait.Head, driver.skyBehindPortrait.FadeHeight, driver.skyBehindPortrait.SunX, driver.skyBehindPortrait.SunY) = (true, 0, .76f, .57f);
                 head.Box(frame => frame.Put("Portrait", out driver.portrait).Right(4, 2, PortraitHeight - 4, PortraitHeight - 4)).Clipped();
-                driver.portrait.Crop = Crop.Bust;
-                head.AddShadeBehindName();
+                driver.portrait.Crop = Crop.FullWidthBust;
+                head.DarkenPortraitBottom();
                 head.LargeText(out driver.overall).At(24, 10, 140, 84);
                 head.Tag(out driver.carNumber).Fit(true, false).At(24, 98, 80, 24);
                 head.TextLine(out driver.firstName, "", TextColour.Bone).At(24, PortraitHeight - 78, 200, 23);

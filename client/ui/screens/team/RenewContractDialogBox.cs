@@ -15,7 +15,7 @@ public class RenewContractDialogBox : UIDialogBox
         dialog.Body(out driverContractDescriptionText);
         dialog.RowsWithoutGaps(rows => driverEntries = rows.AddMany<UIRenewDriverEntry>(2));
         dialog.Content.Name(out numberOfDriversAvailableToRace, "", TextColour.Soft);
-        dialog.Buttons(buttons => backButtons = [buttons.Second(Texts.Close).Button()]);
+        dialog.Buttons(buttons => backButtons = [buttons.Second(Texts.Close).GetFirstButton()]);
     });
 
     /// <returns>Whether there is anything to renew.</returns>
@@ -61,7 +61,7 @@ public class RenewContractDialogBox : UIDialogBox
     protected override void OnFrame()
     {
         base.OnFrame();
-        if (Array.TrueForAll(driverEntries, entry => !entry.Node.IsSwitchedOn || entry.IsRenewed) && (mCloseTime -= Clock.Delta) <= 0) Hide();
+        if (Array.TrueForAll(driverEntries, entry => !entry.Node.IsSwitchedOn || entry.IsShownAsRenewed) && (mCloseTime -= Clock.Delta) <= 0) Hide();
     }
 
     public override void OnBackButton()
@@ -82,7 +82,7 @@ public class UIRenewDriverEntry : UIElement
     private RenewContractDialogBox? mDialog;
     private DriverInventoryItem? mDriver;
 
-    public bool IsRenewed => contractRenewdContainer.IsSwitchedOn;
+    public bool IsShownAsRenewed => contractRenewdContainer.IsSwitchedOn;
 
     protected override void Layout(Ui ui)
     {
@@ -127,7 +127,7 @@ public class UIRenewDriverEntry : UIElement
 
     public void UpdateButtonInteractabilityForMoney(int money)
     {
-        if (mDriver is not { } card || !Node.IsSwitchedOn || IsRenewed) return;
+        if (mDriver is not { } card || !Node.IsSwitchedOn || IsShownAsRenewed) return;
         ShowRenewalOptions(card);
         renewButton.SetInteractable(money >= card.renewalPurchase.money);
     }

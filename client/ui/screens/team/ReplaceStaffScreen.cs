@@ -21,7 +21,7 @@ public class ReplaceStaffScreen : UIScreen
     public static void OpenWithDriver(DriverInventoryItem driver)
     {
         // Restores the terms to which this driver has agreed, because later talks with another driver may have replaced them.
-        if (driver.dealOffer.Count > 3)
+        if (driver.offerRatingAndTerms.Count > 3)
             DriverContracts.SetContractOptions(driver.dealOfferCarQuality, driver.dealOfferContractCost, driver.dealOfferContractStaff, driver.dealOfferContractLength);
         UIManager.instance.ChangeScreen(UIScreenType.ReplaceStaffScreen, () => UIManager.instance.GetScreen<ReplaceStaffScreen>()?.SetDriverToHire(driver));
     }
@@ -33,12 +33,12 @@ public class ReplaceStaffScreen : UIScreen
         screenName = Texts.WhoMakesRoom;
         navBarSettings = new() { showContinueButton = false, showHomeButton = false, showCalendarButton = false };
         page.FooterHeight = 196;
-        page.First(driverHalf =>
+        page.LayoutFirstCar(driverHalf =>
         {
             driverHalf.Add(out newDriver).Fill();
             driverHalf.Add(out newDriver.driver.permanentTrait).AlongBottom(60, 20, 24, 24);
         });
-        page.Second(driverHalf =>
+        page.LayoutSecondCar(driverHalf =>
         {
             driverHalf.Add(out driverToReplace).Fill();
             driverHalf.Add(out selection).AlongBottom(52, 24, 24, 24);
@@ -64,14 +64,14 @@ public class ReplaceStaffScreen : UIScreen
         {
             column.Small(name);
             column.Heading(out label);
-        }, 2).EqualWidth();
+        }, 2).ShareRowWidthEqually();
         value = label;
     }
 
     /// <summary>Whether the player has the money and the staff for the terms to which the driver has agreed.</summary>
     public static bool CanSign(DriverInventoryItem driver)
     {
-        if (driver.dealOffer.Count < 4) return true;
+        if (driver.offerRatingAndTerms.Count < 4) return true;
         var row = ContractFormat.GetContractTerms(driver);
         return ContractFormat.GetSigningCost(driver, row.Costs[driver.dealOfferContractCost]) <= Game.instance.financeManager.money
             && Enumerable.Range(0, PlayerTeam.CAR_COUNT).Any(car => CanDriverBeReplaced(car, row.Staff[driver.dealOfferContractStaff]));
@@ -199,14 +199,14 @@ public class UIReplacementDriver : UIElement
         driver = ui.Node.Add<UIDriver>();
         ui.Box(head =>
         {
-            head.Put("Sky", out driver.sky).Fill();
-            (driver.sky.Head, driver.sky.FadeHeight, driver.sky.SunX, driver.sky.SunY) = (true, 0, .76f, .57f);
+            head.Put("Sky", out driver.skyBehindPortrait).Fill();
+            (driver.skyBehindPortrait.Head, driver.skyBehindPortrait.FadeHeight, driver.skyBehindPortrait.SunX, driver.skyBehindPortrait.SunY) = (true, 0, .76f, .57f);
             head.Box(frame => frame.Put("Portrait", out driver.portrait).Right(30, 2, 190, 190)).Clipped();
-            driver.portrait.Crop = Crop.Bust;
+            driver.portrait.Crop = Crop.FullWidthBust;
             head.Row(tags =>
             {
-                tags.Tag(out joinsOrLeavesLabel, "", Theme.Dark4).Fit(true, false);
-                tags.Tag(out driver.carNumber, "", Theme.Dark4).Fit(true, false);
+                tags.Tag(out joinsOrLeavesLabel, "", Theme.NeutralBackgroundColour).Fit(true, false);
+                tags.Tag(out driver.carNumber, "", Theme.NeutralBackgroundColour).Fit(true, false);
             }).At(24, 20, 300, 26);
             head.LargeText(out driver.overall).At(24, 50, 140, 84);
             head.Title(out ratingDifference).At(128, 62, 120, 40);
@@ -224,7 +224,7 @@ public class UIReplacementDriver : UIElement
         joinsOrLeavesLabel.SetLocalisedText(joinsOrLeavesText);
         ratingDifference.Text = "";
         if (card == null) return;
-        GameUtility.SetOptionalTextIntValue(driver.overall, card.GetOverallWithoutTeam());
+        GameUtility.SetOptionalTextIntValue(driver.overall, card.GetOverallRatingWithoutTeamBonuses());
         ShowSkills(card, null);
     }
 
@@ -232,7 +232,7 @@ public class UIReplacementDriver : UIElement
     public void CompareWith(DriverInventoryItem? otherDriver)
     {
         if (_driver == null || otherDriver == null) return;
-        ratingDifference.ShowGain(_driver.GetOverallWithoutTeam() - otherDriver.GetOverallWithoutTeam());
+        ratingDifference.ShowGain(_driver.GetOverallRatingWithoutTeamBonuses() - otherDriver.GetOverallRatingWithoutTeamBonuses());
         if (ratingDifference.Color == Theme.Bad) ratingDifference.Color = Theme.PaleRed;
         ShowSkills(_driver, otherDriver);
     }
@@ -246,10 +246,10 @@ public class UIReplacementDriver : UIElement
         for (var i = 0; i < driver.driverStats.Length; i++)
         {
             var stat = (DriverBalanceData.DriverStats)i;
-            var own = card.GetStatWithoutTeam(stat);
+            var own = card.GetStatWithoutTeamBonuses(stat);
             driver.driverStats[i].SetupDriverStat(own, stat);
-            driver.driverStats[i].SetArrowDirection(otherDriver == null ? own - card.GetUnmodifiedStat(stat) : 0);
-            driver.driverStats[i].ShowValueChange(otherDriver == null ? 0 : own - otherDriver.GetStatWithoutTeam(stat));
+            driver.driverStats[i].ShowStatChangeArrow(otherDriver == null ? own - card.GetUnmodifiedStat(stat) : 0);
+            driver.driverStats[i].ShowValueChange(otherDriver == null ? 0 : own - otherDriver.GetStatWithoutTeamBonuses(stat));
         }
     }
 }

@@ -42,7 +42,7 @@ public class ScoutingScreen : UIScreen
         navBarSettings = new() { showContinueButton = false };
         page.Tab(out interestedToggle, Texts.Interested, out interestedDriversCountLabel);
         page.Tab(out allToggle, Texts.AllDrivers, out allDriversCountLabel);
-        page.Headers(headers =>
+        page.LayoutColumnHeaders(headers =>
         {
             tableSortToggles = new UIScoutingScreenTableSort[(int)Sorts.Count];
             foreach (var (sort, column) in SortColumns)
@@ -55,7 +55,7 @@ public class ScoutingScreen : UIScreen
             tableSortToggles[(int)Sorts.Overall].toggle.SetWithoutEvent(true);
         });
         page.List(out osaList);
-        page.DetailPanel(panel => panel.Add(out driverDetails).Fill());
+        page.LayoutDetailPanel(panel => panel.Add(out driverDetails).Fill());
     });
 
     public override void OnStart()
@@ -127,13 +127,13 @@ public class UIScoutingScreenTableSort : UIElement
     protected override void Layout(Ui ui)
     {
         toggle = ui.Node.Add<Toggle>();
-        var headerFace = ui.Node.Add<ColumnHeaderFace>();
+        var headerFace = ui.Node.Add<ColumnHeaderGraphic>();
         ui.Row(row =>
         {
             row.Text(out label, "", TextStyles.NameSmall);
             row.Icon(out mArrow, "down", 12, TextColour.Bone);
         }, 6).Fill();
-        headerFace.AddTintedGraphic(label, Theme.Bone2, Theme.Bone);
+        headerFace.AddTintedGraphic(label, Theme.SoftTextColour, Theme.Bone);
         headerFace.AddTintedGraphic(mArrow, Theme.Bone.WithAlpha(0), Theme.Bone);
         toggle.Changed.AddPermanent(OnToggle);
         toggle.PressedWhileOn.AddPermanent(() => OnToggle(true));
@@ -170,7 +170,7 @@ public class ScoutingListAdapter : UIListView<DriverBalanceData, UIDriverSearchE
     /// For how many seconds the list has to stand still before the row under the mouse pointer is
     /// selected. Otherwise, scrolling would select every row that passes under the pointer.
     /// </summary>
-    private const float MinSecondsWithoutScrolling = .15f;
+    private const float MinSecondsFromScrollToSelection = .15f;
     private Vector2 _scrollOffset;
     private float _secondsWithoutScrolling;
 
@@ -199,7 +199,7 @@ public class ScoutingListAdapter : UIListView<DriverBalanceData, UIDriverSearchE
         if (Input.FocusedControl != _previousFocus) (_previousFocus, _mousePositionAtLastFocus) = (Input.FocusedControl, Input.PointerPosition);
         var hasMouseMoved = Input.PointerPosition != _mousePositionAtLastFocus;
         (_scrollOffset, _secondsWithoutScrolling) = (scrollView.Offset, scrollView.Offset == _scrollOffset ? _secondsWithoutScrolling + Clock.Delta : 0);
-        if (hasMouseMoved && _secondsWithoutScrolling < MinSecondsWithoutScrolling) return;
+        if (hasMouseMoved && _secondsWithoutScrolling < MinSecondsFromScrollToSelection) return;
         foreach (var row in VisibleRows.Values)
             if ((hasMouseMoved ? row.toggle.VisualState.Hovered : row.toggle.VisualState.Focused) && row.Driver is { } driver && driver != _selectedDriver)
             {
@@ -236,9 +236,9 @@ public class UIDriverSearchEntry : UIElement
     public Node statusObject, unlocksAtObject, availableObject, inProgressObject, cooldownObject;
     public SegmentedBar patience;
     public UITraitIcon trait;
-    public ClassBadge unlocksAtClassBackground;
-    private QualityStrip mQualityStrip = null!;
-    private ChoiceFace mRowBackground = null!;
+    public ChampionshipClassBadge unlocksAtClassBackground;
+    private DriverRarityStrip mRarityStrip = null!;
+    private SelectableItemGraphic mRowBackground = null!;
     private DriverBalanceData? mBalanceData;
     private DriverInventoryItem? mInventoryItem;
 
@@ -248,9 +248,9 @@ public class UIDriverSearchEntry : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Choice(out toggle, ChoiceFace.ControlKind.Row, row =>
+        ui.Choice(out toggle, SelectableItemGraphic.ControlKind.Row, row =>
         {
-            row.Put("Strip", out mQualityStrip).Fill();
+            row.Put("Strip", out mRarityStrip).Fill();
             row.Put("Head", out head).AlongLeft(92);
             row.Name(out lastName).At(GetColumnX(Sorts.Name), 13, 136, 22).ShrinkToFit(14);
             row.Flag(out flag, 20).At(GetColumnX(Sorts.Name), 37, 20, 14);
@@ -276,7 +276,7 @@ public class UIDriverSearchEntry : UIElement
                 locked.Small(out unlockTierLabel, "", TextColour.Faint);
                 locked.Put("Class", out unlocksAtClassBackground).Size(27, 18);
             }, 5).At(GetColumnX(Sorts.UnlocksAt), 24, 140, 18).GetNode(out unlocksAtObject);
-        }).Fill().Part(out mRowBackground);
+        }).Fill().GetComponent(out mRowBackground);
         lastName.IsPlainText = firstName.IsPlainText = true;
         toggle.Changed.AddPermanent(_ =>
         {
@@ -313,13 +313,13 @@ public class UIDriverSearchEntry : UIElement
 
     private void Show(DriverCardData driver, BaseTrait? permanentTrait)
     {
-        var colours = Theme.Quality(driver.Quality);
-        mQualityStrip.Quality = head.Quality = driver.Quality;
+        var colours = Theme.GetRarityColours(driver.Quality);
+        mRarityStrip.Quality = head.Quality = driver.Quality;
         head.Look = driver.Portrait;
         (lastName.Text, firstName.Text) = (driver.Last, driver.First);
         flag.SetNationality(driver.Country);
         GameUtility.SetOptionalTextIntValue(overall, driver.Rating);
-        quality.Text = QualityNames.GetName(driver.Quality);
+        quality.Text = RarityNames.GetName(driver.Quality);
         mRowBackground.AddTintedGraphic(quality, colours.Light, colours.TextOnLight);
         trait.SetActive(permanentTrait != null);
         if (permanentTrait == null) return;
@@ -346,7 +346,7 @@ public class UIScoutingDetails : UIElement
 {
     public DriverPanelHeader head;
     public UIEditDeckDriverStatBar[] driverStats;
-    public Label traitName, traitDescription, preferenceLabel;
+    public Label traitName, traitDescription, driverContractWishLabel;
     public Icon traitIcon;
     public Button detailsButton;
     private DriverBalanceData? mDriver;
@@ -364,11 +364,11 @@ public class UIScoutingDetails : UIElement
                 texts.Name(out traitName);
                 texts.Small(out traitDescription);
             }, 0).Grow();
-        }, 18).Pad(14, 0, 14, 0).On(Surface.Well).AlongTop(56, 380, 24, 24).HideIfWindowTooShort();
+        }, 18).Pad(14, 0, 14, 0).On(Surface.SunkenArea).AlongTop(56, 380, 24, 24).HideIfWindowTooShort();
         ui.Row(preferenceRow =>
         {
             preferenceRow.Icon("chat", 18, TextColour.Faint);
-            preferenceRow.TextLine(out preferenceLabel, "", TextColour.Bone).Grow();
+            preferenceRow.TextLine(out driverContractWishLabel, "", TextColour.Bone).Grow();
         }).AlongTop(26, 441, 24, 24);
         ui.Button(out detailsButton, Texts.DriverDetails).AlongBottom(48, 16, 24, 24);
         detailsButton.Clicked.AddPermanent(() =>
@@ -394,6 +394,6 @@ public class UIScoutingDetails : UIElement
             traitIcon.Name = trait.iconName;
             traitIcon.Color = traitName.Color = trait.isPositiveTrait ? Theme.Good : Theme.Bad;
         }
-        preferenceLabel.SetLocalisedText(ContractFormat.GetPreferenceText(driver.ID));
+        driverContractWishLabel.SetLocalisedText(ContractFormat.GetPreferenceText(driver.ID));
     }
 }

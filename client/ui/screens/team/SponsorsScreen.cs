@@ -12,9 +12,9 @@ public class SponsorsScreen : UIScreen
     public CarStage stage;
     public SponsorObjectiveWidget[] widgets;
     public Node sponsorComplete;
-    private Label mSponsorNumberLabel = null!;
+    private Label mSponsorCounterLabel = null!;
 
-    protected override void Layout(Ui ui) => ui.LayoutShowcasePage(page =>
+    protected override void Layout(Ui ui) => ui.LayoutLargePicturePage(page =>
     {
         screenName = Texts.Sponsors;
         navBarSettings = new() { showContinueButton = false };
@@ -24,7 +24,7 @@ public class SponsorsScreen : UIScreen
         {
             sponsorsColumn.Row(steps =>
             {
-                steps.TextLine(out mSponsorNumberLabel, "", TextColour.Bone);
+                steps.TextLine(out mSponsorCounterLabel, "", TextColour.Bone);
                 steps.Space();
                 icons = new Icon[MaxSponsors];
                 for (var i = 0; i < MaxSponsors; i++) steps.Icon(out icons[i], "lock", 20);
@@ -73,7 +73,7 @@ public class SponsorsScreen : UIScreen
         // Keeps showing the last sponsor until his payment has been collected.
         if (Array.Exists(widgets, widget => widget.isCollectingReward)) return;
         var sponsorData = Game.instance.userDataManager.sponsorData;
-        var sponsorCount = Game.instance.headquarters.bonuses.GetSponsorTierCount();
+        var sponsorCount = Game.instance.headquarters.bonuses.GetSponsorSlotCount();
         for (var i = 0; i < widgets.Length; i++)
         {
             widgets[i].ProgressIcon.SetActive(i < sponsorCount);
@@ -82,7 +82,7 @@ public class SponsorsScreen : UIScreen
         }
         var haveAllSponsorsPaid = sponsorData.state == SponsorState.Locked;
         sponsorComplete.SetActive(haveAllSponsorsPaid);
-        mSponsorNumberLabel.SetLocalisedText(Texts.SponsorNumber, Math.Min(sponsorData.tier + 1, sponsorCount), sponsorCount);
+        mSponsorCounterLabel.SetLocalisedText(Texts.SponsorNumber, Math.Min(sponsorData.tier + 1, sponsorCount), sponsorCount);
     }
 
     /// <summary>Stores the sponsors' new state from the backend's reply, and updates the page.</summary>
@@ -97,7 +97,7 @@ public class SponsorsScreen : UIScreen
 }
 
 /// <summary>Calculates how much money and how many tokens a sponsor pays the player's team.</summary>
-public static class SponsorPayment
+public static class SponsorPaymentCalculator
 {
     public static int GetMoney(SponsorSeriesData reward) => reward.GetMoney(Game.instance.headquarters.bonuses);
     public static int GetTokens(SponsorSeriesData reward) => reward.GetTokens(Game.instance.headquarters.bonuses);
@@ -105,7 +105,7 @@ public static class SponsorPayment
     /// <summary>
     /// The colour of the money case that is shown for a sponsor's payment. Each sponsor has a colour of his own.
     /// </summary>
-    public static SKColor GetMoneyCaseColour(int tier) => Theme.Series[Math.Min(tier, Theme.Series.Length - 1)];
+    public static SKColor GetMoneyBriefcaseColour(int tier) => Theme.Series[Math.Min(tier, Theme.Series.Length - 1)];
 }
 
 /// <summary>
@@ -134,7 +134,7 @@ public class SponsorObjectiveWidget : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Add<SurfaceGraphic>();
+        ui.Node.Add<UIElementBackground>();
         ui.Put("Board", out mSponsorBoard).AlongTop(76, 0);
         ui.Icon(out mContractIcon, "contract", 44).AlongTop(44, 26);
         ui.Text(out statusLabel, "", TextStyles.NameMedium, alignment: Align.Centre).AlongBottom(22, 40, 8, 8);
@@ -199,7 +199,7 @@ public class SponsorObjectiveWidget : UIElement
         (ProgressIcon.Name, ProgressIcon.Color) = inState switch
         {
             State.Collected => ("check", Theme.Good),
-            State.NotReady => ("lock", Theme.Bone3),
+            State.NotReady => ("lock", Theme.FaintTextColour),
             State.Ready => ("contract", Theme.Bone),
             State.ReadyToCollect => ("cash", Theme.Amber),
             State.WaitRaceToCollect => ("flag", Theme.Bone),
@@ -223,9 +223,9 @@ public class SponsorObjectiveWidget : UIElement
         rewards.SetActive(shouldShowRewards);
         if (!shouldShowRewards) return;
         collectCashReward.SetActive(mReward!.money > 0);
-        collectCashReward.Setup(CurrencyType.Money, SponsorPayment.GetMoney(mReward));
+        collectCashReward.Setup(CurrencyType.Money, SponsorPaymentCalculator.GetMoney(mReward));
         collectPaddockReward.SetActive(mReward.tokens > 0);
-        collectPaddockReward.Setup(CurrencyType.Tokens, SponsorPayment.GetTokens(mReward));
+        collectPaddockReward.Setup(CurrencyType.Tokens, SponsorPaymentCalculator.GetTokens(mReward));
     }
 
     protected override void OnFrame()
@@ -233,7 +233,7 @@ public class SponsorObjectiveWidget : UIElement
         if (mState == State.InProgress && SponsorManager.HasObjectiveExpired(mSponsorData)) SetState(StateAfterCountdown);
     }
 
-    private void OnSign() => BackendCalls.Send(server => server.Sponsor_GetOptions(),
+    private void OnSign() => BackendClient.Send(server => server.Sponsor_GetOptions(),
         offers => UIManager.instance.dialogBoxManager.GetDialog<SponsorSelectDialogBox>()?.Show(offers), blocksInput: true);
 
     /// <summary>Whether the player can watch an advert to get twice the payment. Always false, because there are no adverts for this.</summary>
@@ -250,7 +250,7 @@ public class SponsorObjectiveWidget : UIElement
     }
 
     public static void Collect(UICurrencyPopWidget cash, UICurrencyPopWidget tokens, Action? onCollected, Action onFailed) =>
-        BackendCalls.Send(server => server.Sponsor_Collect(new()), result =>
+        BackendClient.Send(server => server.Sponsor_Collect(new()), result =>
         {
             Game.instance.userDataManager.SetSponsorData(result.playerData);
             Game.instance.financeManager.ParsePlayerRewardResult(result.reward);
@@ -286,7 +286,7 @@ public sealed class SponsorBoard : CachedGraphic
         canvas.Fill(box, Shapes.Down(box, Theme.Mix(background, SKColors.White, .08f), Theme.Mix(background, Theme.Dark0, .16f)));
         CircuitTexturePainter.DrawFittedText(canvas, name, colour, box.Inset(box.Width * .1f, box.Height * .27f));
         canvas.Restore();
-        SurfaceGraphic.DrawEdgeLight(canvas, box);
+        UIElementBackground.DrawEdgeLight(canvas, box);
     }
 }
 
@@ -302,7 +302,7 @@ public class SponsorSelectOption : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Add<SurfaceGraphic>();
+        ui.Node.Add<UIElementBackground>();
         ui.Put("Logo", out logo).AlongTop(84);
         ui.Column(column =>
         {
@@ -325,19 +325,19 @@ public class SponsorSelectOption : UIElement
         (mDialog, mObjectiveIndex) = (inDialog, inObjectiveIndex);
         var (series, tier) = (Game.instance.player.playerChampionshipData.currentSeriesID, Game.instance.userDataManager.sponsorData.tier);
         logo.SponsorIndex = inObjective.logoID;
-        caseImage.Color = SponsorPayment.GetMoneyCaseColour(tier);
+        caseImage.Color = SponsorPaymentCalculator.GetMoneyBriefcaseColour(tier);
         var reward = inObjective.GetSeriesReward(series);
         cashReward.SetActive(reward.money > 0);
-        cashReward.Text = GameUtility.Cash(SponsorPayment.GetMoney(reward), true);
+        cashReward.Text = GameUtility.Cash(SponsorPaymentCalculator.GetMoney(reward), true);
         paddockReward.SetActive(reward.tokens > 0);
-        paddockReward.Text = $"{UIConstants.TOKEN_ICON} +{SponsorPayment.GetTokens(reward)}";
+        paddockReward.Text = $"{UIConstants.TOKEN_ICON} +{SponsorPaymentCalculator.GetTokens(reward)}";
         hoursText.Text = GameUtility.FormatTimeSpan(Game.instance.sponsorManager.GetSponsorLength(tier, series));
     }
 
     private void OnSign()
     {
         mDialog?.Hide();
-        BackendCalls.Send(server => server.Sponsor_SelectOption(new() { optionIndex = mObjectiveIndex }), sponsorData =>
+        BackendClient.Send(server => server.Sponsor_SelectOption(new() { optionIndex = mObjectiveIndex }), sponsorData =>
         {
             SponsorsScreen.StoreSponsorData(sponsorData);
             TeamNews.AskToAllowNotifications();
@@ -371,7 +371,7 @@ public class UIHomeScreenSponsors : Component
             : data.state == SponsorState.Choosing ? Localisation.Localise(Texts.HomeSponsorOffers)
             : data.state == SponsorState.Locked ? Localisation.Localise(Texts.SponsorPaid)
             : $"{Localisation.Localise(Texts.SponsorPaysIn)} {GameUtility.FormatTimeSpan(ServerTime.GetCorrectedLocalTimeOffset(data.endTime) - Services.Current.Clock.UtcNow)}";
-        tile.Setup(hasSponsorTimeEnded ? "case-open" : "case", SponsorPayment.GetMoneyCaseColour(data.tier), Texts.Sponsors, text, isUnlocked && (hasSponsorTimeEnded && data.raceComplete || data.state == SponsorState.Choosing) ? 1 : 0);
+        tile.Setup(hasSponsorTimeEnded ? "case-open" : "case", SponsorPaymentCalculator.GetMoneyBriefcaseColour(data.tier), Texts.Sponsors, text, isUnlocked && (hasSponsorTimeEnded && data.raceComplete || data.state == SponsorState.Choosing) ? 1 : 0);
         tile.button.Interactable = isUnlocked;
     }
 }

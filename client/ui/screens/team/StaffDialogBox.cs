@@ -20,12 +20,12 @@ public class StaffDialogBox : UIDialogBox
             rows.ValueRow(out availableStaff, Texts.FreeStaff).Height(40);
             rows.Line();
             rows.ValueRow(out busyStaff, Texts.StaffAtWork).Height(40);
-            assignedStaff = rows.AddMany<UIAssignedStaffEntry>(AssignedStaff.MaxTasks);
+            assignedStaff = rows.AddMany<UIAssignedStaffEntry>(CurrentStaffTasks.MaxTasks);
         });
         dialog.Buttons(buttons =>
         {
-            backButtons = [buttons.Second(Texts.Close).Button()];
-            continueButton = buttons.MainButton(Texts.HireStaff).Button();
+            backButtons = [buttons.Second(Texts.Close).GetFirstButton()];
+            continueButton = buttons.MainButton(Texts.HireStaff).GetFirstButton();
         });
     });
 
@@ -49,7 +49,7 @@ public class StaffDialogBox : UIDialogBox
     {
         GameUtility.SetOptionalTextIntValue(availableStaff, Game.instance.headquarters.GetAvalibleStaff(), UIConstants.STAFF_ICON);
         GameUtility.SetOptionalTextIntValue(busyStaff, Game.instance.headquarters.GetAssignedStaff(), UIConstants.STAFF_BUSY_ICON);
-        var tasks = AssignedStaff.GetTasks().Take(assignedStaff.Length).ToArray();
+        var tasks = CurrentStaffTasks.GetTasks().Take(assignedStaff.Length).ToArray();
         for (var row = 0; row < assignedStaff.Length; row++)
         {
             assignedStaff[row].SetActive(row < tasks.Length);
@@ -71,7 +71,7 @@ public class StaffDialogBox : UIDialogBox
 }
 
 /// <summary>Lists what the factory's staff are working on, and how many of them on each task.</summary>
-public static class AssignedStaff
+public static class CurrentStaffTasks
 {
     /// <summary>
     /// The maximum number of tasks that staff can have at once: both

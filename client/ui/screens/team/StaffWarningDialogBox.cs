@@ -6,7 +6,7 @@ public class StaffWarningDialogBox : UIDialogBox
 {
     public Label freeStaff, staffOffered, explanationText;
     public UIDriver newDriver;
-    public UIStaffWarningDriver driver1, driver2;
+    public UIDriverWithStaffCount driver1, driver2;
     private Action? mContinueAction;
 
     protected override void Layout(Ui ui) => ui.LayoutFormDialog(dialog =>
@@ -35,8 +35,8 @@ public class StaffWarningDialogBox : UIDialogBox
         });
         dialog.Buttons(buttons =>
         {
-            backButtons = [buttons.Second(Texts.Cancel).Button()];
-            continueButton = buttons.MainButton(Texts.MakeOffer).Button();
+            backButtons = [buttons.Second(Texts.Cancel).GetFirstButton()];
+            continueButton = buttons.MainButton(Texts.MakeOffer).GetFirstButton();
         });
     });
 

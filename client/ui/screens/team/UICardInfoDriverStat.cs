@@ -79,7 +79,7 @@ public class UICardInfoDriverStat : UIElement
     private void SetCommon(int driver_stat)
     {
         icon.Name = UIEditDeckDriverStatBar.Icons[driver_stat];
-        title.SetLocalisedText(CardPresentation.GetLocalisationString((DriverStats)driver_stat));
+        title.SetLocalisedText(CardTextsAndImages.GetLocalisationString((DriverStats)driver_stat));
         description.SetLocalisedText(SkillPurposeTexts[driver_stat]);
     }
 

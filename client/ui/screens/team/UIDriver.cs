@@ -14,11 +14,11 @@ public class UIDriver : Component
     /// <summary>The driver's largest picture. A page with less room uses <see cref="portrait"/> or <see cref="head"/> instead.</summary>
     public PersonInFrontOfSun person;
     public HeadPortrait head;
-    public PanelSkyGraphic sky;
+    public PanelGradientBackground skyBehindPortrait;
     public Portrait portrait;
 
     public UIEditDeckDriverStatBar[] driverStats = [];
-    public Bar[] xpSlider = [];
+    public ValueBar[] xpSlider = [];
     public SegmentedBar contractSlider;
     public Node contractObject, temporaryTraitContainer, respecContainer, freeRespecObject, wontSignObject, wontSignExpiredObject;
     public Node[] levelUpObjects = [], maxLevelObjects = [], xpProgressNodes = [], outOfContractObjects = [], renewObjects = [];
@@ -77,12 +77,12 @@ public class UIDriver : Component
             driverStats[i].SetupDriverStat(inDriver.GetStat(stat), stat);
             driverStats[i].ShowValueChange(0);
             if (car == null) driverStats[i].SetSkillChanges("", 0);
-            else driverStats[i].SetSkillChanges(DriverDetialsScreenModifiers.DescribeSkillChanges(car, stat.ToSimStat()), inDriver.GetStat(stat) - inDriver.GetUnmodifiedStat(stat));
+            else driverStats[i].SetSkillChanges(DriverDetialsScreenModifiers.DescribeDriverSkillModifiers(car, stat.ToSimStat()), inDriver.GetStat(stat) - inDriver.GetUnmodifiedStat(stat));
         }
         level?.SetLocalisedText(Texts.Level, inDriver.level + 1);
         ShowExperience(inDriver, car != null);
 
-        var canLevelUp = ShowContract(inDriver, team, car);
+        var canLevelUp = TryShowContract(inDriver, team, car);
         ShowTraits(inDriver);
         GameUtility.SetActive(respecContainer, inDriver.level > 0);
         GameUtility.SetActive(freeRespecObject, inDriver.IsFreeRespec());
@@ -118,7 +118,7 @@ public class UIDriver : Component
     }
 
     /// <returns>Whether the driver can level up, which he can't without a contract.</returns>
-    private bool ShowContract(DriverInventoryItem driver, PlayerTeam team, Car? car)
+    private bool TryShowContract(DriverInventoryItem driver, PlayerTeam team, Car? car)
     {
         var length = driver.contractLengthInRaces;
         var racesLeft = car == null ? length : Math.Max(0, driver.contractRaceCount);
@@ -163,7 +163,7 @@ public class UIDriver : Component
         {
             driverStats[i].SetupDriverStat(balance_data, (DriverStats)i);
             driverStats[i].ShowValueChange(0);
-            driverStats[i].SetArrowDirection(0);
+            driverStats[i].ShowStatChangeArrow(0);
         }
         level?.SetLocalisedText(Texts.Level, 1);
         GameUtility.SetActive(xpProgressNodes, true);
@@ -186,12 +186,12 @@ public class UIDriver : Component
         flag?.SetNationality(data.Country);
         if (person != null) (person.Look, person.Quality) = (data.Portrait, data.Quality);
         if (head != null) (head.Look, head.Quality) = (data.Portrait, data.Quality);
-        if (sky != null) sky.Quality = data.Quality;
+        if (skyBehindPortrait != null) skyBehindPortrait.Quality = data.Quality;
         if (portrait != null) portrait.Look = data.Portrait;
         if (rarity != null)
         {
-            rarity.Text = QualityNames.GetName(data.Quality);
-            rarity.Color = Theme.Mix(Theme.Quality(data.Quality).Light, Theme.Bone, .35f);
+            rarity.Text = RarityNames.GetName(data.Quality);
+            rarity.Color = Theme.Mix(Theme.GetRarityColours(data.Quality).Light, Theme.Bone, .35f);
         }
         GameUtility.SetActive(temporaryTraitContainer, false);
     }
@@ -200,17 +200,17 @@ public class UIDriver : Component
     /// Returns the first series and class in which a card is unlocked. The parameters are the
     /// last series and class in which it is still locked, because this is what the card's data contains.
     /// </summary>
-    public static (int Series, int Class) GetFirstUnlockedClass(int series, int championshipClass)
+    public static (int Series, int Class) GetNextCareerClass(int series, int championshipClass)
     {
         const int none = (int)ChampionshipData.ChampionshipClass.Count;
         if (championshipClass == none) return (series, none);
         if (championshipClass > 0) return (series, championshipClass - 1);
-        return (series + 1, (int)(Title.careerContent.Series(series + 1)?.LowestClass ?? 0));
+        return (series + 1, (int)(Title.careerBalancingTables.Series(series + 1)?.LowestClass ?? 0));
     }
 
-    public static void SetupAdjustedDriverUnlocksAt(DriverBalanceData driver, Label tier, ClassBadge badge)
+    public static void SetupAdjustedDriverUnlocksAt(DriverBalanceData driver, Label tier, ChampionshipClassBadge badge)
     {
-        var (series, place) = GetFirstUnlockedClass(driver.UnlockSeries, driver.UnlockClass);
+        var (series, place) = GetNextCareerClass(driver.UnlockSeries, driver.UnlockClass);
         tier.SetLocalisedText(Texts.Tier, series + 1);
         badge.Show(place);
     }
@@ -302,7 +302,7 @@ public class UIDriverContractLine : UIDriverContractDetails
         {
             termColumn.Small(name);
             termColumn.Name(out label);
-        }, 0).EqualWidth();
+        }, 0).ShareRowWidthEqually();
         value = label;
     }
 }
@@ -344,12 +344,12 @@ public class UIFrontendDriverWidget : UIElement
     public Portrait portrait;
     public Image photo;
     public UICarStatBar reliability;
-    public MachinePicture engineSprite;
+    public PartOrTrophyPicture engineSprite;
 
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Size = new(300, 300);
-        ui.Node.Add<SurfaceGraphic>();
+        ui.Node.Add<UIElementBackground>();
         ui.Put("Portrait", out portrait).BottomLeft(70, 120, 160, 160);
         ui.Put("Photo", out photo).BottomLeft(70, 120, 160, 160).Hidden();
         ui.Heading(out lastName).AlongTop(26, 16, 16, 80).ShrinkToFit(16);
@@ -374,7 +374,7 @@ public class UIFrontendDriverWidget : UIElement
         portrait.Look = DriverCardFactory.CreateCardData(driver).Portrait;
         reliability.Setup(team.GetStat(CarStat.Reliability, car_index), 0, 100);
         engineSprite.SetActive(car.engine != null);
-        engineSprite.Kind = Machine.Engine;
+        engineSprite.Kind = PartOrTrophy.Engine;
         GameUtility.SetOptionalTextIntValue(topSpeed, car.engine?.performance ?? 0);
     }
 }

@@ -9,7 +9,7 @@ public class UIEngineer : Component
     public Node contractExpired;
     public Label[] stats = [];
     /// <summary>Show how much better or worse the engineer is than another one: first in the rating, then in each skill.</summary>
-    public Label[] skillDifferences = [];
+    public Label[] differenceToOtherEngineerLabels = [];
     public HeadPortrait head;
     public SlantedBackground ovrBackground;
     public Icon bonusIcon;
@@ -40,7 +40,7 @@ public class UIEngineer : Component
             }, 0).Grow();
             summaryRow.Title(out ovr);
             summaryRow.Name(out var ratingDifference).Hidden();
-            skillDifferences = [ratingDifference];
+            differenceToOtherEngineerLabels = [ratingDifference];
         }, 14).Height(62);
         fullName.IsPlainText = true;
         LayoutContract(ui);
@@ -50,11 +50,11 @@ public class UIEngineer : Component
     /// <param name="areaHeight">The height of the area.</param>
     public void LayoutPortrait(Ui head, float areaHeight = 200)
     {
-        head.Put<PanelSkyGraphic>("Sky", out var sky).Fill();
-        (sky.Kind, sky.Head, sky.Team) = (PanelSkyKind.Team, true, Theme.Mix(UICharacterPortraitBody.GetPlayersStaffColours()?.Primary ?? Theme.Dark4, Theme.Dark4, .35f));
+        head.Put<PanelGradientBackground>("Sky", out var sky).Fill();
+        (sky.Kind, sky.Head, sky.Team) = (PanelGradientKind.TeamColour, true, Theme.Mix(UICharacterPortraitBody.GetPlayersStaffColours()?.Primary ?? Theme.NeutralBackgroundColour, Theme.NeutralBackgroundColour, .35f));
         head.Box(frame => frame.Add(out portrait).Right(30, 2, areaHeight - 4, areaHeight - 4)).Clipped();
-        portrait.body.picture.Crop = Crop.Bust;
-        head.AddShadeBehindName();
+        portrait.body.picture.Crop = Crop.FullWidthBust;
+        head.DarkenPortraitBottom();
         head.LargeText(out ovr).At(24, 10, 140, 84);
         head.TextLine(out role, "", TextColour.Bone).At(24, areaHeight - 100, 280, 23);
         head.Title(out fullName).At(24, areaHeight - 76, 360, 44).ShrinkToFit(20);
@@ -82,7 +82,7 @@ public class UIEngineer : Component
     /// <summary>Lays out a row of a table: the engineer's face, name and bonus, then his rating and skills in columns.</summary>
     public void LayoutTableRow(Ui row)
     {
-        (stats, skillDifferences) = (new Label[3], new Label[4]);
+        (stats, differenceToOtherEngineerLabels) = (new Label[3], new Label[4]);
         row.Add(out portrait).Hidden();
         row.Put("Head", out head).AlongLeft(124);
         head.Corner = Theme.PanelCornerRadius;
@@ -96,9 +96,9 @@ public class UIEngineer : Component
         }, 6).At(144, 73, 250, 23);
         row.Row(rating =>
         {
-            rating.Tag(out ovr).Pad(10, 0, 10, 0).Size(62, 36).Part(out ovrBackground);
+            rating.Tag(out ovr).Pad(10, 0, 10, 0).Size(62, 36).GetComponent(out ovrBackground);
             ovr.Style = TextStyles.Title;
-            rating.Name(out skillDifferences[0]);
+            rating.Name(out differenceToOtherEngineerLabels[0]);
         }).At(RatingX, 38, SkillColumnWidth, 40);
         row.Text(out rarityText, "", TextStyles.NameSmall).At(RatingX, 78, SkillColumnWidth - 8, 18).ShrinkToFit(11);
         for (var i = 0; i < stats.Length; i++)
@@ -107,7 +107,7 @@ public class UIEngineer : Component
             row.Row(skillCell =>
             {
                 skillCell.Heading(out stats[skill]);
-                skillCell.Name(out skillDifferences[skill + 1]);
+                skillCell.Name(out differenceToOtherEngineerLabels[skill + 1]);
             }).At(FirstSkillX + i * SkillColumnWidth, 45, SkillColumnWidth, 26);
         }
     }
@@ -137,14 +137,14 @@ public class UIEngineer : Component
 
     public void Show(Engineer? engineer) => SetupCommon(engineer);
 
-    public void CompareWith(Engineer engineer, Engineer? other)
+    public void ShowSkillDifferencesToOther(Engineer engineer, Engineer? other)
     {
-        for (var i = 0; i < skillDifferences.Length; i++)
+        for (var i = 0; i < differenceToOtherEngineerLabels.Length; i++)
         {
-            if (other == null) skillDifferences[i].Text = "";
-            else if (i == 0) skillDifferences[i].ShowGain(engineer.ovr - other.ovr);
-            else UIEngineerStatBar.Compare(skillDifferences[i], engineer, other, i - 1);
-            skillDifferences[i].SetActive(skillDifferences[i].Text.Length > 0);
+            if (other == null) differenceToOtherEngineerLabels[i].Text = "";
+            else if (i == 0) differenceToOtherEngineerLabels[i].ShowGain(engineer.ovr - other.ovr);
+            else UIEngineerStatBar.Compare(differenceToOtherEngineerLabels[i], engineer, other, i - 1);
+            differenceToOtherEngineerLabels[i].SetActive(differenceToOtherEngineerLabels[i].Text.Length > 0);
         }
     }
 
@@ -165,16 +165,16 @@ public class UIEngineer : Component
             ovrBackground.Color = LevelColours.GetSkillColour(engineer.ovr);
             ovr.Color = Theme.GetTextColourOn(ovrBackground.Color);
         }
-        if (Services.Current.ReferenceData.nationalitiesDatabase.GetNationalityByID(person.Nationality) is { } country) flag?.SetNationality(country.GetName());
+        if (Services.Current.GameCharacterData.nationalitiesDatabase.GetNationalityByID(person.Nationality) is { } country) flag?.SetNationality(country.GetName());
         portrait?.SetEngineerPortrait(person.PortraitData);
         if (head != null && portrait != null) (head.Look, head.Quality) = (portrait.body.picture.Look, (int)engineer.GetRarity());
         if (rarityText != null)
         {
-            rarityText.Text = QualityNames.GetName((int)engineer.GetRarity());
-            rarityText.Color = Theme.Mix(Theme.Quality((int)engineer.GetRarity()).Light, Theme.Bone, .35f);
+            rarityText.Text = RarityNames.GetName((int)engineer.GetRarity());
+            rarityText.Color = Theme.Mix(Theme.GetRarityColours((int)engineer.GetRarity()).Light, Theme.Bone, .35f);
         }
         racesRemainingText?.SetLocalisedText(Texts.ContractRacesLeft, races);
-        if (racesRemainingText != null) racesRemainingText.Color = races < 1 ? Theme.Bad : Theme.Bone2;
+        if (racesRemainingText != null) racesRemainingText.Color = races < 1 ? Theme.Bad : Theme.SoftTextColour;
         // In the first tier, the engineer's contract doesn't run out.
         var canContractRunOut = Game.instance.player.playerChampionshipData.currentSeriesID > 0;
         GameUtility.SetActive(racesRemainingText, canContractRunOut);
@@ -184,7 +184,7 @@ public class UIEngineer : Component
         if (racesRemaningSlider != null)
             (racesRemaningSlider.Count, racesRemaningSlider.FilledCount) = (Math.Max(maxContractRaces, races), Math.Max(0, races));
 
-        var bonus = Game.instance.titleDataManager.careerContent.Engineers.GetBonus(engineer.bonusID);
+        var bonus = Game.instance.titleDataManager.careerBalancingTables.Engineers.GetBonus(engineer.bonusID);
         GameUtility.SetActive(bonusIcon?.Node, bonus is { value: not 0 });
         if (bonusIcon != null) (bonusIcon.Name, bonusIcon.Color) = (ProjectIcons.Icon(bonus?.icon ?? ""), bonus?.isNegTrait == true ? Theme.Bad : Theme.Good);
         GameUtility.SetOptionalTextLocalise(bonusName, bonus?.nameID);

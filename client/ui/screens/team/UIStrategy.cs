@@ -11,16 +11,16 @@ public class UIStrategy : UIElement
     private BanType mCurrentlyBannedType = BanType.None;
     private (StrategyBalanceData Item, bool PreventBlocking)? mShownStrategy;
 
-    private static PlayerChampionship CareerProgress => Game.instance.player.playerChampionshipData;
-    private static GmaManager BanManager => Game.instance.gmaManager;
+    private static PlayerChampionship ChampionshipProgress => Game.instance.player.playerChampionshipData;
+    private static GmaManager StrategyBanManager => Game.instance.gmaManager;
 
     /// <summary>Whether the player can choose strategies. Below the tier that unlocks them, his cars race without one.</summary>
-    public static bool AreStrategiesUnlocked => CareerProgress.currentSeriesID >= Game.instance.titleDataManager.balanceDataTable.strategiesUnlockTier;
+    public static bool AreStrategiesUnlocked => ChampionshipProgress.currentSeriesID >= Game.instance.titleDataManager.balanceDataTable.strategiesUnlockTier;
 
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Height = 66;
-        ui.Node.Add<SurfaceGraphic>().Kind = Surface.Well;
+        ui.Node.Add<UIElementBackground>().Kind = Surface.SunkenArea;
         ui.Put("Picture", out image).AlongLeft(92);
         ui.Column(texts =>
         {
@@ -58,7 +58,7 @@ public class UIStrategy : UIElement
     {
         if (item.trait is { } trait) Show(trait, item.UnlockSeries);
         mShownStrategy = (item, preventBlocking);
-        mCurrentlyBannedType = BanManager.GetBannedStrategyType(item.ID);
+        mCurrentlyBannedType = StrategyBanManager.GetBannedStrategyType(item.ID);
         GameUtility.SetActive(bannedObjects, !preventBlocking && mCurrentlyBannedType != BanType.None);
     }
 
@@ -77,8 +77,8 @@ public class UIStrategy : UIElement
 
     protected override void OnFrame()
     {
-        if (mShownStrategy is var (item, preventBlocking) && Game.IsActive() && BanManager.GetBannedStrategyType(item.ID) != mCurrentlyBannedType) OnBansChanged(item, preventBlocking);
-        if (mCurrentlyBannedType != BanType.None) GameUtility.FormatTimeSpan(BanManager.GetVoteTickCountdown(mCurrentlyBannedType), bannedTimeRemaining);
+        if (mShownStrategy is var (item, preventBlocking) && Game.IsActive() && StrategyBanManager.GetBannedStrategyType(item.ID) != mCurrentlyBannedType) OnBansChanged(item, preventBlocking);
+        if (mCurrentlyBannedType != BanType.None) GameUtility.FormatTimeSpan(StrategyBanManager.GetVoteTickCountdown(mCurrentlyBannedType), bannedTimeRemaining);
     }
 }
 
@@ -91,7 +91,7 @@ public class UIStrategyOption : UIStrategy
     public Button selectButton, swapButton, banButton;
     public Node[] selectedObjects, otherDriverObjects, banSelectedObjects;
     public Label otherDriverName, lockedTier;
-    public ClassBadge classBackground;
+    public ChampionshipClassBadge classBackground;
     public Node lockedObject, bannedButtonObject;
     private DriverStrategyOptionsScreen? mScreen;
     private StrategyInventoryItem? mItem;
@@ -104,7 +104,7 @@ public class UIStrategyOption : UIStrategy
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Add<SurfaceGraphic>().Kind = Surface.Well;
+        ui.Node.Add<UIElementBackground>().Kind = Surface.SunkenArea;
         ui.Put("Picture", out image).AlongLeft(92);
         ui.Name(out title).AlongTop(22, 4, 108, 200);
         ui.Small(out description).AlongTop(18, 26, 108, 330).ShrinkToFit(10);
@@ -129,7 +129,7 @@ public class UIStrategyOption : UIStrategy
             }, 6, Align.End).Height(20).GetNode(out var time);
             bannedObjects = [.. bannedObjects, time];
         }, 0, Align.Centre).Right(154, 0, 170, 66).GetNode(out mDriverAndBanTimeArea);
-        ui.Box(lockedBox => lockedBox.Icon("lock", 18, TextColour.Faint).Centre(18, 18)).Right(9, 9, 112, 48).On(Surface.Well).GetNode(out bannedButtonObject);
+        ui.Box(lockedBox => lockedBox.Icon("lock", 18, TextColour.Faint).Centre(18, 18)).Right(9, 9, 112, 48).On(Surface.SunkenArea).GetNode(out bannedButtonObject);
         ui.Icon("check", 24, TextColour.Good).Right(136, 21, 24, 24).GetNode(out var banSelectedIcon);
         ui.Row(locked =>
         {
@@ -140,7 +140,7 @@ public class UIStrategyOption : UIStrategy
         (selectedObjects, otherDriverObjects, banSelectedObjects) = ([onThisCarNode], [otherDriverName.Node, swapButton.Node], [banSelectedIcon]);
         selectButton.Clicked.AddPermanent(OnSelect);
         swapButton.Clicked.AddPermanent(OnSwapClicked);
-        banButton.Clicked.AddPermanent(OnBanClicked);
+        banButton.Clicked.AddPermanent(OnVoteForBanClicked);
     }
 
     public void Setup(StrategyBalanceData item)
@@ -151,7 +151,7 @@ public class UIStrategyOption : UIStrategy
         lockedObject.SetActive(!isUnlocked);
         if (!isUnlocked)
         {
-            var (series, place) = UIDriver.GetFirstUnlockedClass(item.UnlockSeries, item.UnlockClass);
+            var (series, place) = UIDriver.GetNextCareerClass(item.UnlockSeries, item.UnlockClass);
             lockedTier.SetLocalisedText(Texts.Tier, series + 1);
             classBackground.Show(place);
         }
@@ -205,7 +205,7 @@ public class UIStrategyOption : UIStrategy
         mScreen!.SetDirtyFlag();
     }
 
-    private void OnBanClicked()
+    private void OnVoteForBanClicked()
     {
         mScreen!.SetSelectedStratToBan(strategyID!);
         mScreen.SetDirtyFlag();

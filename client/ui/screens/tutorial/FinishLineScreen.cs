@@ -5,7 +5,7 @@ using SkiaSharp;
 /// </summary>
 public class FinishLineScreen : UIScreen
 {
-    private const float SlideDistance = 1400, ArrivalSeconds = .9f;
+    private const float CarSlideDistance = 1400, CarArrivalSeconds = .9f;
 
     public float screenTime = 4;
     public CarViewImage myCarImage, rivalCarImage;
@@ -17,7 +17,7 @@ public class FinishLineScreen : UIScreen
 
     private static bool IsFirstRace => Game.instance.tutorialManager.sessionTutorialId == TutorialManager.TUTORIAL_INTRO;
 
-    protected override void Layout(Ui ui) => ui.LayoutResultPage(page =>
+    protected override void Layout(Ui ui) => ui.LayoutRaceResultPage(page =>
     {
         navBarSettings = new() { showTopBar = false, showMenu = false, showBottomBar = false, showBackground = false };
         canEnterPreferencesScreen = false;
@@ -69,7 +69,7 @@ public class FinishLineScreen : UIScreen
         if (game.vehicleManager.GetHighestPlacedPlayerVehicle() is not { } best) return;
         mPlaceLabel.Text = GameUtility.OrdinalString(best.mStandingsPosition);
         mDriverLabel.Text = $"{best.driver.firstName} {best.driver.lastName}";
-        mBackground.Team = TeamAppearance.LogoOf(game.player.team);
+        mBackground.Team = TeamBadgesAndColours.LogoOf(game.player.team);
         MoveCars();
 
         static void Show(CarViewImage image, Team team)
@@ -98,8 +98,8 @@ public class FinishLineScreen : UIScreen
 
         static void MoveCar(CarViewImage car, float time)
         {
-            var remainingFraction = 1 - Math.Clamp(time / ArrivalSeconds, 0, 1);
-            car.Node.Rect.Shift = new(-SlideDistance * remainingFraction * remainingFraction * remainingFraction + 14 * Math.Max(0, time - ArrivalSeconds), 0);
+            var remainingFraction = 1 - Math.Clamp(time / CarArrivalSeconds, 0, 1);
+            car.Node.Rect.Shift = new(-CarSlideDistance * remainingFraction * remainingFraction * remainingFraction + 14 * Math.Max(0, time - CarArrivalSeconds), 0);
         }
     }
 

@@ -21,7 +21,7 @@ public class TutorialChooseCarScreen : UIScreen
     private static TutorialManager Tutorial => Game.instance.tutorialManager;
     private static UserDataManager Player => Game.instance.userDataManager;
 
-    protected override void Layout(Ui ui) => ui.LayoutShowcasePage(page =>
+    protected override void Layout(Ui ui) => ui.LayoutLargePicturePage(page =>
     {
         navBarSettings = new() { showTopBar = false };
         page.Ui.Add(out stage).Fill();
@@ -66,7 +66,7 @@ public class TutorialChooseCarScreen : UIScreen
         base.OnEnter();
         // Finds the tutorial step in which the player chooses his car. It is the last one on this page; the others only show texts.
         chooseCarTutorialStep = Tutorial.tutorialHolder?.GetCurrentScreen()?.tutorialSteps.LastOrDefault();
-        AddStartingCars();
+        GivePlayerFirstCars();
         mCurrentOption = CultureInfo.CurrentUICulture.Name == "en-US" ? 1 : 0;
         continueButton.Interactable = true;
         for (var i = 0; i < garageVehicleWidgets.Length; i++)
@@ -83,7 +83,7 @@ public class TutorialChooseCarScreen : UIScreen
     private static LiveryPropertiesEntry? GetLivery(int carIndex) => CarRenderManager.instance.GetLivery(liverySelection[carIndex]);
 
     /// <summary>Already gives the player the cars and liveries that the backend will store in his career after his choice.</summary>
-    private static void AddStartingCars()
+    private static void GivePlayerFirstCars()
     {
         var owned = Player.vehicleOwnership;
         owned.vehicles.AddRange(vehicleSelection.Except(owned.vehicles));
@@ -108,7 +108,7 @@ public class TutorialChooseCarScreen : UIScreen
     /// <summary>Draws a poster for the showroom's walls: the car from the side on a light board, with a stripe in its colour.</summary>
     private Sprite? DrawCarPoster(int carIndex) => screenTextures[carIndex] ??= GetLivery(carIndex) is not { } livery ? null : new DrawnSprite(100, 100, (canvas, posterArea, _) =>
     {
-        var liveryLook = CarAppearance.GetLiveryLook(livery);
+        var liveryLook = CarAppearanceLookup.GetLiveryLook(livery);
         canvas.Save();
         canvas.Translate(posterArea.Left, posterArea.Top);
         canvas.Scale(posterArea.Width / 100);
@@ -117,7 +117,7 @@ public class TutorialChooseCarScreen : UIScreen
         canvas.Fill(stripe, liveryLook.Tertiary);
         canvas.Translate(1, 35);
         canvas.Scale(.245f);
-        CarArt.Draw(canvas, liveryLook, CarAppearance.GetBodyShape(livery), 0);
+        CarArt.Draw(canvas, liveryLook, CarAppearanceLookup.GetBodyShape(livery), 0);
         canvas.Restore();
     });
 
@@ -133,7 +133,7 @@ public class TutorialChooseCarScreen : UIScreen
         if (!PlayFabUtils.Backend.IsReachable || !continueButton.Interactable) return NavigationButtonEvent.HandledByScreen;
         SetInteractable(false);
         Tutorial.tutorialHolder?.ShowLoadingScreen();
-        BackendCalls.Send(server => server.Liveries_TutorialLiveryPick(new() { optionIndex = mCurrentOption }), _ =>
+        BackendClient.Send(server => server.Liveries_TutorialLiveryPick(new() { optionIndex = mCurrentOption }), _ =>
         {
             if (GetLivery(mCurrentOption) is { } livery)
             {
@@ -179,7 +179,7 @@ public class TutorialCarChoice : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Size = new(300, 164);
-        ui.Choice(out toggle, ChoiceFace.ControlKind.Picture, card =>
+        ui.Choice(out toggle, SelectableItemGraphic.ControlKind.Picture, card =>
         {
             card.Add(out carRender).Fill(12, 12, 12, 56);
             card.Name(out vehicleNameLbl).AlongBottom(22, 30, 16, 16);
@@ -196,7 +196,7 @@ public class TutorialCarChoice : UIElement
         (_carIndex, _onSelected) = (index, onSelected);
         toggle.Group ??= Node.Parent!.Get<ToggleGroup>();
         vehicleNameLbl.SetLocalisedText(vehicle.nameCVNID);
-        kind.SetLocalisedText(CarAppearance.GetCarKindText(vehicle));
+        kind.SetLocalisedText(CarAppearanceLookup.GetCarKindText(vehicle));
         carRender.Setup(livery);
         toggle.SetWithoutEvent(isChosen);
         toggle.VisualState.FinishTransitions();

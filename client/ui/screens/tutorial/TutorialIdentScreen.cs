@@ -11,7 +11,7 @@ public class TutorialIdentScreen : UIScreen
     public float screenTime = 4;
     private float mCounter;
 
-    protected override void Layout(Ui ui) => ui.LayoutShowcasePage(page =>
+    protected override void Layout(Ui ui) => ui.LayoutLargePicturePage(page =>
     {
         navBarSettings = new() { showTopBar = false };
         page.Ui.Add(out stage).Fill();

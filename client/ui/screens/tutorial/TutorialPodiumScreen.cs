@@ -14,7 +14,7 @@ public class TutorialPodiumScreen : UIScreen
 
     private static bool IsFirstRace => Game.instance.tutorialManager.sessionTutorialId == TutorialManager.TUTORIAL_INTRO;
 
-    protected override void Layout(Ui ui) => ui.LayoutResultPage(page =>
+    protected override void Layout(Ui ui) => ui.LayoutRaceResultPage(page =>
     {
         navBarSettings = new() { showTopBar = false };
         page.Ui.Put("Rays", out _background).Fill();
@@ -58,7 +58,7 @@ public class TutorialPodiumScreen : UIScreen
         first[place - 1].racePosition = place;
         entry.Setup(first[place - 1]);
         entry.states.SetActive(true);
-        _background.Team = TeamAppearance.LogoOf(first[place - 1].teamFrontend);
+        _background.Team = TeamBadgesAndColours.LogoOf(first[place - 1].teamFrontend);
     }
 
     private static LiveryPropertiesEntry? GetPodiumLivery(RaceResultDriverEntry result)

@@ -1,0 +1,65 @@
+using System.Collections.Concurrent;
+
+namespace Backend;
+
+/// <summary>
+/// Counts how many players are ahead of a given one on a leaderboard. On a long leaderboard that takes a while, so counts are
+/// cached for some seconds, and the next count starts from the nearest cached one. The result may then be wrong by a few
+/// places, but only for players with at least a thousand others ahead of them, where nobody notices.
+/// </summary>
+public sealed class LeaderboardPlayerCounter
+{
+    /// <summary>Counts below this number aren't cached, so that the top places are always exact.</summary>
+    public const int SmallestCachedCount = 1000;
+
+    private const int MaxCachedBoards = 100;
+    private static readonly TimeSpan CacheLifetime = TimeSpan.FromSeconds(10);
+
+    /// <summary>The cached counts of a leaderboard: for a score, the number of players with a higher one.</summary>
+    private sealed record CachedCounts(long CreationTicks)
+    {
+        public readonly SortedList<int, int> Ahead = [];
+    }
+
+    private readonly ConcurrentDictionary<(string Board, int Version), CachedCounts> _cachedPlayersAheadByBoard = [];
+
+    public int All(IDatabaseSession session, string board, int version) => Ahead(session, board, version, 0);
+
+    /// <param name="player">If given, players with the same score whose ID comes before his are counted, too.</param>
+    /// <param name="shouldIgnoreCache">Whether to ignore cached counts.</param>
+    public int Ahead(IDatabaseSession session, string board, int version, int value, string? player = null, bool shouldIgnoreCache = false)
+    {
+        var countEqualPlayers = player == null ? null : session.QueryDeferred(
+            "SELECT count(*) FROM statistics WHERE name = $1 AND version = $2 AND value = $3 AND player < $4", row => row.GetInt32(0), board, version, value, player);
+        var (cachedScore, ahead) = shouldIgnoreCache ? (int.MaxValue, 0) : FindNearestCachedScore(board, version, value);
+        if (cachedScore != value)
+            ahead += session.Query("SELECT count(*) FROM statistics WHERE name = $1 AND version = $2 AND value > $3 AND value <= $4", row => row.GetInt32(0), board, version, value, cachedScore)[0];
+        if (ahead >= SmallestCachedCount) AddPlayersAheadToCache(board, version, value, ahead);
+        return ahead + (countEqualPlayers?.Invoke()[0] ?? 0);
+    }
+
+    /// <returns>
+    /// The lowest score, from <paramref name="value"/> upwards, for which a count is cached, and
+    /// how many players are ahead of that score. <see cref="int.MaxValue"/> and 0 if there is none.
+    /// </returns>
+    private (int Value, int Ahead) FindNearestCachedScore(string board, int version, int value)
+    {
+        if (!_cachedPlayersAheadByBoard.TryGetValue((board, version), out var cachedCounts) || Environment.TickCount64 - cachedCounts.CreationTicks > CacheLifetime.TotalMilliseconds) return (int.MaxValue, 0);
+        lock (cachedCounts)
+        {
+            var (low, high) = (0, cachedCounts.Ahead.Count);
+            while (low < high)
+                if ((low + high) / 2 is var middleIndex && cachedCounts.Ahead.GetKeyAtIndex(middleIndex) < value) low = middleIndex + 1;
+                else high = middleIndex;
+            return low == cachedCounts.Ahead.Count ? (int.MaxValue, 0) : (cachedCounts.Ahead.GetKeyAtIndex(low), cachedCounts.Ahead.GetValueAtIndex(low));
+        }
+    }
+
+    private void AddPlayersAheadToCache(string board, int version, int value, int ahead)
+    {
+        var now = Environment.TickCount64;
+        if (_cachedPlayersAheadByBoard.Count > MaxCachedBoards) _cachedPlayersAheadByBoard.Clear();
+        var cachedCounts = _cachedPlayersAheadByBoard.AddOrUpdate((board, version), _ => new(now), (_, previousCounts) => now - previousCounts.CreationTicks > CacheLifetime.TotalMilliseconds ? new(now) : previousCounts);
+        lock (cachedCounts) cachedCounts.Ahead[value] = ahead;
+    }
+}

@@ -1,0 +1,110 @@
+using Career;
+using VLTShared;
+
+namespace Backend;
+
+/// <summary>Builds the teams of a race, with the stats that they race with: players' teams and computer teams.</summary>
+public static class RaceTeamBuilder
+{
+    /// <summary>Builds a player's team for a race from his drivers, strategies, engines, parts and headquarters.</summary>
+    /// <param name="lentTeam">The team that an event lends the player; null if he races with his own.</param>
+    /// <param name="drivers">The drivers who drove the race; null to take those who are in the cars now.</param>
+    public static RaceTeam BuildPlayerTeam(ServerCall call, PlayerRecord player, TeamSerialized? lentTeam = null, string[]? drivers = null)
+    {
+        var content = call.Content;
+        var deck = lentTeam ?? player.CurrentTeam;
+        var parts = player.Get("Parts", () => PartsRules.CreateBasicParts(content));
+        var headquarters = player.Headquarters;
+        var bonuses = new FrontendBonuses(headquarters);
+        var pitTime = content.Engineers.GetPitStopTime(headquarters.Engineer, bonuses);
+        var realWorldTraits = call.Server.TitleData.FindOperatorConfig<Dictionary<string, List<RealWorldTemporaryTrait>>>("RealWorldTraits");
+        return new(content, Car(0), Car(1), bonuses);
+
+        RaceCar Car(int index)
+        {
+            var driver = drivers?[index] ?? deck.Drivers[index].ItemId;
+            var engine = deck.Engines[index].ItemId;
+            var car = RaceCarBuilder.Car(content, index, content.Driver(driver)!, (lentTeam == null ? player.Driver(driver)?.State : null) ?? new(),
+                content.Strategy(deck.Strategies[index].ItemId)!,
+                content.Engine(engine)!, player.Engine(engine)?.State ?? new(), parts, pitTime, call.Now, realWorldTraits?.GetValueOrDefault(driver));
+            if (car.Engine.IsCustom && player.OwnEngine is { } own) RaceCarBuilder.UseCustomEngine(car, index, own.Data);
+            return car;
+        }
+    }
+
+    /// <param name="hiredDrivers">The drivers of the other players in the race: no computer team gets them, because nobody drives for two teams.</param>
+    public static RaceTeam BuildTeam(ServerCall call, string id, params IEnumerable<string> hiredDrivers)
+    {
+        if (id == call.Player.Id) return BuildPlayerTeam(call, call.Player);
+        if (ComputerTeams.TryParseTeamID(id, out var championship, out var teamNumber)
+            && call.Content.Championship(championship) is { } data)
+        {
+            var series = call.Content.Ladder.Series.Find(s => s.Championships.Contains(championship))?.ID ?? 0;
+            return new ComputerTeams(call.Content).Build(data, series, teamNumber, call.Week,
+                ComputerTeams.GetTournamentTeamNumber(id) is >= 0 and var team ? TournamentTeams.GetHandicap(team) : GetComputerTeamHandicap(call, championship),
+                [.. call.CurrentTeam.Drivers.Select(driver => driver.ItemId), .. hiredDrivers]);
+        }
+        return BuildPlayerTeam(call, call.FindPlayer(id));
+    }
+
+    /// <summary>The data of a team that all players in its race see.</summary>
+    /// <param name="player">Null for a computer team.</param>
+    /// <param name="lentTeam">The team that an event lends the player; null if he races with his own.</param>
+    /// <param name="eventData">The event that the race belongs to, if any.</param>
+    public static OpponentData CreateOpponentData(CareerContent content, string id, RaceTeam team, SeriesData series, PlayerRecord? player, TeamSerialized? lentTeam = null, EventChampionshipData? eventData = null)
+    {
+        var opponentData = new OpponentData
+        {
+            PlayFabId = id,
+            TeamData = new()
+            {
+                Team = lentTeam ?? player?.CurrentTeam ?? new ComputerTeams(content).SerialiseTeam(team), Car1Perf = team.GetPerformance(0), Car2Perf = team.GetPerformance(1),
+                QualifyingPower = new() { Q1 = team.GetQualifyingPower(0, series.ID), Q2 = team.GetQualifyingPower(1, series.ID) },
+            },
+            UserData = new() { PlayFabId = id, DisplayName = player?.Name ?? ComputerTeams.GetTeamName(id)! },
+            ProfileInfo = new() { PlayFabId = id },
+        };
+        if (player == null)
+        {
+            if (ComputerTeams.TryParseTeamID(id, out var championship, out var teamNumber) && content.Championship(championship) is { } data)
+                opponentData.ProfileInfo.LiveryID = new ComputerTeams(content).Livery(series, data, teamNumber, eventData);
+            return opponentData;
+        }
+        (opponentData.UserData.AvatarUrl, opponentData.UserData.VIPStatus) = (player.AvatarUrl, player.Membership);
+        opponentData.ProfileInfo.LiveryID = player.GetNumber(lentTeam == null ? "LiveryID" : WeeklyEventFunctions.LentLiveryKey, LiveryPropertiesEntry.DefaultLiveryID);
+        opponentData.ProfileInfo.ProfileSelectionData = player.Cosmetics;
+        (opponentData.Reported, opponentData.Hidden) = (player.Tags.Contains("SANITISE_NAME"), player.GetFlag("HideTeamInfo"));
+        return opponentData;
+    }
+
+    /// <summary>The percentage of computer teams' cars that start with a defect, and the range of their remaining reliability.</summary>
+    private const int DefectChancePercent = 3, MinDefectiveCarReliability = 5, MaxDefectiveCarReliability = 45;
+
+    /// <summary>
+    /// A team's stats in the form that the simulation reads. Cars in good condition never
+    /// fail, so a few cars of computer teams start with a defect, and retire sooner or later.
+    /// </summary>
+    /// <param name="race">The race's seed.</param>
+    public static PlayFabTeamStats.JsonEntry RaceDeck(string id, RaceTeam team, int series, ulong race)
+    {
+        var (isComputerTeam, stats, random) = (ComputerTeams.TryParseTeamID(id, out _, out _), team.GetCarAndDriverRatings(series), new Dice("trouble", race, id));
+        foreach (var car in new[] { stats.Car1Stats!, stats.Car2Stats! })
+            if (isComputerTeam && random.Chance(DefectChancePercent)) car.REL = random.NextBetween(MinDefectiveCarReliability, MaxDefectiveCarReliability);
+        return new() { id = id, B = isComputerTeam, RaceDeck = Json.Write(stats) };
+    }
+
+    /// <summary>
+    /// How much weaker the computer teams are for a player who has raced in the same championship
+    /// for a long time. At 0, they are as strong as usual. At 1, the best team is only as good
+    /// as an average one usually is. Players aren't told.
+    /// </summary>
+    private static double GetComputerTeamHandicap(ServerCall call, int championship)
+    {
+        if (championship != call.CareerProgress.Championship || championship is < 0 or > 20) return 0;
+        var races = call.Player.GetNumber(RaceSettlement.ChampionshipRaceCountKey);
+        return Math.Clamp(0.06 * (races - 1.5 * (7 + 0.6 * championship)), 0, 1);
+    }
+
+    public static int GetComputerTeamSkillLevel(string id) =>
+        ComputerTeams.TryParseTeamID(id, out var championship, out var teamNumber) ? ComputerTeams.SkillLevel(championship, teamNumber) : 0;
+}

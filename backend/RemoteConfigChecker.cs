@@ -1,0 +1,150 @@
+using System.Collections;
+using System.Text.Json;
+using System.Text.Json.Nodes;
+using System.Text.Json.Serialization;
+using Career;
+using VLTShared;
+using RewardType = Career.GlobalPlayerReward.RewardType;
+
+namespace Backend;
+
+/// <summary>Checks the configuration that operators write by hand, so that a mistake is found at the start, and not by every player.</summary>
+internal sealed class RemoteConfigChecker(ICareerTableReader content)
+{
+    private static readonly Dictionary<string, Type> TypesByKey = new()
+    {
+        ["DownloadPage"] = typeof(string), ["EventData"] = typeof(EventData), ["SeasonPassData"] = typeof(SeasonPassDataEntry[]),
+        ["TitleNews"] = typeof(List<TitleNewsItem>), ["RealWorldTraits"] = typeof(Dictionary<string, List<RealWorldTemporaryTrait>>),
+        ["BalanceData"] = typeof(Dictionary<string, int>), ["BalanceDataArray"] = typeof(Dictionary<string, int[]>),
+        ["BalanceDataFloatArray"] = typeof(Dictionary<string, float[]>), ["StatsTraits"] = typeof(List<StatsTraitBalanceData>),
+        ["PerformanceBalanceData"] = typeof(PerformanceBalanceData[]), ["HeadquartersBalanceData"] = typeof(HeadquartersBalanceData),
+        ["LeaderboardRewards"] = typeof(Dictionary<string, List<LeaderboardRewardEntry>>), ["DailyLoginRewards"] = typeof(DailyLoginRewardsData),
+        ["RetentionRewards"] = typeof(RetentionRewardData), ["VIP"] = typeof(Dictionary<string, VIPData>), ["FeatureToggle"] = typeof(Dictionary<string, bool>),
+        ["UpsalePriority"] = typeof(Dictionary<string, List<List<int>>>), ["RemovedDrivers"] = typeof(DriverRemovalGroup[]),
+        ["LiveryStore"] = typeof(LiveryStoreEntry[]), ["LiveryStoreSettings"] = typeof(LiveryStoreSettings),
+        ["TutorialData"] = typeof(VersionedTutorialData), ["TutorialSimTeams"] = typeof(TutorialSimTeamData[]),
+        ["CustomEngineBonuses"] = typeof(CustomEngineBonus[]), ["CustomEngineTechTree"] = typeof(CustomEngineTechTree[]),
+        ["TournamentRoster"] = typeof(TournamentRosterData[]), ["TournamentLongStore"] = typeof(TournamentStoreEntry[]),
+        ["TournamentShortStore"] = typeof(TournamentStoreEntry[]), ["CosmeticCosts"] = typeof(TournamentStoreEntryCosts[]),
+        ["GMAVotesList"] = typeof(GMAVoteOptionData[]), ["GMABalanceData"] = typeof(GMABalanceData),
+    };
+
+    /// <summary>Keys whose tables may have any number of rows. In all others, the game needs certain rows.</summary>
+    private static readonly HashSet<string> Free = ["DailyLoginRewards", "EventData", "FeatureToggle", "GMAVotesList", "LiveryStore", "RosterTimes", "SeasonPassData", "StoreSegmentOrder", "UpsalePriority"];
+
+    /// <summary>Refuses misspelt and duplicate members, which would be ignored silently, and missing values, which would stop every game.</summary>
+    private static readonly JsonSerializerOptions StrictJsonOptions = new(Json.Options)
+    {
+        UnmappedMemberHandling = JsonUnmappedMemberHandling.Disallow, AllowDuplicateProperties = false, RespectNullableAnnotations = true,
+    };
+
+    /// <param name="defaultText">The game's own data for that key; null if it has none.</param>
+    /// <exception cref="JsonException">The data has a mistake; the message says which. Readable data is refused, too, if it would stop every game or have no effect.</exception>
+    public void CheckOperatorConfig(string key, string text, string? defaultText)
+    {
+        if (!TypesByKey.TryGetValue(key, out var type)) return;
+        var value = ReadStrictJson(text, type);
+        var data = JsonSerializer.SerializeToNode(value, Json.Options);
+        var own = defaultText == null ? null : JsonNode.Parse(defaultText);
+        if (value is ICollection { Count: 0 } && own is JsonArray { Count: > 0 }) throw new JsonException("It is empty.");
+        // Whether a car is the better one depends on its performance, so a bonus to the performance can't depend on that.
+        if (value is List<StatsTraitBalanceData> traits && traits.Find(trait => trait.BC != null && trait.B.ContainsKey("PERF")) is { } circularTrait)
+            throw new JsonException($"Trait {circularTrait.ID} can't have both BC and the bonus PERF.");
+        if (own != null && !Free.Contains(key)) CheckTableRows(own, data, "The file");
+        CheckPrizes(data);
+        if (value is string downloadAddress) CheckWebAddress(downloadAddress);
+        if (value is List<TitleNewsItem> news) news.ForEach(CheckNewsBody);
+        if (value is SeasonPassDataEntry[] seasonPasses && Array.Find(seasonPasses, seasonPass => seasonPass.levels > Math.Min(Math.Min(seasonPass.levelupValues.Length, seasonPass.levelupTotalValues.Length), Math.Min(seasonPass.freeRewards.Count, seasonPass.premiumRewards.Count))) is { } incompleteSeasonPass)
+            throw new JsonException($"\"{incompleteSeasonPass.name}\" has {incompleteSeasonPass.levels} levels, but fewer entries in levelupValues, levelupTotalValues, freeRewards or premiumRewards.");
+        if (value is EventData { data: var eventData } && (eventData.enabled || eventData.id >= 0)) CheckEvent(eventData);
+        if (value is GMAVoteOptionData[] votes) CheckVoteOptions(votes);
+    }
+
+    private static object ReadStrictJson(string text, Type type) => JsonSerializer.Deserialize(text, type, StrictJsonOptions) ?? throw new JsonException("It is empty.");
+
+    /// <summary>
+    /// Checks the rows of a published table. Rows can be changed and added, but a missing or duplicate
+    /// row is refused, because it would stop every game that needs it, sometimes only weeks later.
+    /// </summary>
+    private static void CheckTableRows(JsonNode? own, JsonNode? publishedTable, string place)
+    {
+        var publishedKeys = GetTableRowKeys(publishedTable).ToList();
+        if (GetTableRowKeys(own).Except(publishedKeys).ToList() is { Count: > 0 } missingKeys) throw new JsonException($"{place} lacks {string.Join(", ", missingKeys)}, which the game needs.");
+        if (publishedKeys.CountBy(key => key).FirstOrDefault(key => key.Value > 1).Key is { } duplicateKey) throw new JsonException($"{place} contains {duplicateKey} twice.");
+        foreach (var (name, table) in own as JsonObject ?? [])
+            if (!Free.Contains(name)) CheckTableRows(table, publishedTable![name], name);
+    }
+
+    /// <summary>The keys of a table's rows: their names or IDs, or otherwise their row numbers.</summary>
+    private static IEnumerable<string> GetTableRowKeys(JsonNode? table) => table switch
+    {
+        JsonObject record => record.Select(property => property.Key == "ID" ? $"the ID {property.Value}" : property.Key),
+        // A published list of prizes may be shorter than the game's own list.
+        // So don't compare such lists: without keys, no row counts as missing.
+        JsonArray list when !list.Any(row => row is JsonObject prize && (prize.ContainsKey("rewardType") || prize.ContainsKey("rewards") || prize.ContainsKey("positionPercEnd"))) =>
+            list.Select((row, i) => (row is JsonObject record ? record["ID"] ?? record["id"] : null) is { } id ? $"the ID {id}" : $"row {i + 1}"),
+        _ => [],
+    };
+
+    /// <summary>Refuses prizes that don't exist. A player who collects one gets nothing, and correcting it afterwards doesn't help him.</summary>
+    private void CheckPrizes(JsonNode? data)
+    {
+        var currencyPrizes = Enum.GetValues<RewardType>().Where(type => type < RewardType.Livery).Select(type => $"{type}");
+        var liveries = content.Read<VehicleAndLiveryDataAsset>("bundles/vehicledata/VehicleAndLiveryData").liveryData.Select(livery => $"{RewardType.Livery} {livery.ID}");
+        var cosmeticPrizes = LeagueCosmeticTypes.Values.Where(type => type != RewardType.Livery)
+            .SelectMany(type => content.Read<JsonObject>($"bundles/cardimages/Player{type}s").SelectMany(rarity => rarity.Value!.AsArray()).Select(cosmetic => $"{type} {cosmetic!["ID"]}"));
+        if (FindPrizes(data).Except([.. currencyPrizes, .. liveries, .. cosmeticPrizes]).FirstOrDefault() is { } prize) throw new JsonException($"The prize \"{prize}\" doesn't exist.");
+    }
+
+    private static IEnumerable<string> FindPrizes(JsonNode? node) => node switch
+    {
+        JsonObject prize when prize.ContainsKey("rewardType") => [GetPrizeName(Json.Read<GlobalPlayerReward>(prize.ToJsonString()))],
+        JsonObject record => record.SelectMany(property => LeagueCosmeticTypes.TryGetValue(property.Key, out var type) ? property.Value!.AsArray().Select(id => $"{type} {id}") : FindPrizes(property.Value)),
+        JsonArray list => list.SelectMany(FindPrizes),
+        _ => [],
+    };
+
+    private static string GetPrizeName(GlobalPlayerReward prize) =>
+        prize.rewardType < RewardType.Livery ? $"{prize.rewardType}" : $"{prize.rewardType} {(prize.rewardType == RewardType.Livery ? prize.rewardValue : prize.rewardItemID)}";
+
+    /// <summary>The types of cosmetics that leagues give as prizes, by the names of their lists in the data.</summary>
+    private static readonly Dictionary<string, RewardType> LeagueCosmeticTypes = new()
+    {
+        ["liveries"] = RewardType.Livery, ["banners"] = RewardType.Banner, ["mottos"] = RewardType.Motto, ["logos"] = RewardType.Logo, ["logoBackgrounds"] = RewardType.LogoBackground,
+    };
+
+    private void CheckVoteOptions(GMAVoteOptionData[] votes)
+    {
+        var strategies = content.Read<BalanceDataAsset>("bundles/cardbalancedata/BalanceData").Strategies;
+        if (Array.Find(votes, vote => strategies.Count(card => vote.StratIds.Contains(card.ID)) != 2) is { } invalidBallot)
+            throw new JsonException($"A vote needs two existing strategies, not \"{string.Join(", ", invalidBallot.StratIds)}\".");
+    }
+
+    private static void CheckWebAddress(string? address)
+    {
+        if (address is { Length: > 0 } && !Uri.TryCreate(address, UriKind.Absolute, out _)) throw new JsonException($"\"{address}\" isn't a web address; it must begin with https://.");
+    }
+
+    private void CheckEvent(EventDataEntry eventData)
+    {
+        if (!Array.Exists(content.Read<EventDataAsset>("bundles/eventdata/EventData").EventsChampionshipData, existingEvent => existingEvent.id == eventData.id)) throw new JsonException($"Event {eventData.id} doesn't exist.");
+        if (eventData.startDateUTCMS < 0) return;
+        if (eventData.startDateUTCMS is < 1_000_000_000_000 or > 10_000_000_000_000) throw new JsonException("startDateUTCMS must be in milliseconds since 1970.");
+        if (eventData.durationDays < 1) throw new JsonException("durationDays must be at least 1.");
+    }
+
+    /// <summary>Checks the body of a news item, which is JSON inside a string. Games silently leave out items with a wrong body.</summary>
+    private static void CheckNewsBody(TitleNewsItem news)
+    {
+        try
+        {
+            var body = (TitleNewsBody)ReadStrictJson(news.Body, typeof(TitleNewsBody));
+            CheckWebAddress(body.Image);
+            CheckWebAddress(body.OpenUrl?.URL);
+        }
+        catch (JsonException error)
+        {
+            throw new JsonException($"in the body of \"{news.NewsId}\": {error.Message}");
+        }
+    }
+}

@@ -1,0 +1,69 @@
+using Career;
+
+namespace Backend;
+
+/// <summary>The server functions for the weekly leagues, in which players are ranked by prize money and the best are promoted.</summary>
+public sealed class LeaderboardFunctions(ServerCall call) : ILeaderboardFunctions
+{
+    private static readonly string[] LeagueBoardNames = ["", "PrizeMoneyBronze", "PrizeMoneySilver", "PrizeMoneyGold",
+        "PrizeMoneyPlatinum"];
+
+    private League OwnLeague => call.Player.Get<League>("$league");
+
+    private List<int> PaidWeeks => LeaderboardPrizePayments.GetPaidPeriods(call, "PrizeMoney", call.Player.GetNumber("$seasonCollected", -1));
+    private int FindUnpaidWeek() => LeaderboardPrizePayments.Next(call, LeagueBoardNames[(int)OwnLeague.Tier], PaidWeeks);
+
+    public EndSeasonResults Season_GetResults(RequestCollectEndSeasonLeaderboardRewards request)
+    {
+        var (tier, week) = (OwnLeague.Tier, FindUnpaidWeek());
+        var results = new EndSeasonResults { PlayerLeagueTier = tier.ToString(), PlayerFriendsPosition = -1 };
+        if (week < 0) return results;
+        if (call.Now < DateCalculator.GetLeaderboardPrizeTime(week))
+        {
+            results.RewardsToCollect = EndSeasonRewardsStatus.Calculating;
+            return results;
+        }
+        // The game expects position 1 for the leader, while the backend counts from 0.
+        results.PlayerLeaguePosition = 1 + call.Server.Leaderboards.Position(call.Session, LeagueBoardNames[(int)tier], week, call.Player.Id,
+            out results.LeaguePlayerCount);
+        results.PlayerGlobalPosition = 1 + call.Server.Leaderboards.Position(call.Session, "PrizeMoney", week, call.Player.Id,
+            out results.GlobalPlayerCount);
+        results.PlayerFriendsPosition = call.Server.Leaderboards.FindPlaceAmongFriends(call.Session, "PrizeMoney", week, call.Player.Id);
+        results.RewardsToCollect = EndSeasonRewardsStatus.Available;
+        return results;
+    }
+
+    public EndSeasonCosmeticRewards Season_CollectRewards(RequestCollectEndSeasonLeaderboardRewards request)
+    {
+        var (league, week) = (OwnLeague, FindUnpaidWeek());
+        if (week < 0 || call.Now < DateCalculator.GetLeaderboardPrizeTime(week)) return new() { PlayerLeagueTier = league.Tier.ToString() };
+
+        var prizes = SeasonPrizes.FromResults(call.Server.TitleData.GetData<Dictionary<string, List<LeaderboardRewardEntry>>>("LeaderboardRewards"), Season_GetResults(request));
+        PaidWeeks.Add(week);
+
+        var left = LeagueBoardNames[(int)league.Tier];
+        // There is no promotion from the highest league, and no relegation from the lowest.
+        league.Tier = (LeaderboardTier)Math.Clamp((int)league.Tier + prizes.League?.action switch { LeaderboardRewardAction.Promote => 1, LeaderboardRewardAction.Demote => -1, _ => 0 },
+            (int)LeaderboardTier.Bronze, (int)LeaderboardTier.Platinum);
+        // If the player collects a week's prize late, he may already have won prize money in the weeks after
+        // it. That money was counted in his old league, so move it to the leaderboard of his new league.
+        foreach (var laterWeek in call.Player.Statistics.GetLeaderboardPeriodsWithScore("PrizeMoney").Where(version => version > week).ToArray())
+        {
+            call.Player.Statistics.Set(left, 0, laterWeek);
+            call.Player.Statistics.Set(LeagueBoardNames[(int)league.Tier], call.Player.Statistics.Get("PrizeMoney", laterWeek), laterWeek);
+        }
+        var receivedRewards = new EndSeasonCosmeticRewards { PlayerLeagueTier = league.Tier.ToString() };
+        call.GiveRewardOrTokens(receivedRewards, prizes.Money, prizes.Tokens,
+        [
+            .. GetCosmetics(CosmeticType.motto, entry => entry.mottos), .. GetCosmetics(CosmeticType.logo, entry => entry.logos),
+            .. GetCosmetics(CosmeticType.logobackground, entry => entry.logoBackgrounds), .. GetCosmetics(CosmeticType.banner, entry => entry.banners),
+            .. GetCosmetics(CosmeticType.livery, entry => entry.liveries.ConvertAll(id => $"{id}")),
+        ]);
+        return receivedRewards;
+
+        IEnumerable<(CosmeticType, string)> GetCosmetics(CosmeticType type, Func<LeaderboardRewardEntry, List<string>> ids) => prizes.CosmeticRewardEntries.SelectMany(ids).Select(id => (type, id));
+    }
+
+    public LeaderboardPlayerInfo Leaderboards_GetPlayerInfo(RequestPlayerLeaderboardInfo request) =>
+        call.Server.Leaderboards.Info(call, request.playfabID);
+}

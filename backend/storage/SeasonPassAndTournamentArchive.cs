@@ -1,0 +1,26 @@
+namespace Backend;
+
+/// <summary>
+/// Stores a player's progress in a season pass or tournament when another one begins. If that happened only because the clock
+/// was wrong, he gets his progress back as soon as the clock is right again, and no reward is paid twice.
+/// </summary>
+public static class SeasonPassAndTournamentArchive
+{
+    private const int MaxSavedSeasonsOrTournaments = 8;
+
+    public static Dictionary<int, T> On<T>(PlayerRecord player, string name) => player.Get<Dictionary<int, T>>($"$shelf{name}");
+
+    /// <summary>
+    /// Call when another season pass or tournament begins. Stores the player's record of
+    /// the previous one, and returns his stored record of the new one. He only has such a
+    /// record if the new one has begun before, because the clock was wrong; otherwise null.
+    /// </summary>
+    public static T? SwitchSeasonPassOrTournament<T>(PlayerRecord player, string name, int from, T record, int to) where T : class
+    {
+        var storedRecords = On<T>(player, name);
+        storedRecords.Remove(to, out var targetRecord);
+        storedRecords[from] = record;
+        if (storedRecords.Count > MaxSavedSeasonsOrTournaments) storedRecords.Remove(storedRecords.Keys.Min());
+        return targetRecord;
+    }
+}

@@ -1,0 +1,20 @@
+/// <summary>Presses buttons at random. For each fault that it finds, it saves a script of clicks that reproduces the fault.</summary>
+public sealed class PressRandomButtonsCommand : ICommand
+{
+    private static readonly Dictionary<string, Func<RandomInputTest>> RandomInputTestFactoriesByArea = new() { ["pages"] = () => new GamePageRandomInputTest(), ["races"] = () => new RaceRandomInputTest(), ["rooms"] = () => new FriendsRoomRandomInputTest() };
+
+    public string Help => """
+        ./play --press 2000 pages           presses 2000 buttons at random, and saves a script for each fault that it finds. Also for
+                                            "races" or "rooms", or for all three without a name
+        """;
+
+    public int? Run(CommandLineOptions options)
+    {
+        if (options.Arguments is not ["--press", var count, .. var areaNames] || !int.TryParse(count, out var pressCount) || areaNames is not ([] or [_])) return null;
+        if (areaNames is [var areaName] && !RandomInputTestFactoriesByArea.ContainsKey(areaName)) return null;
+        var walkRunner = new RandomInputTestRunner(options.Seed, Path.Combine(Path.GetTempPath(), "undercut-found"));
+        var faultCount = (areaNames.Count == 0 ? [.. RandomInputTestFactoriesByArea.Keys] : areaNames).Sum(area => walkRunner.FindFaults(RandomInputTestFactoriesByArea[area](), pressCount));
+        Console.WriteLine(faultCount == 0 ? $"No faults after {pressCount} presses." : $"{faultCount} faults found.");
+        return faultCount == 0 ? 0 : 1;
+    }
+}

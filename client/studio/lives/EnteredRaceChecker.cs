@@ -1,0 +1,175 @@
+using Backend;
+using Career;
+
+/// <summary>
+/// Checks that each race that the player has paid for ends properly: it counts once and he sees the result,
+/// or he gives it up, or he gets the fee back. Compares the stored career with what the game shows.
+/// </summary>
+public sealed class EnteredRaceChecker
+{
+    public enum End { None, ResultStored, GivenUp, Refunded }
+
+    public sealed class EnteredRace
+    {
+        public GameModes Mode;
+        public string Match = "";
+
+        /// <summary>The ID of the tournament of the week in which the race began, whatever kind of race it is.</summary>
+        public int Tournament;
+
+        /// <summary>The places of both cars; empty while the race has no result.</summary>
+        public int[] CarPlaces = [];
+        public End End;
+
+        /// <summary>Whether the player has given up the race, and whether he has seen the home screen since.</summary>
+        public bool HasPlayerGivenUp, HasPlayerReturnedHome;
+
+        /// <summary>Whether the game, its login or the server has ended during the race. Data that wasn't stored by then may be lost.</summary>
+        public bool IsInterrupted;
+        public bool IsResultShown;
+
+        public override string ToString() => $"{Mode} {End}{(HasPlayerGivenUp ? " retired" : "")}{(IsResultShown ? " told" : "")}";
+    }
+
+    /// <param name="Balance">
+    /// The player's money, tokens and stars, including an entry fee that he may
+    /// still get back. So paying a fee doesn't change this sum.
+    /// </param>
+    private sealed record CareerSnapshot(string? EntryFeeJson, string? MatchJson, string? RaceOutcomeJson, bool HasOutcome, bool IsRaceOutcomeUnread, (int Money, int Tokens, int Stars) Balance);
+
+    private const string Player = "SELECT key, value FROM data WHERE player = $1 AND key IN ('$fee', '$match', '$outcome', '$unread')";
+
+    private readonly SimulatedServers _service;
+    private readonly HashSet<string> _entryFeeRequestIds = [];
+    private CareerSnapshot _lastSnapshot = new(null, null, null, false, false, default);
+    private EnteredRace? _unfinishedRace;
+    private bool _isResultOnScreen;
+
+    public EnteredRaceChecker(SimulatedServers service, PlayerServerConnection connections)
+    {
+        _service = service;
+        connections.CareerMayHaveChanged += OnCareerMayHaveChanged;
+    }
+
+    public List<EnteredRace> Races { get; } = [];
+
+    /// <summary>What went wrong first; null if nothing has.</summary>
+    public string? Fault { get; private set; }
+
+    /// <summary>The player's id; empty until his first login.</summary>
+    public string Id { get; set; } = "";
+
+    public EnteredRace? UnfinishedRace => _unfinishedRace;
+    public bool IsInMatch => _lastSnapshot.MatchJson != null;
+
+    private void ReportFault(string message) => Fault ??= $"{message}: {string.Join(", ", Races)}";
+
+    private CareerSnapshot? Read() => Id.Length == 0 || _service.CareerServer is not { } careerServer ? null : careerServer.Storage.Transaction(session =>
+    {
+        var data = session.Query(Player, row => (row.GetString(0), row.GetString(1)), Id).ToDictionary(row => row.Item1, row => row.Item2);
+        // Ignores the fee of a race among friends. It is always zero, and stays stored if the race is cancelled.
+        var fee = data.GetValueOrDefault("$fee") is { } paid && Json.Read<PaidFee>(paid).Mode != GameModes.PlayWithFriends ? paid : null;
+        return new CareerSnapshot(fee, data.GetValueOrDefault("$match"), data.GetValueOrDefault("$outcome"), data.ContainsKey("$outcome"),
+            data.GetValueOrDefault("$unread") == "true", GetMoneyTokensAndStars(PlayerRecord.Find(session, Id, _service.Now.UtcDateTime)!));
+    });
+
+    private static (int, int, int) GetMoneyTokensAndStars(PlayerRecord player)
+    {
+        var fee = RaceEntryFunctions.FindPaidFee(player) ?? new();
+        return (player.Money + fee.MN, player.Tokens + fee.PT, player[CurrencyType.EventCurrency] + fee.EC);
+    }
+
+    private void OnCareerMayHaveChanged(object? request, object? reply)
+    {
+        // Skips the check if neither a call nor a match can have changed the career.
+        if (request == null && _lastSnapshot.MatchJson == null && _service.MatchServerHub?.Matches.Count is not > 0) return;
+        if (Read() is not { } now) return;
+        var (previousSnapshot, call) = (_lastSnapshot, request as ExecuteFunctionRequest);
+        _lastSnapshot = now;
+        var name = call?.Function ?? "";
+        if ((name.StartsWith(nameof(IRaceEntryFunctions.Championship_PayForRace)) || name.StartsWith(nameof(IRaceEntryFunctions.Championship_RefundRaceFees))) && now.Balance != previousSnapshot.Balance)
+            ReportFault($"{name} changes what the player owns from {previousSnapshot.Balance} to {now.Balance}");
+        if (name.StartsWith(nameof(IRaceEntryFunctions.Championship_PayForRace)) && now.EntryFeeJson != null && reply is FunctionReply { FunctionResult: { } result } && Json.Read<PayForRaceResult>(result).Fee != null && _entryFeeRequestIds.Add(call!.CallId!))
+        {
+            if (_unfinishedRace is { } previousRace) previousRace.End = End.Refunded;
+            if (Races.Find(race => race is { End: End.ResultStored, IsResultShown: false }) != null) ReportFault("A race is paid for before the last one was told");
+            Races.Add(_unfinishedRace = new() { Mode = Json.Read<PaidFee>(now.EntryFeeJson).Mode, Tournament = TournamentSchedule.At(_service.Now.UtcDateTime).ID });
+            return;
+        }
+        var (hadUnfinishedRace, hasUnfinishedRace) = (previousSnapshot.EntryFeeJson != null || previousSnapshot.MatchJson != null, now.EntryFeeJson != null || now.MatchJson != null);
+        if (now.MatchJson != null && now.MatchJson != previousSnapshot.MatchJson)
+        {
+            var match = Json.Read<MatchParticipation>(now.MatchJson);
+            if (_unfinishedRace == null || match.Ticket.Mode == GameModes.PlayWithFriends && _unfinishedRace.Mode != GameModes.PlayWithFriends) Races.Add(_unfinishedRace = new() { Mode = match.Ticket.Mode });
+            (_unfinishedRace.Match, _unfinishedRace.Tournament) = (match.Id, TournamentSchedule.At(DateCalculator.FromMilliseconds(match.Ticket.Started)).ID);
+        }
+        if (!hadUnfinishedRace || hasUnfinishedRace || _unfinishedRace is not { } race) return;
+        _unfinishedRace = null;
+        if (now.HasOutcome && now.RaceOutcomeJson != previousSnapshot.RaceOutcomeJson)
+        {
+            var outcome = Json.Read<RaceOutcome>(now.RaceOutcomeJson!);
+            (race.End, race.CarPlaces) = (End.ResultStored, [outcome.D1Pos, outcome.D2Pos]);
+        }
+        else if (name.StartsWith(nameof(IRaceEntryFunctions.Championship_RefundRaceFees)))
+        {
+            race.End = End.Refunded;
+            if (race is { IsResultShown: true, IsInterrupted: false }) ReportFault("The fee of a race that was driven to its end came back");
+            if (race is { HasPlayerGivenUp: true, IsInterrupted: false }) ReportFault("The fee of a race that was given up came back");
+        }
+        else
+        {
+            race.End = End.GivenUp;
+            // Allows a race among friends to end early, because the player has paid nothing for it.
+            if (!race.HasPlayerGivenUp && race.Mode != GameModes.PlayWithFriends) ReportFault($"A race that nobody gave up has gone with {(name.Length > 0 ? name : "the match server")}");
+        }
+    }
+
+    /// <summary>Call when the player confirms that he gives up the race.</summary>
+    public void MarkRaceAsGivenUp()
+    {
+        if (_unfinishedRace is { } race) race.HasPlayerGivenUp = true;
+    }
+
+    public void MarkRaceAsInterrupted()
+    {
+        if (_unfinishedRace is { } race) race.IsInterrupted = true;
+    }
+
+    /// <summary>Call after each frame: notes which results the game has shown.</summary>
+    public void RecordShownResults()
+    {
+        if (!Game.IsActive() || UIManager.instance is not { isReady: true, currentScreen: { } page } ui || Races.Count == 0) return;
+        if (page is HomeScreen)
+            foreach (var race in Races) race.HasPlayerReturnedHome |= race.HasPlayerGivenUp;
+        if (page is RacePodiumScreen) Races[^1].IsResultShown = true;
+        var isResultOnScreen = page is PostRaceRewardsScreen || ui.dialogBoxManager?.openDialogs.OfType<GenericConfirmationDialogBox>().Any(notice => notice.title.Text == Localisation.Localise(Texts.RaceResultsTitle)) == true;
+        if (isResultOnScreen && Races.FindLast(race => race.End == End.ResultStored) is { } raceWithStoredResult)
+        {
+            if (!_isResultOnScreen && raceWithStoredResult.IsResultShown && _lastSnapshot is { IsRaceOutcomeUnread: false, HasOutcome: false } && _service.IsRunning) ReportFault("A result is told again that was read");
+            raceWithStoredResult.IsResultShown = true;
+        }
+        _isResultOnScreen = isResultOnScreen;
+    }
+
+    /// <summary>Checks that this week's tournament has a result for each race that the player has driven or given up.</summary>
+    private void CheckTournament()
+    {
+        var week = TournamentSchedule.At(_service.Now.UtcDateTime).ID;
+        var results = _service.CareerServer!.Storage.Transaction(session => TournamentFunctions.GetResults(PlayerRecord.Find(session, Id, _service.Now.UtcDateTime)!, week).Values.Sum(day => day.Count));
+        var races = Races.Count(race => race is { Mode: GameModes.Tournament, End: End.ResultStored or End.GivenUp } && race.Tournament == week);
+        if (results != races) ReportFault($"The tournament has {results} results of {races} races");
+    }
+
+    /// <summary>
+    /// Checks that every race has ended properly. Call when the player
+    /// is on the home screen and his last match has ended.
+    /// </summary>
+    public void CheckAllRaces()
+    {
+        if (_lastSnapshot.EntryFeeJson != null) ReportFault($"A fee is left: {_lastSnapshot.EntryFeeJson}");
+        if (_lastSnapshot.MatchJson != null) ReportFault("A match has no end");
+        if (Races.Exists(race => race.End == End.None)) ReportFault("A race has come to nothing");
+        if (Races.Exists(race => race is { End: End.ResultStored, IsResultShown: false })) ReportFault("A result was never told");
+        CheckTournament();
+    }
+}

@@ -1,0 +1,151 @@
+using System.Globalization;
+
+/// <summary>A kind of random walk through the game: how it begins, and which steps it takes besides pressing controls.</summary>
+public abstract class RandomInputTest
+{
+    /// <summary>The steps that lead to the page where the walk begins, as text that a <see cref="ClickScriptRunner"/> can run.</summary>
+    public abstract IEnumerable<string> GetFirstSteps(Random random);
+
+    /// <returns>The next step; null if the walk ends here.</returns>
+    public abstract string? Next(World world, RandomPresser randomPresser);
+}
+
+/// <summary>
+/// Runs random walks through the game, each in a new career, until enough controls have been
+/// pressed. For each fault, saves the steps that lead to it as a script, which can be played again.
+/// </summary>
+public sealed class RandomInputTestRunner(int seed, string folder)
+{
+    /// <summary>The number of steps after which a walk is ended.</summary>
+    private const int MaxSteps = 500;
+
+    private const int MaxTriesToShortenTest = 40;
+
+    /// <summary>
+    /// In the text of a fault, stands between the kind of fault and an example
+    /// of it. The example may differ from walk to walk.
+    /// </summary>
+    public const string ExampleSeparator = ", e.g. ";
+
+    /// <summary>In seconds: how long to look for a shorter list of steps that shows the same fault.</summary>
+    private const int MaxSecondsToShortenTest = 60;
+
+    /// <summary>Window sizes to test, from the smallest possible one to wide screens and halves of them.</summary>
+    private static readonly (int Width, int Height)[] WindowSizes = [(800, 450), (1024, 576), (1280, 720), (1366, 768), (1920, 1080), (2340, 1080), (2560, 1080), (960, 1080)];
+
+    /// <summary>
+    /// The start of the year in which the tests that press random controls take place. Each test begins at a random minute of
+    /// this year, and the minute decides the language. So together, the tests cover every week's event and every language.
+    /// </summary>
+    private static readonly DateTime Year = new(2027, 1, 4, 6, 0, 0, DateTimeKind.Utc);
+
+    /// <summary>
+    /// The language of a walk, which depends on the minute at which it begins. If it
+    /// depended on the day, each weekday would always have the same one of the seven languages.
+    /// </summary>
+    private static DeviceLanguage GetLanguageByMinute(DateTime day) => Localisation.supportedLanguages[day.Minute % Localisation.supportedLanguages.Count];
+
+    private readonly RandomPresser _randomPresser = new(new(seed));
+    private readonly HashSet<string> _knownFaults = [];
+
+    /// <returns>How many faults were found.</returns>
+    public int FindFaults(RandomInputTest walk, int pressCount)
+    {
+        var (faultCount, last) = (0, _randomPresser.PressCount + pressCount);
+        while (_randomPresser.PressCount < last)
+        {
+            var (day, steps) = (Year.AddMinutes(_randomPresser.RandomNumbers.Next(365 * 24 * 60)), new List<string>());
+            if (FindFaults(walk, day, steps, last) is not { } fault) continue;
+            faultCount++;
+            Report(fault, day, ShortenSteps(steps, fault, day));
+        }
+        return faultCount;
+    }
+
+    private string? FindFaults(RandomInputTest walk, DateTime day, List<string> steps, int last) => Play(day, scriptRunner =>
+    {
+        foreach (var step in walk.GetFirstSteps(_randomPresser.RandomNumbers).Prepend(ChooseWindowSize()))
+        {
+            steps.Add(step);
+            if (scriptRunner.Step(step) is { } failure) return failure;
+        }
+        while (_randomPresser.PressCount < last && steps.Count < MaxSteps && Next(walk, scriptRunner.Games) is { } step)
+        {
+            steps.Add(step);
+            if (scriptRunner.Step(step) is { } fault && _knownFaults.Add(GetFaultKind(fault))) return fault;
+        }
+        return null;
+    });
+
+    /// <summary>Returns a step that gives the window a random size, or the size of a common screen.</summary>
+    private string ChooseWindowSize()
+    {
+        var random = _randomPresser.RandomNumbers;
+        var (width, height) = random.Next(3) == 0 ? (random.Next(800, 2561), random.Next(450, 1081)) : WindowSizes[random.Next(WindowSizes.Length)];
+        return $"size {width} {height}";
+    }
+
+    /// <summary>The next step, in a game chosen at random; null if the walk ends.</summary>
+    private string? Next(RandomInputTest walk, GameInstanceGroup games)
+    {
+        var game = _randomPresser.RandomNumbers.Next(games.Count) + 1;
+        var step = games.In(game, () => World.Current.Quitting ? null : _randomPresser.RandomNumbers.Next(25) == 0 ? ChooseWindowSize() : walk.Next(World.Current, _randomPresser));
+        return game == 1 || step == null ? step : $"{game}: {step}";
+    }
+
+    /// <summary>Plays a new game that always begins in the same way, so that the same steps have the same result.</summary>
+    private string? Play(DateTime day, Func<ClickScriptRunner, string?> play)
+    {
+        var profile = Directory.CreateTempSubdirectory("undercut-walk-");
+        try
+        {
+            using var run = new GameRun(new() { Profile = profile.FullName, RandomSeed = seed, ClockOffset = day - new GameClock().UtcNow, Language = $"{GetLanguageByMinute(day)}" });
+            FrameDrivenClock.Start(shouldRoundStartTime: true);
+            var scriptRunner = new ClickScriptRunner(run, folder);
+            using var games = scriptRunner.Games;
+            return play(scriptRunner);
+        }
+        finally
+        {
+            profile.Delete(recursive: true);
+        }
+    }
+
+    /// <summary>The text of a fault without its example and without numbers. Faults with the same text count as the same fault.</summary>
+    private static string GetFaultKind(string fault) => RandomPresser.RemoveDigits(fault.Split(ExampleSeparator)[0]);
+
+    /// <summary>Leaves out the steps that aren't needed to see a fault, as far as they can be found quickly.</summary>
+    private List<string> ShortenSteps(List<string> steps, string fault, DateTime day)
+    {
+        var searchTime = System.Diagnostics.Stopwatch.StartNew();
+        if (!ShowsSameFault(steps)) return ["# This fault didn't happen again.", .. steps];
+        // First tries the last steps alone, because one of them has usually caused the fault.
+        var firstWalkStepIndex = steps.IndexOf("watch") + 1;
+        for (var last = 4; last < steps.Count - firstWalkStepIndex && searchTime.Elapsed.TotalSeconds < MaxSecondsToShortenTest; last *= 2)
+        {
+            List<string> shorterSteps = [.. steps[..firstWalkStepIndex], .. steps[^last..]];
+            if (!ShowsSameFault(shorterSteps)) continue;
+            steps = shorterSteps;
+            break;
+        }
+        var tryCount = 0;
+        for (var size = (steps.Count - firstWalkStepIndex) / 2; size > 0; size /= 2)
+            for (var from = steps.Count - 1 - size; from >= firstWalkStepIndex && tryCount < MaxTriesToShortenTest && searchTime.Elapsed.TotalSeconds < MaxSecondsToShortenTest; from -= size, tryCount++)
+            {
+                List<string> shorterSteps = [.. steps[..from], .. steps[(from + size)..]];
+                if (ShowsSameFault(shorterSteps)) steps = shorterSteps;
+            }
+        return steps;
+
+        bool ShowsSameFault(List<string> steps) => Play(day, scriptRunner => steps.Select(scriptRunner.Step).FirstOrDefault(failure => failure != null)) is { } shownFault && GetFaultKind(shownFault) == GetFaultKind(fault);
+    }
+
+    private void Report(string fault, DateTime day, List<string> steps)
+    {
+        Directory.CreateDirectory(folder);
+        var scriptPath = Path.Combine(folder, $"{seed}-{_knownFaults.Count}.film");
+        var again = string.Create(CultureInfo.InvariantCulture, $"--film-game {scriptPath} {folder} --seed {seed} --clock {day:s} --language {GetLanguageByMinute(day)}");
+        File.WriteAllLines(scriptPath, [$"# {fault.ReplaceLineEndings(" ")}", $"# {GameExecutable.GameCommand} {again}", .. steps]);
+        Console.WriteLine($"{fault}\n    {GameExecutable.GameCommand} {again}");
+    }
+}

@@ -1,0 +1,137 @@
+using Career;
+using Particle = UINavigationParticleEffects.ParticleType;
+
+/// <summary>
+/// The amount of one currency, as all wallets on screen show it. Usually, this is the player's balance. After a
+/// payment or a gain, the amount counts down or up to the new balance. Several such changes can run at once.
+/// </summary>
+public sealed class DisplayedBalance(Func<int> getBalance)
+{
+    private readonly List<BalanceChangeAnimation> mChanges = [];
+    private int mFinalAmount;
+
+    public int ShownAmount => mFinalAmount - mChanges.Sum(static count => count.AmountLeftToCount);
+    public bool IsAnimating => mChanges.Exists(static count => !count.IsWaitingForFlyingIcon);
+
+    public static DisplayedBalance OfCurrency(CurrencyType currency) => Services.Current.DisplayedBalances[(int)currency];
+
+    /// <summary>The number of staff at work.</summary>
+    public static DisplayedBalance BusyStaff => Services.Current.DisplayedBalances[^1];
+
+    private static bool IsAnyAmountAnimating => Array.Exists(Services.Current.DisplayedBalances, static walletAmount => walletAmount.IsAnimating);
+
+    /// <summary>
+    /// Counts down the displayed balance by a price. The real balance only changes when the backend has charged the price.
+    /// </summary>
+    public BalanceChangeAnimation Pay(int price)
+    {
+        mFinalAmount = getBalance() - price;
+        return Count(-price, Particle.Count);
+    }
+
+    /// <summary>Counts up a gain. The balance already includes it, so the wallet first goes back to the amount before the gain.</summary>
+    /// <param name="to">The node to which the icons fly; null for their currency's box in the wallet.</param>
+    public BalanceChangeAnimation AnimateGain(int amount, Particle icon, Node from, Node? to = null)
+    {
+        // If icons of an earlier gain are still flying, this removes them, and they count as arrived.
+        UIManager.instance.navigationBars.particleEffects.EmitParticles(icon, from, to);
+        mFinalAmount = Math.Min(mFinalAmount + amount, getBalance());
+        return Count(amount, icon);
+    }
+
+    private BalanceChangeAnimation Count(int amount, Particle awaitedIcon)
+    {
+        var count = new BalanceChangeAnimation(amount, awaitedIcon);
+        if (amount != 0) mChanges.Add(count);
+        return count;
+    }
+
+    public static void OnFirstParticleDeath(int tag)
+    {
+        foreach (var walletAmount in Services.Current.DisplayedBalances)
+            foreach (var count in walletAmount.mChanges) count.OnIconArrived(tag);
+    }
+
+    /// <param name="canShowRealBalances">
+    /// Whether no request to the backend is open, and no reward waits to be collected. The wallet then shows the real balances.
+    /// </param>
+    public static void UpdateAll(bool canShowRealBalances)
+    {
+        var wasCounting = IsAnyAmountAnimating;
+        foreach (var walletAmount in Services.Current.DisplayedBalances) walletAmount.Update(canShowRealBalances);
+        if (!IsAnyAmountAnimating)
+        {
+            // Stop the sound only if the wallet has played it, because other elements use the same one.
+            if (wasCounting) GameAccessForUI.Current.StopSound("moneyGain");
+        }
+        else if (!GameAccessForUI.Current.IsPlayingSound("moneyGain")) GameAccessForUI.Current.PlaySound("moneyGain");
+    }
+
+    private void Update(bool canShowRealBalance)
+    {
+        foreach (var count in mChanges) count.Update();
+        mChanges.RemoveAll(static count => count.IsFinished);
+        if (canShowRealBalance) UpdateToBalance();
+    }
+
+    /// <param name="shouldIncludeGains">
+    /// Whether to show a balance that has risen. If false, only a lower balance is shown, because gains are counted up later.
+    /// </param>
+    public void UpdateToBalance(bool shouldIncludeGains = true) => mFinalAmount = shouldIncludeGains ? getBalance() : Math.Min(mFinalAmount, getBalance());
+
+    /// <summary>Ends all counting at once and shows the real balances.</summary>
+    public static void FinishAllAmountAnimations()
+    {
+        foreach (var walletAmount in Services.Current.DisplayedBalances)
+            foreach (var count in walletAmount.mChanges) count.End();
+        UpdateAll(canShowRealBalances: true);
+    }
+}
+
+/// <summary>
+/// A gain or a payment, while the amount in the wallet counts up or down by it. <see cref="AmountLeftToCount"/> is the part that hasn't
+/// been counted yet. A reward's label can show <see cref="AmountLeftToCount"/>, too, and so count down at the same time.
+/// </summary>
+public sealed class BalanceChangeAnimation
+{
+    private const float SecondsBeforeCounting = .55f, CURRENCY_LERP_TIME = 1.2f;
+
+    private readonly AnimatedFloat mAmountLeftToCount = new();
+    private readonly Particle mFlyingIconType;
+
+    /// <param name="awaitedIcon">The icon that has to arrive before the counting starts; <c>Count</c> for none.</param>
+    public BalanceChangeAnimation(int amount, Particle awaitedIcon)
+    {
+        (mFlyingIconType, IsWaitingForFlyingIcon) = (awaitedIcon, awaitedIcon != Particle.Count);
+        mAmountLeftToCount.SetValue(amount, 0, AnimatedFloat.Animation.Animate, SecondsBeforeCounting, CURRENCY_LERP_TIME, EasingUtility.Easing.InOutQuad);
+    }
+
+    /// <summary>Whether the amount on screen doesn't change yet, because the first icon is still flying to the wallet.</summary>
+    public bool IsWaitingForFlyingIcon { get; private set; }
+    public bool IsFinished => mAmountLeftToCount.state == AnimatedFloat.State.Idle;
+    public int AmountLeftToCount => (int)MathF.Round(mAmountLeftToCount.value);
+
+    public void OnIconArrived(int tag) => IsWaitingForFlyingIcon &= tag != (int)mFlyingIconType;
+
+    public void Update()
+    {
+        if (!IsWaitingForFlyingIcon) mAmountLeftToCount.Update();
+    }
+
+    public void End()
+    {
+        IsWaitingForFlyingIcon = false;
+        mAmountLeftToCount.FinishAnimation();
+    }
+}
+
+public sealed partial class Services
+{
+    /// <summary>The amounts in the wallet, indexed by currency. The last entry is the number of staff at work.</summary>
+    internal readonly DisplayedBalance[] DisplayedBalances =
+    [
+        .. Enum.GetValues<CurrencyType>().Select(static currency => new DisplayedBalance(
+            () => currency == CurrencyType.Staff ? GameAccessForUI.Current.AvailableStaffCount : GameAccessForUI.Current.GetBalance(currency))),
+        new(static () => GameAccessForUI.Current.BusyStaffCount),
+    ];
+}

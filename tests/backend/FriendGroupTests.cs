@@ -1,0 +1,57 @@
+using Backend;
+using Career;
+
+namespace Tests;
+
+/// <summary>Permanent groups of players, to which members invite their friends.</summary>
+public class FriendGroupTests
+{
+    private static T RunAs<T>(TestCareer career, string player, Func<ServerCall, T> action) => career.Server.RunAs(player, action);
+
+    private static string CreatePlayer(TestCareer career, string device)
+    {
+        string? ticket = null;
+        return ((LoginReply)career.Server.HandleRequest(new LoginRequest(device), ref ticket).Reply!).PlayerId;
+    }
+
+    [Fact]
+    public void A_group_continues_without_its_founder_until_the_last_member_leaves()
+    {
+        using var career = new TestCareer();
+        var (founder, friend, stranger) = (career.Login.PlayerId, CreatePlayer(career, "device-of-a-friend"), CreatePlayer(career, "device-of-a-stranger"));
+        RunAs(career, founder, account =>
+        {
+            account.Player.Set(MatchBackend.FriendsKey, new List<FriendRecord> { new() { Id = friend } });
+            return true;
+        });
+        var group = RunAs(career, founder, account => new FriendGroupFunctions(account).Groups_CreateGroup(new() { GroupName = "Night shift" })).GroupId;
+        Assert.Throws<RefusedException>(() => RunAs(career, founder, account => new FriendGroupFunctions(account).Groups_CreateGroup(new() { GroupName = "Another" })));
+
+        // Only friends can be invited into a group, and only invited players can join it.
+        Assert.Throws<RefusedException>(() => RunAs(career, founder, account => Invite(account, stranger)));
+        Assert.Throws<RefusedException>(() => RunAs(career, stranger, account => AcceptInvitation(account)));
+        RunAs(career, founder, account => Invite(account, friend));
+        Assert.Equal(group, Assert.Single(RunAs(career, friend, account => new FriendGroupFunctions(account).Groups_ListMembershipOpportunities())).GroupId);
+        RunAs(career, friend, AcceptInvitation);
+        Assert.Throws<RefusedException>(() => RunAs(career, friend, account => ChangeRole(account, founder, "admins", "members")));
+        Assert.Throws<RefusedException>(() => RunAs(career, stranger, account => new FriendGroupFunctions(account).Groups_ListGroupMembers(new() { GroupId = group })));
+
+        RunAs(career, founder, LeaveGroup);
+        Assert.Empty(RunAs(career, founder, account => new FriendGroupFunctions(account).Groups_ListMembership()));
+        Assert.Equal([friend], RunAs(career, friend, account => new FriendGroupFunctions(account).Groups_ListGroupMembers(new() { GroupId = group }))[0].Members);
+        RunAs(career, friend, LeaveGroup);
+        Assert.Empty(RunAs(career, friend, account => new FriendGroupFunctions(account).Groups_ListMembership()));
+
+        bool Invite(ServerCall account, string player) => RunAndReturnTrue(() => new FriendGroupFunctions(account).Groups_InviteToGroup(new() { GroupId = group, EntityId = player }));
+        bool AcceptInvitation(ServerCall account) => RunAndReturnTrue(() => new FriendGroupFunctions(account).Groups_AcceptGroupInvitation(new() { GroupId = group }));
+        bool LeaveGroup(ServerCall account) => RunAndReturnTrue(() => new FriendGroupFunctions(account).Groups_RemoveMembers(new() { GroupId = group }));
+        bool ChangeRole(ServerCall account, string who, string from, string to) =>
+            RunAndReturnTrue(() => new FriendGroupFunctions(account).Groups_ChangeMemberRole(new() { GroupId = group, EntityId = who, OriginRoleId = from, DestinationRoleId = to }));
+    }
+
+    private static bool RunAndReturnTrue(Action action)
+    {
+        action();
+        return true;
+    }
+}

@@ -1,0 +1,485 @@
+using System.Runtime.CompilerServices;
+using Career;
+using VLTShared;
+
+namespace Tests;
+
+/// <summary>After a race that ended early, the player must be able to enter the next one.</summary>
+public class LeavingAndEnteringRacesTests
+{
+    private static global::Game Game => RaceRun.Game;
+
+    public enum LeaveMethod { Menu, GameRestart }
+
+    private static void LeaveRace(RaceRun run, LeaveMethod leaveMethod)
+    {
+        run.RunUntil(() => RaceRun.View.LeaderLap >= 1);
+        if (leaveMethod == LeaveMethod.GameRestart)
+        {
+            var left = Game;
+            App.instance.RestartGame(false, true);
+            run.RunUntil(() => global::Game.IsActive() && Game != left);
+        }
+        else
+        {
+            var hud = run.CurrentScreen<SessionHUD>();
+            foreach (var button in new[] { hud.MenuOptionsButton, hud.optionsMenu.forfeitRaceButton, hud.optionsMenu.confirmForfeitButton }) run.Press(button);
+        }
+        run.CurrentScreen<HomeScreen>();
+    }
+
+    [Theory]
+    [InlineData(LeaveMethod.Menu, GameModes.Championship)]
+    [InlineData(LeaveMethod.GameRestart, GameModes.Championship)]
+    [InlineData(LeaveMethod.Menu, GameModes.Exhibition)]
+    [InlineData(LeaveMethod.Menu, null)]
+    [InlineData(LeaveMethod.GameRestart, null)]
+    public void After_a_race_that_was_given_up_none_of_its_data_is_left(LeaveMethod leaveMethod, GameModes? kind)
+    {
+        using var run = new RaceRun(hasExperiencedTeam: true);
+        UsageConsent.SetConsent(true);
+        Services.Current.ConfigureMatchServer = options => options with { LapCount = 5 };
+        if (kind is { } mode) run.StartCareerRace(mode);
+        else run.Race(new(4, LapCount: 5));
+        LeaveRace(run, leaveMethod);
+
+        var session = Game.sessionManager;
+        Assert.Equal((null, SessionManager.Flag.None, 0, 0, null), (session.localRace, session.flag, session.standings.Count, Game.vehicleManager.vehicleCount, Game.localSimManager.quickRace));
+        Assert.Null(Services.Current.RaceStepSeconds);
+        Assert.Equal(0, session.eventResultsManager.GetTyreOptionChoice(0));
+    }
+
+    [Fact]
+    public void If_a_race_starts_as_soon_as_the_game_is_open_the_race_page_still_appears()
+    {
+        var profile = Directory.CreateTempSubdirectory("undercut-race-");
+        using (var run = new GameRun(new() { Profile = profile.FullName, RandomSeed = 5 }))
+        {
+            run.StartRaceAtOnce(new(4, LapCount: 5));
+            // Runs only ten frames per second, as on a slow machine. The previous page is then still closing when the race begins.
+            for (var i = 0; i < 2000 && UIManager.instance.currentScreenName != nameof(SessionHUD); i++) run.World.RunFrame(.1f);
+            Assert.Equal(nameof(SessionHUD), UIManager.instance.currentScreenName);
+        }
+        profile.Delete(recursive: true);
+    }
+
+    [Fact]
+    public void Messages_about_an_old_match_do_not_disturb_a_new_login()
+    {
+        using var run = new RaceRun(hasExperiencedTeam: true);
+        Services.Current.ConfigureMatchServer = options => options with { LapCount = 12 };
+        run.StartCareerRace(GameModes.Exhibition);
+        FaultyBackend.Break();
+        App.instance.RestartGame(false, true);
+        var waitedFrames = 0;
+        run.RunUntil(() => !global::Game.IsActive() && ++waitedFrames > 100);
+    }
+
+    /// <summary>Holds requests back until <see cref="SendDelayedRequests"/> is called.</summary>
+    /// <param name="function">The server function whose calls are held back; empty for all requests.</param>
+    private sealed class DelayingBackend(IGameBackend backend, string function = "") : IGameBackend
+    {
+        private readonly List<Action> _delayedRequests = [];
+
+        public void Send<TReply>(BackendRequest<TReply> request, Action<TReply> onReply, Action<BackendError> onError) where TReply : class
+        {
+            if (function != "" && (request as ExecuteFunctionRequest)?.Function.StartsWith(function, StringComparison.Ordinal) != true) backend.Send(request, onReply, onError);
+            else _delayedRequests.Add(() => backend.Send(request, onReply, onError));
+        }
+
+        public int Waiting => _delayedRequests.Count;
+
+        public void SendDelayedRequests()
+        {
+            Services.Current.Backend = backend;
+            _delayedRequests.ForEach(sendRequest => sendRequest());
+        }
+
+        public void Update() => backend.Update();
+        public void EndLoginSession() => backend.EndLoginSession();
+        public void Dispose() => backend.Dispose();
+    }
+
+    [Fact]
+    public void A_match_search_that_is_cancelled_early_disturbs_neither_the_home_screen_nor_the_next_search()
+    {
+        using var run = new RaceRun(hasExperiencedTeam: true);
+        Services.Current.ConfigureMatchServer = options => options with { LapCount = 2 };
+        EmbeddedMatchServer.Open();
+        PayForRace(run);
+        var delayingBackend = new DelayingBackend(Services.Current.Backend!);
+        Services.Current.Backend = delayingBackend;
+        Game.raceQueueManager.GoToRace();
+        run.Press(run.CurrentScreen<MatchmakingScreen>().cancelButton);
+        run.CurrentScreen<HomeScreen>();
+        delayingBackend.SendDelayedRequests();
+        for (var frame = 0; frame < 200; frame++)
+        {
+            run.RunFrame();
+            Assert.IsType<PlayingAppState>(App.instance.stateManager.currentState);
+        }
+        Assert.Equal(MPManagerQueueStatus.Iddle, MultiplayerClient.instance.managers.queueManager.status);
+
+        PayForRace(run);
+        Game.raceQueueManager.GoToRace();
+        run.RunUntil(() => Game.stateManager.IsInState(EGameState.MultiplayerResources), 3000);
+    }
+
+    private static void PayForRace(RaceRun run, Action? onFrame = null)
+    {
+        var paid = false;
+        MultiplayerClient.instance.data.SetGameMode(GameModes.Exhibition);
+        Game.raceQueueManager.PayForRace(GameModes.Exhibition, () => paid = true);
+        run.RunUntil(() =>
+        {
+            onFrame?.Invoke();
+            return paid;
+        });
+        Game.player.playerChampionshipData.GoRacing();
+        UIManager.instance.dialogBoxManager.HideAll(true);
+    }
+
+    [Fact]
+    public void A_player_who_gives_up_a_race_can_drive_the_next_one_even_if_the_backend_is_slow()
+    {
+        using var run = new RaceRun(hasExperiencedTeam: true);
+        Services.Current.ConfigureMatchServer = options => options with { LapCount = 5 };
+        run.StartCareerRace(GameModes.Exhibition);
+        var delayingBackend = new DelayingBackend(Services.Current.Backend!, nameof(IPostRaceFunctions.PostRace_ForfeitRace));
+        Services.Current.Backend = delayingBackend;
+        LeaveRace(run, LeaveMethod.Menu);
+        // The fee for the next race can't be paid until the backend has answered that the last race was given up.
+        var framesLeft = 60;
+        PayForRace(run, () =>
+        {
+            if (framesLeft-- == 0) delayingBackend.SendDelayedRequests();
+        });
+        Assert.InRange(framesLeft, int.MinValue, 0);
+        Game.raceQueueManager.GoToRace();
+        run.RunUntil(() => Game.stateManager.IsInState(EGameState.MultiplayerResources), 3000);
+    }
+
+    [Fact]
+    public void A_late_reply_does_not_take_a_player_out_of_his_race()
+    {
+        using var run = new RaceRun();
+        var hasBackendReplied = false;
+        FaultyBackend.Break(FaultyBackend.ConnectionFault.Late, 30);
+        BackendClient.Send(server => server.Championship_HasRaceFeesToRefund(), _ =>
+        {
+            hasBackendReplied = true;
+            UIManager.instance.ChangeScreen(UIScreenType.HQScreen);
+        }, skip_queue: true);
+        FaultyBackend.Repair();
+        run.StartCareerRace(shouldChooseTyres: false);
+        Assert.False(hasBackendReplied);
+        run.RunUntil(() => hasBackendReplied);
+        for (var frame = 0; frame < 30; frame++) run.RunFrame();
+        Assert.IsType<TyreSelectScreen>(UIManager.instance.currentScreen);
+    }
+
+    [Fact]
+    public void A_player_whose_match_fails_while_the_backend_is_slow_is_told_only_once()
+    {
+        using var run = new RaceRun(hasExperiencedTeam: true);
+        Services.Current.ConfigureMatchServer = options => options with { LapCount = 12 };
+        run.StartCareerRace(GameModes.Exhibition);
+        var server = Services.Current.EmbeddedMatchServer!;
+        Services.Current.EmbeddedMatchServer = null;
+        var delayingBackend = new DelayingBackend(Services.Current.Backend!);
+        Services.Current.Backend = delayingBackend;
+        // While the backend is slow, the game asks it only once for the player's match. It sends no other request before the reply.
+        for (var frame = 0; frame < 900; frame++) run.RunFrame();
+        Assert.Equal((1, 0), (delayingBackend.Waiting, Services.Current.BackendCallTracker.SequentialRequests.Count));
+        Services.Current.Clock.ShiftTime(TimeSpan.FromSeconds(20));
+        delayingBackend.SendDelayedRequests();
+        run.CurrentScreen<HomeScreen>();
+        run.WaitForMessage().OnContinueButton();
+        for (var frame = 0; frame < 100; frame++) run.RunFrame();
+        Assert.Empty(UIManager.instance.dialogBoxManager.openDialogs.OfType<GenericConfirmationDialogBox>());
+        GC.KeepAlive(server);
+    }
+
+    /// <summary>
+    /// When the career is opened on another machine, the game on this machine has to log in
+    /// again. After a race, it does so at once, so that the player soon sees the result.
+    /// </summary>
+    [Fact]
+    public void A_player_who_opens_his_career_on_another_machine_during_a_race_soon_gets_its_result()
+    {
+        using var run = new RaceRun(seed: 4);
+        run.StartCareerRace();
+        var isOtherMachineLinked = false;
+        PlayFabUtils.SendRequest(new LinkIdentityRequest("another-machine"), _ => isOtherMachineLinked = true);
+        run.RunUntil(() => isOtherMachineLinked);
+        string? otherMachineTicket = null;
+        ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.HandleRequest(new LoginRequest("another-machine"), ref otherMachineTicket);
+        run.RunToPodium();
+        run.CurrentScreen<RacePodiumScreen>();
+        var flag = Engine.Clock.FrameNumber;
+        run.PressContinueUntil(() => UIManager.instance.currentScreen is not RacePodiumScreen);
+        Assert.InRange(Engine.Clock.FrameNumber - flag, 0, 15 * 30);
+        run.CurrentScreen<HomeScreen>();
+        Assert.Equal(Localisation.Localise(Texts.RaceResultsInfo), run.WaitForMessage().text.Text);
+    }
+
+    [Fact]
+    public void A_player_in_a_lobby_is_told_there_that_his_race_was_cancelled()
+    {
+        using var run = new RaceRun();
+        ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, account => Backend.NewAccount.StartInSeries(account));
+        run.Restart();
+        UIManager.instance.ChangeScreen(UIScreenType.CreateLobbyScreen);
+        run.CurrentScreen<CreateLobbyScreen>().createLobbyButton.Click();
+        run.CurrentScreen<LobbyScreen>();
+        Game.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.RaceRefund);
+        run.WaitForMessage().OnContinueButton();
+        for (var frame = 0; frame < 60; frame++) run.RunFrame();
+        Assert.Empty(UIManager.instance.dialogBoxManager.openDialogs.OfType<GenericConfirmationDialogBox>());
+        Assert.IsType<LobbyScreen>(UIManager.instance.currentScreen);
+    }
+
+    [Fact]
+    public void A_player_who_leaves_an_event_during_an_outage_returns_to_the_home_screen_after_it()
+    {
+        using var run = new RaceRun(hasExperiencedTeam: true);
+        MultiplayerClient.instance.data.SetGameMode(GameModes.Event);
+        FaultyBackend.Break();
+        MultiplayerManager.GoToFrontend();
+        for (var frame = 0; frame < 300; frame++) run.RunFrame();
+        FaultyBackend.Repair();
+        run.RunUntil(() =>
+        {
+            UIManager.instance.dialogBoxManager?.openDialogs.FirstOrDefault()?.OnContinueButton();
+            return UIManager.instance is { isChangingScreen: false, currentScreen: HomeScreen };
+        }, 3000);
+    }
+
+    [Fact]
+    public void A_player_who_leaves_a_queue_is_told_that_his_fee_was_returned()
+    {
+        using var run = new RaceRun(hasExperiencedTeam: true);
+        MatchPhaseState.ShowHomeScreen();
+        run.CurrentScreen<HomeScreen>();
+        UIManager.instance.dialogBoxManager.HideAll(true);
+        Game.raceQueueManager.PayForRace(GameModes.Exhibition, () => Game.raceQueueManager.EnterRaceQueue(GameModes.Exhibition));
+        run.RunUntil(() => Game.raceQueueManager.isInQueue);
+        Game.raceQueueManager.RemoveFromQueue(false);
+        Assert.Equal(Localisation.Localise(Texts.RaceFeeReturned), run.WaitForMessage().text.Text);
+    }
+
+    [Fact]
+    public void A_player_who_follows_a_link_while_he_pays_for_a_race_gets_the_fee_back()
+    {
+        using var run = new RaceRun(hasExperiencedTeam: true);
+        MatchPhaseState.ShowHomeScreen();
+        run.CurrentScreen<HomeScreen>();
+        var delayingBackend = new DelayingBackend(Services.Current.Backend!, nameof(IRaceEntryFunctions.Championship_PayForRace));
+        Services.Current.Backend = delayingBackend;
+        var (queue, hasEntered) = (Game.raceQueueManager, false);
+        queue.PayForRace(GameModes.Exhibition, () => hasEntered = true);
+        run.RunUntil(() => delayingBackend.Waiting > 0);
+        DeeplinkListener.instance!.OnDeeplink(ShareWrapper.CreateLobbyLink(DeeplinkListener.LinkPrefix, "ABCDEFGH", PlayFabUtils.GetClientFullVersion()));
+        run.CurrentScreen<RaceWithFriendsLoadingScreen>();
+        delayingBackend.SendDelayedRequests();
+        run.RunUntil(() => queue.paidFee != null);
+        // The room doesn't exist, so the player returns to the home screen.
+        run.CurrentScreen<HomeScreen>();
+        run.WaitForMessage().OnContinueButton();
+        run.RunUntil(() => queue.paidFee == null);
+        Assert.False(hasEntered);
+    }
+
+    [Fact]
+    public void The_livery_of_an_events_team_replaces_the_players_own_only_while_he_is_entered_for_the_event()
+    {
+        using var run = new RaceRun(hasExperiencedTeam: true);
+        run.AdvanceClock(RaceRun.GetTimeUntilEvent(eventData => eventData.hasTeamSelect));
+        run.Restart();
+        var (events, queue, eventTeamLiveryId) = (Game.eventManager, Game.raceQueueManager, 0);
+        events.SelectTeam(events.GetEventTeams()[2], () => eventTeamLiveryId = events.GetEventTeams()[2].liveryID);
+        run.RunUntil(() => eventTeamLiveryId > 0);
+        ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, account => account.Player.Set("LiveryID", 149));
+        // Deletes the player's livery from the preferences, as if the game ran on another machine.
+        Engine.Preferences.Delete(PreferenceKeys.PlayerLivery);
+        Engine.Preferences.Save();
+        run.Restart();
+        Assert.Equal(149, Livery());
+        EnterEvent();
+        Assert.Equal(eventTeamLiveryId, Livery());
+        Game.raceQueueManager.RemoveFromQueue(false);
+        Assert.Equal(149, Livery());
+        run.WaitForMessage().OnContinueButton();
+        run.RunUntil(() => Game.raceQueueManager.paidFee == null);
+
+        // After a free race, there is no fee to give back.
+        run.AdvanceClock(RaceRun.GetTimeUntilEvent(eventData => eventData.isEventCurrencyPayment));
+        run.Restart();
+        EnterEvent();
+        Game.raceQueueManager.RemoveFromQueue(false);
+        for (var frame = 0; frame < 60; frame++) run.RunFrame();
+        Assert.Empty(UIManager.instance.dialogBoxManager.openDialogs.OfType<GenericConfirmationDialogBox>());
+
+        static int? Livery() => Game.player.team.GetLiveryData()?.ID;
+
+        void EnterEvent()
+        {
+            UIManager.instance.dialogBoxManager.HideAll(true);
+            Game.raceQueueManager.PayForRace(GameModes.Event, () => Game.raceQueueManager.EnterRaceQueue(GameModes.Event));
+            run.RunUntil(() => Game.raceQueueManager.isInQueue);
+        }
+    }
+
+    [Fact]
+    public void The_event_team_that_the_player_has_chosen_is_recognised_by_its_livery_not_by_its_team_number()
+    {
+        using var run = new RaceRun(hasExperiencedTeam: true);
+        run.AdvanceClock(RaceRun.GetTimeUntilEvent(eventData => eventData.hasTeamSelect));
+        run.Restart();
+        var (events, serverEvents) = (Game.eventManager, ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.Content.Events);
+        var eventID = events.GetEventChampionshipData()!.id;
+        foreach (var (championship, teams) in new[]
+        {
+            (events.GetEventChampionshipData()!, events.GetEventTeams().ToArray()),
+            (Array.Find(serverEvents.EventsChampionshipData, championship => championship.id == eventID)!, serverEvents.EventsTeamsData),
+        })
+        {
+            championship.teamIds = [.. championship.teamIds.Select(team => team + 1000)];
+            foreach (var team in teams) team.teamID += 1000;
+        }
+        var chosenTeam = events.GetEventTeams()[1];
+        var hasChosenTeam = false;
+        events.SelectTeam(chosenTeam, () => hasChosenTeam = true);
+        run.RunUntil(() => hasChosenTeam);
+        Assert.Equal(chosenTeam.teamID, events.selectedTeamID);
+        Game.raceQueueManager.PayForRace(GameModes.Event, () => Game.raceQueueManager.EnterRaceQueue(GameModes.Event));
+        run.RunUntil(() => Game.raceQueueManager.isInQueue);
+        Assert.Equal(chosenTeam.driversCar1[0], events.FindRaceDriver(new() { EventID = eventID }, 0, out _)!.itemId);
+    }
+
+    [Fact]
+    public void An_event_is_shown_on_time_even_if_it_was_requested_just_before_it_began()
+    {
+        using var run = new RaceRun(hasExperiencedTeam: true);
+        var clock = Services.Current.Clock;
+        var startTime = Career.DateCalculator.GetWeekStart(Career.DateCalculator.WeekIndex(clock.UtcNow) + 1).AddDays(1);
+        run.AdvanceClock(startTime.AddHours(-1) - clock.UtcNow);
+        run.Restart();
+        var events = Game.eventManager;
+        // Makes the game believe that the backend's clock is a second ahead, as if the two clocks had drifted apart since the start.
+        Services.Current.ServerTimeOffset = TimeSpan.FromSeconds(1);
+        events.TryUpdateData(true);
+        run.RunUntil(() => !events.IsUpdating);
+        clock = Services.Current.Clock;
+        clock.Hold(startTime.AddSeconds(-.5));
+        for (var frame = 0; frame < 10; frame++) run.RunFrame();
+        Assert.False(events.IsEventRunning());
+        clock.ShiftTime(TimeSpan.FromSeconds(1));
+        run.RunUntil(events.IsEventRunning, 3000);
+
+        // When an event ends, its leaderboard page closes.
+        UIManager.instance.dialogBoxManager.HideAll(true);
+        UIManager.instance.ChangeScreen(UIScreenType.EventsScreen);
+        run.CurrentScreen<EventsScreen>().leaderboardButton.Click();
+        run.CurrentScreen<LeaderboardScreen>();
+        clock.ShiftTime(events.GetEventEndTimeSpan() + TimeSpan.FromSeconds(2));
+        run.CurrentScreen<HomeScreen>();
+    }
+
+    [Fact]
+    public void After_a_race_was_left_the_next_one_uses_its_own_pit_stop_orders_and_points()
+    {
+        using var run = new RaceRun(hasExperiencedTeam: true);
+        run.StartCareerRace();
+        RaceRun.Session.GetPointsForPosition(1, GameModes.Championship, null);
+        LeaveRace(run, LeaveMethod.Menu);
+
+        run.AdvanceClock();
+        Services.Current.ConfigureMatchServer = options => options with { LapCount = 5 };
+        run.StartCareerRace(GameModes.Exhibition);
+        var car = RaceRun.View.Cars.First(car => car.IsPlayerCar);
+        run.RunUntil(() => car.CompletedLaps == 1);
+        car.Orders!.Pit(VLTShared.TyreSet.Compound.Hard, false, null);
+        run.RunUntil(() => car.PitStopCount == 1, 3000);
+        Assert.Equal(VLTShared.TyreSet.Compound.Hard, car.Tyres);
+        var pointsForWin = RaceRun.Session.GetPointsForPosition(1, GameModes.Exhibition, null);
+        RaceRun.Session.CacheRacePoints(GameModes.Exhibition, null);
+        Assert.Equal(RaceRun.Session.GetPointsForPosition(1, GameModes.Exhibition, null), pointsForWin);
+    }
+
+    /// <summary>Presses Continue as early as possible, and records every page between the chequered flag and the home screen.</summary>
+    [Fact]
+    public void Between_the_chequered_flag_and_the_home_screen_each_page_appears_only_once()
+    {
+        using var run = new RaceRun();
+        run.StartCareerRace();
+        var hud = run.CurrentScreen<SessionHUD>();
+        run.RunUntil(() => RaceRun.Session.flag == SessionManager.Flag.Chequered, 60_000);
+        // If the player's own car finishes last, there is no Continue button, because no other cars are still racing.
+        run.RunUntil(() => hud.continueButton.Node.Active || RaceRun.Session.hasSessionEnded);
+        if (hud.continueButton.Node.Active)
+        {
+            run.Press(hud.continueButton);
+            run.RunUntil(() => RaceRun.Session.hasSessionEnded, 5);
+        }
+        Assert.All(RaceRun.View.Cars, car => Assert.True(car.HasFinished || car.IsOutOfRace));
+
+        var podium = run.CurrentScreen<RacePodiumScreen>();
+        PressContinue();
+        run.RunUntil(() => podium.driverCards.All(card => card.states.Active), 2);
+        run.RunUntil(() => PostRaceRewards.GetPostRaceRewards() != null);
+        run.Continue<PostRaceRewardsScreen>();
+
+        var seenScreens = new List<string>();
+        run.PressContinueUntil(() =>
+        {
+            if (seenScreens.LastOrDefault() != UIManager.instance.currentScreenName) seenScreens.Add(UIManager.instance.currentScreenName);
+            return UIManager.instance is { isChangingScreen: false, currentScreen: HomeScreen };
+        });
+        Assert.DoesNotContain(nameof(TitleLoadingScreen), seenScreens);
+        Assert.Equal(seenScreens.Distinct(), seenScreens);
+
+        void PressContinue()
+        {
+            run.RunUntil(() => PostRace.CanContinue);
+            UIManager.instance.navigationBars.postRaceTopBar.OnContinueButton();
+        }
+    }
+
+    [Fact]
+    public void If_a_circuit_is_requested_then_another_and_then_the_first_again_the_first_is_shown()
+    {
+        using var run = new RaceRun();
+        var session = RaceRun.Session;
+        var one = Game.circuitManager.circuits[0];
+        foreach (var circuit in new[] { one, Game.circuitManager.circuits.First(other => other.Scene != one.Scene), one }) RaceAssets.instance.LoadRace(circuit);
+        run.RunUntil(() => session.isCircuitLoaded, 300);
+        session.SetCircuitActive(true);
+        for (var frame = 0; frame < 60; frame++) run.RunFrame();
+        Assert.Equal((true, one.CircuitEnum), (session.isCircuitActive, session.circuit!.circuitNumber));
+    }
+
+    [Fact]
+    public void Memory_used_by_the_race_before_last_is_freed()
+    {
+        using var run = new RaceRun();
+        var oldReferences = Race(4);
+        Race(7);
+        for (var i = 0; i < 3; i++)
+        {
+            GC.Collect();
+            GC.WaitForPendingFinalizers();
+        }
+        Assert.Empty(oldReferences.Select(reference => reference.Target).OfType<object>());
+
+        [MethodImpl(MethodImplOptions.NoInlining)]
+        WeakReference[] Race(int circuit)
+        {
+            run.Race(new(circuit, LapCount: 2));
+            WeakReference[] raceReferences = [new(RaceRun.Session.circuit), new(UIManager.instance.currentScreen),
+                .. RaceRun.Session.standings.Select(car => new WeakReference(car.visualVehicle))];
+            LeaveRace(run, LeaveMethod.Menu);
+            return raceReferences;
+        }
+    }
+}

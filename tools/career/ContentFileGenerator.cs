@@ -1,0 +1,89 @@
+using System.Text;
+using System.Text.Json;
+using System.Text.Json.Nodes;
+using System.Text.Json.Serialization;
+using Career;
+using VLTShared;
+
+namespace CareerTool;
+
+/// <summary>The content files that are computed from formulas.</summary>
+public static class ContentFileGenerator
+{
+    /// <summary>The text of each file, by its path in the content folder.</summary>
+    public static Dictionary<string, string> CreateFiles()
+    {
+        var files = new Dictionary<string, string>();
+        var authoredFolder = Path.Combine(ContentFolder.Root, "..", "tools", "career", "authored");
+        var texts = new TranslationSheetBuilder("Career", File.ReadAllText(ContentFolder.Path("texts", "Career.csv")));
+        var cards = Cards.Build(authoredFolder, texts);
+        var traits = new TraitTables(texts);
+        var vehicles = CarAndLiveryGenerator.Build(texts);
+        var ladder = Ladder.Build(authoredFolder, cards, texts);
+
+        AddFile("bundles/cardbalancedata/BalanceData", cards);
+        AddFile("bundles/cardbalancedata/SeriesAndChampionshipData", ladder);
+        AddFile("bundles/cardbalancedata/TitleBalanceData", Development.BuildGeneralCareerBalancing(texts));
+        AddFile("bundles/cardbalancedata/PartsBalanceData", Development.Parts());
+        AddFile("bundles/cardbalancedata/EngineerBalanceData", Development.BuildEngineers(texts));
+        AddFile("bundles/cardbalancedata/ProjectData", Development.Projects(texts));
+        AddFile("bundles/cardbalancedata/SponsorsData", Development.BuildSponsors());
+        AddFile("bundles/cardbalancedata/CosmeticRewards", Cosmetics.BuildCareerRewards());
+        AddFile("bundles/cardbalancedata/statsTraitsData", traits.StatsTraitTexts);
+        AddFile("bundles/cardbalancedata/raceTraitsData", traits.RaceTraitTexts);
+        AddFile("bundles/cardbalancedata/TrackTraits", TraitTables.CreateTrackTraitTexts(texts));
+        AddFile("bundles/simbalancedata/RaceTraitsRedisData", traits.Race);
+        AddFile("bundles/circuitdata/CircuitData", Circuits.Build());
+        AddFile("bundles/tournamentdata/TournamentData", Rewards.Tournament());
+        AddFile("bundles/eventdata/EventData", WeeklyRacingEventGenerator.Build(texts));
+        AddFile("bundles/vehicledata/VehicleAndLiveryData", vehicles);
+        foreach (var (name, database) in CarAndLiveryGenerator.CreateLiveryDatabases()) AddFile($"bundles/{name}", database);
+        foreach (var (name, catalogue) in Cosmetics.BuildCatalogues(texts, vehicles.liveryData.Select(l => l.ID))) AddFile($"bundles/cardimages/{name}", catalogue);
+        foreach (var (key, value) in TitleData.Build(traits, texts, cards)) AddFile($"titledata/{key}", value);
+        AddFile("dilemmas/Dilemmas", Dilemmas.Build(authoredFolder, texts));
+        AddFile("store/Default", ShopOffers.Default(texts));
+        AddFile("store/DailyDeals", ShopOffers.DailyDeals(texts));
+        AddFile($"store/{ShopRules.EventStoreId}", ShopOffers.CreateEventShop(texts));
+        foreach (var (contractPriority, translations) in new[]
+        {
+            (ContractPriority.Pay, "Wants good pay|Veut un bon salaire|Vuole guadagnare bene|Will gute Bezahlung|Quiere un buen sueldo|Quer um bom salário|Хочет хорошую зарплату"),
+            (ContractPriority.Staff, "Wants plenty of staff|Veut beaucoup de personnel|Vuole tanto personale|Will viel Personal|Quiere mucho personal|Quer bastante pessoal|Хочет много персонала"),
+            (ContractPriority.ShortContract, "Wants a short contract|Veut un contrat court|Vuole un contratto breve|Will einen kurzen Vertrag|Quiere un contrato corto|Quer um contrato curto|Хочет короткий контракт"),
+        }) texts.AddNamedText($"DriverWants{contractPriority}", translations);
+        return texts.ReplaceTemporaryTextKeys(files);
+
+        void AddFile(string name, object value)
+        {
+            var options = new JsonSerializerOptions(Json.Options) { DefaultIgnoreCondition = JsonIgnoreCondition.WhenWritingNull };
+            files[$"{name}.json"] = FormatAsLines(JsonSerializer.SerializeToNode(value, options)!);
+        }
+    }
+
+    /// <summary>Writes one entry per line, so that a changed card or price is one changed line in Git.</summary>
+    private static string FormatAsLines(JsonNode root)
+    {
+        var text = new StringBuilder();
+        Append(root, 0);
+        return text.Append('\n').ToString();
+
+        void Append(JsonNode? node, int depth)
+        {
+            if (depth > 1 || node is not (JsonObject or JsonArray) || node is JsonArray { Count: > 0 } list && list[0] is not (JsonObject or JsonArray))
+            {
+                text.Append(node?.ToJsonString(Json.Options) ?? "null");
+                return;
+            }
+            var entries = node is JsonObject fields
+                ? fields.Select(field => ($"{JsonSerializer.Serialize(field.Key)}: ", field.Value)).ToArray()
+                : [.. ((JsonArray)node).Select(entry => ("", entry))];
+            text.Append(node is JsonObject ? '{' : '[');
+            for (var i = 0; i < entries.Length; i++)
+            {
+                text.Append(i == 0 ? "\n" : ",\n").Append(' ', 2 * (depth + 1)).Append(entries[i].Item1);
+                Append(entries[i].Value, node is JsonArray ? 2 : depth + 1);
+            }
+            if (entries.Length > 0) text.Append('\n').Append(' ', 2 * depth);
+            text.Append(node is JsonObject ? '}' : ']');
+        }
+    }
+}

@@ -1,0 +1,109 @@
+using System.Text;
+using System.Text.RegularExpressions;
+using Career;
+using VLTShared;
+
+namespace CareerTool;
+
+/// <summary>
+/// Collects the texts of cards and tables in all languages, and gives each a key. A text must always keep its key, because careers
+/// and published content store it. So the keys are taken over from <paramref name="savedSheet"/>, the sheet as it was last saved.
+/// </summary>
+public sealed partial class TranslationSheetBuilder(string sheetName, string savedSheet)
+{
+    private static readonly string[] Languages = ["English", "French", "Italian", "German", "Spanish", "Brasilian", "Russian"];
+
+    private readonly Dictionary<string, string> _keysByEnglishText = [];
+    private readonly Dictionary<string, string> _constantNamesByTextKey = [];
+    private readonly List<string[]> _textRows = [];
+
+    /// <summary>Adds a name that is the same in all languages, and returns its key.</summary>
+    public string Name(string text) => Add(text, text, text, text, text, text, text);
+
+    /// <summary>
+    /// Adds a text and returns a temporary key for it. <see cref="ReplaceTemporaryTextKeys"/> later replaces this key with the final one:
+    /// whether a text replaces an earlier one, and so takes over its key, is only known once all texts have been added.
+    /// </summary>
+    public string Add(string english, string french, string italian, string german, string spanish, string brasilian, string russian)
+    {
+        if (_keysByEnglishText.TryGetValue(english, out var existingKey)) return existingKey;
+        var key = $"KRD_{sheetName}_{_textRows.Count:00000000}";
+        _textRows.Add([key, .. new[] { english, french, italian, german, spanish, brasilian, russian }.Select(text => text.Replace('\'', '’'))]);
+        return _keysByEnglishText[english] = key;
+    }
+
+    /// <summary>Adds a text that the game's code also uses, as <c>Texts.NAME</c>.</summary>
+    public void AddNamedText(string name, string textInAllLanguages) => _constantNamesByTextKey[Add(textInAllLanguages)] = name;
+
+    /// <summary>
+    /// Adds a text in all seven languages, separated by the character |. The values replace the
+    /// placeholders in the text. Numbers are written as usual in each language.
+    /// </summary>
+    public string Add(string textInAllLanguages, params object[] values)
+    {
+        var texts = textInAllLanguages.Split('|');
+        if (texts.Length != Languages.Length) throw new InvalidDataException($"{texts.Length} languages in \"{textInAllLanguages}\".");
+        for (var i = 0; i < texts.Length; i++) texts[i] = string.Format(NumberFormats.ForLanguage(Languages[i]), texts[i].Trim(), values);
+        return Add(texts[0], texts[1], texts[2], texts[3], texts[4], texts[5], texts[6]);
+    }
+
+    /// <summary>Finds the key of a text by the text's name. Searches all text sheets that are already stored.</summary>
+    public static string FindKeyByTextName(string name) =>
+        Directory.EnumerateFiles(ContentFolder.Path("texts")).SelectMany(File.ReadLines).Select(static line => line.Split(',', 3)).First(row => row.Length > 2 && row[1] == name)[0];
+
+    /// <summary>
+    /// Returns the given files with the final text keys in place of the
+    /// temporary ones from <c>Add</c>, and the text sheet as another file.
+    /// </summary>
+    public Dictionary<string, string> ReplaceTemporaryTextKeys(Dictionary<string, string> files)
+    {
+        var keys = MapTemporaryToPermanentKeys();
+        var finished = files.ToDictionary(file => file.Key, file => TemporaryTextKeyPattern().Replace(file.Value, key => keys.GetValueOrDefault(key.Value, key.Value)));
+        var csvText = new StringBuilder($"ID,Name,{string.Join(',', Languages)}\n");
+        foreach (var row in _textRows.OrderBy(row => keys[row[0]], StringComparer.Ordinal))
+            csvText.Append($"{keys[row[0]]},{_constantNamesByTextKey.GetValueOrDefault(row[0])},{string.Join(',', row.Skip(1).Select(QuoteIfNeeded))}\n");
+        finished[$"texts/{sheetName}.csv"] = csvText.ToString();
+        return finished;
+    }
+
+    [GeneratedRegex(@"KRD_[A-Za-z]+_0\d{7}")]
+    private static partial Regex TemporaryTextKeyPattern();
+
+    /// <summary>
+    /// The final key for each temporary one. A text keeps its old key as long as its English text, its name or most of its
+    /// translations are unchanged. A new text gets a random number, not the next free one: that may have belonged to a
+    /// deleted text, or another developer may give it to a different text at the same time.
+    /// </summary>
+    private Dictionary<string, string> MapTemporaryToPermanentKeys()
+    {
+        var (savedRows, keys) = (new List<List<string>>(), new Dictionary<string, string>());
+        for (var reader = new CsvReader(savedSheet); reader.ReadRecord() is { } row;) savedRows.Add(row);
+        var usedKeys = savedRows.Select(row => row[0]).ToHashSet();
+
+        KeepKeys((row, savedRow) => row[1] == savedRow[2]);
+        KeepKeys((row, savedRow) => savedRow[1].Length > 0 && _constantNamesByTextKey.GetValueOrDefault(row[0]) == savedRow[1]);
+        KeepKeys((row, savedRow) => row.Skip(2).Zip(savedRow.Skip(3)).Count(text => text.First == text.Second) > Languages.Length / 2);
+        foreach (var row in _textRows.Where(row => !keys.ContainsKey(row[0])))
+        {
+            var random = new Dice(sheetName, row[1]);
+            do keys[row[0]] = $"KRD_{sheetName}_{20_000_000 + random.Next(80_000_000)}";
+            while (!usedKeys.Add(keys[row[0]]));
+        }
+        return keys;
+
+        void KeepKeys(Func<string[], List<string>, bool> isSameText)
+        {
+            foreach (var row in _textRows.Where(row => !keys.ContainsKey(row[0])))
+            {
+                if (savedRows.FindIndex(savedRow => isSameText(row, savedRow)) is var index and >= 0)
+                {
+                    keys[row[0]] = savedRows[index][0];
+                    savedRows.RemoveAt(index);
+                }
+            }
+        }
+    }
+
+    private static string QuoteIfNeeded(string text) =>
+        text.AsSpan().IndexOfAny(",\"\n") < 0 ? text : $"\"{text.Replace("\"", "\"\"")}\"";
+}
