@@ -90,13 +90,13 @@ public sealed class PostRaceFunctions(ServerCall call) : IPostRaceFunctions
     };
 
     /// <summary>
-    /// The state of the player's latest result. If he has already seen it and is now
-    /// in another race, the state is <c>Waiting</c>, because the next result will follow.
+    /// The state of the player's latest result. If he has already seen it and has entered another race, the state is <c>Waiting</c>:
+    /// the next result will follow, or he will get his entry fee back because the race was cancelled.
     /// </summary>
     private static RaceResultState GetResultState(PlayerRecord player)
     {
         var state = RaceSettlement.GetResultState(player);
-        var isRacing = player.Has(MatchBackend.CurrentMatchStorageKey) || player.Get<RaceTicket>(RaceEntryFunctions.TicketKey).Seed != 0;
+        var isRacing = RaceEntryFunctions.FindPaidFee(player) != null || player.Get<RaceTicket>(RaceEntryFunctions.TicketKey).Seed != 0;
         return isRacing && state == RaceResultState.ProcessedResult ? RaceResultState.Waiting : state;
     }
 

@@ -157,6 +157,15 @@ public class TournamentTests
     }
 
     [Fact]
+    public void The_result_of_the_previous_race_does_not_count_for_a_cancelled_one()
+    {
+        using var career = CreateTournamentCareer(out _);
+        Race(career, 1, 2);
+        career.Server.Matches.Cancel(EnterRace(career));
+        Assert.Equal((int)RaceResultState.Waiting, career.Call(server => server.PostRace_GetResultState()).State);
+    }
+
+    [Fact]
     public void The_leaderboard_adds_the_race_points_of_computer_teams()
     {
         using var career = CreateTournamentCareer(out _);
