@@ -85,6 +85,7 @@ public sealed class PostRaceFunctions(ServerCall call) : IPostRaceFunctions
 
     public PostRaceResultState PostRace_GetResultState() => new()
     {
+        IsInMatch = !call.Server.Matches.RemoveFromStoppedMatch(call),
         State = (int)GetResultState(call.Player),
         HasImprovedParts = call.Player.GetFlag(CarPartFunctions.PartImprovedKey),
     };

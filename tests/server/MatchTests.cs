@@ -224,8 +224,9 @@ public sealed class MatchTests : IDisposable
         RunSeconds(16);
 
         // The player's game has given up the race. But if he wants to enter another one while the first is still running,
-        // he is led back into the first.
+        // he is led back into the first. His game already learns this when it asks for a result, before it pays the next entry fee.
         _backend.RunAs(who.Id, account => account.Player.Remove("PlayerInRace"));
+        Assert.True(_backend.RunAs(who.Id, account => new PostRaceFunctions(account).PostRace_GetResultState()).IsInMatch);
         Assert.True(_backend.RunAs(who.Id, account => new RaceEntryFunctions(account).Championship_PayForRace(new() { GameMode = (int)GameModes.Exhibition })).IsInMatch);
         Assert.True(GetPlayerData<RunningMatchData>(who.Id, "PlayerInRace").raceFlag);
 

@@ -149,7 +149,7 @@ public static class PostRaceRewards
     }
 
     /// <summary>Shows the player the result of his last race before he enters the next one, whose result would replace it.</summary>
-    /// <param name="onNoResult">Called if there is no result to show, or not yet.</param>
+    /// <param name="onNoResult">Called if there is no result to show, and none will follow.</param>
     public static void ShowPendingResult(Action onNoResult)
     {
         // Take the player to the home screen if a result is already being loaded, or waits for him there.
@@ -160,7 +160,9 @@ public static class PostRaceRewards
         {
             if ((RaceResultState)result.State != RaceResultState.HasResult)
             {
-                onNoResult();
+                // While a match is still running, its result could arrive just before the player enters the next race.
+                if (result.IsInMatch) RaceQueueManager.OfferReturnToMatch();
+                else onNoResult();
                 return;
             }
             OnGetPostRaceResultStateCallback(RaceResultState.HasResult, result.HasImprovedParts);

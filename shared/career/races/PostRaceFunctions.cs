@@ -24,7 +24,14 @@ public class SinglePlayerResultRequest : RequestBase { public int D1Pos, D2Pos, 
 public class PostRaceCareerUpdateReply : PostRaceTicksResult { public int? MN, PT; }
 
 public enum RaceResultState { Waiting, HasResult, ProcessedResult }
-public class PostRaceResultState { public int State; public bool HasImprovedParts; }
+public class PostRaceResultState
+{
+    public int State;
+    public bool HasImprovedParts;
+
+    /// <summary>Whether the player's last match is still running, so that its result can arrive at any moment.</summary>
+    public bool IsInMatch;
+}
 
 public class PostRaceProcessingResult
 {
