@@ -42,7 +42,6 @@ public sealed class EnteredRaceChecker
     private readonly SimulatedServers _service;
     private readonly HashSet<string> _entryFeeRequestIds = [];
     private CareerSnapshot _lastSnapshot = new(null, null, null, false, false, default);
-    private EnteredRace? _unfinishedRace;
     private bool _isResultOnScreen;
 
     public EnteredRaceChecker(SimulatedServers service, PlayerServerConnection connections)
@@ -59,7 +58,11 @@ public sealed class EnteredRaceChecker
     /// <summary>The player's id; empty until his first login.</summary>
     public string Id { get; set; } = "";
 
-    public EnteredRace? UnfinishedRace => _unfinishedRace;
+    /// <summary>
+    /// The latest race without an end; null if there is none. There can be an earlier one, too, because the
+    /// player can race among friends before he gets back the fee for a race that was cancelled.
+    /// </summary>
+    public EnteredRace? UnfinishedRace => Races.FindLast(race => race.End == End.None);
     public bool IsInMatch => _lastSnapshot.MatchJson != null;
 
     private void ReportFault(string message) => Fault ??= $"{message}: {string.Join(", ", Races)}";
@@ -91,20 +94,27 @@ public sealed class EnteredRaceChecker
             ReportFault($"{name} changes what the player owns from {previousSnapshot.Balance} to {now.Balance}");
         if (name.StartsWith(nameof(IRaceEntryFunctions.Championship_PayForRace)) && now.EntryFeeJson != null && reply is FunctionReply { FunctionResult: { } result } && Json.Read<PayForRaceResult>(result).Fee != null && _entryFeeRequestIds.Add(call!.CallId!))
         {
-            if (_unfinishedRace is { } previousRace) previousRace.End = End.Refunded;
+            foreach (var previousRace in Races.Where(race => race.End == End.None)) previousRace.End = End.Refunded;
             if (Races.Find(race => race is { End: End.ResultStored, IsResultShown: false }) != null) ReportFault("A race is paid for before the last one was told");
-            Races.Add(_unfinishedRace = new() { Mode = Json.Read<PaidFee>(now.EntryFeeJson).Mode, Tournament = TournamentSchedule.At(_service.Now.UtcDateTime).ID });
+            Races.Add(new() { Mode = Json.Read<PaidFee>(now.EntryFeeJson).Mode, Tournament = TournamentSchedule.At(_service.Now.UtcDateTime).ID });
             return;
         }
-        var (hadUnfinishedRace, hasUnfinishedRace) = (previousSnapshot.EntryFeeJson != null || previousSnapshot.MatchJson != null, now.EntryFeeJson != null || now.MatchJson != null);
         if (now.MatchJson != null && now.MatchJson != previousSnapshot.MatchJson)
         {
             var match = Json.Read<MatchParticipation>(now.MatchJson);
-            if (_unfinishedRace == null || match.Ticket.Mode == GameModes.PlayWithFriends && _unfinishedRace.Mode != GameModes.PlayWithFriends) Races.Add(_unfinishedRace = new() { Mode = match.Ticket.Mode });
-            (_unfinishedRace.Match, _unfinishedRace.Tournament) = (match.Id, TournamentSchedule.At(DateCalculator.FromMilliseconds(match.Ticket.Started)).ID);
+            if (Races.FindLast(race => race.End == End.None && race.Mode == match.Ticket.Mode) is not { } begunRace) Races.Add(begunRace = new() { Mode = match.Ticket.Mode });
+            // A race among friends can begin before the game has received the last result. That result still counts, but the new one replaces it unseen.
+            if (begunRace.Mode == GameModes.PlayWithFriends && now.HasOutcome && Races.FindLast(race => race.End == End.ResultStored) is { } previousRace) previousRace.IsResultShown = true;
+            (begunRace.Match, begunRace.Tournament) = (match.Id, TournamentSchedule.At(DateCalculator.FromMilliseconds(match.Ticket.Started)).ID);
         }
-        if (!hadUnfinishedRace || hasUnfinishedRace || _unfinishedRace is not { } race) return;
-        _unfinishedRace = null;
+        foreach (var race in Races.Where(race => race.End == End.None && !IsStored(race))) EndRace(race, previousSnapshot, now, name);
+
+        bool IsStored(EnteredRace race) => race.Mode != GameModes.PlayWithFriends && now.EntryFeeJson != null || race.Match.Length > 0 && now.MatchJson?.Contains(race.Match) == true;
+    }
+
+    /// <param name="name">The server function with which the race has gone; empty if it was the match server.</param>
+    private void EndRace(EnteredRace race, CareerSnapshot previousSnapshot, CareerSnapshot now, string name)
+    {
         if (now.HasOutcome && now.RaceOutcomeJson != previousSnapshot.RaceOutcomeJson)
         {
             var outcome = Json.Read<RaceOutcome>(now.RaceOutcomeJson!);
@@ -127,12 +137,12 @@ public sealed class EnteredRaceChecker
     /// <summary>Call when the player confirms that he gives up the race.</summary>
     public void MarkRaceAsGivenUp()
     {
-        if (_unfinishedRace is { } race) race.HasPlayerGivenUp = true;
+        if (UnfinishedRace is { } race) race.HasPlayerGivenUp = true;
     }
 
     public void MarkRaceAsInterrupted()
     {
-        if (_unfinishedRace is { } race) race.IsInterrupted = true;
+        if (UnfinishedRace is { } race) race.IsInterrupted = true;
     }
 
     /// <summary>Call after each frame: notes which results the game has shown.</summary>
