@@ -114,7 +114,7 @@ internal sealed class FinishShot
     private void SwitchToTeamMate(TrackGeometry road)
     {
         const float minMetresToFinish = 1200, minLapProgress = 0.2f;
-        var teamMate = Game.instance.vehicleManager.GetPlayerVehicles().FirstOrDefault(static car => car.vehicleData is { hasSeenChequeredFlag: false, isRetired: false });
+        var teamMate = Game.instance.vehicleManager.GetPlayerVehicles().FirstOrDefault(static car => car.vehicleData is { hasSeenChequeredFlag: false, isRetired: false, isEliminated: false });
         // Don't follow a team-mate who has only just crossed the line. He may have finished
         // the race as well, because online races report a finish a moment later.
         if (teamMate == null || teamMate.pathController.GetDistanceAlongTrackPath01() < minLapProgress) return;

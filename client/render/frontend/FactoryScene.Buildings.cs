@@ -149,8 +149,6 @@ public sealed partial class FactoryScene
         }
         // Find the first point of each ring of the pipe. The rings aren't evenly spaced
         // in the mesh, because the points of the pipe's supports lie between them.
-        var places = new List<int>();
-        for (var i = first; i < b.Count; i++) places.Add(i);
         var ringStartIndices = new List<int>();
         for (int i = 0, at = first; i <= steps; i++)
         {
