@@ -59,8 +59,8 @@ public static class CareerMaintenance
         }
         var store = call.Player.Store;
         store.RankEndTime = GetEarlierTime(store.RankEndTime, 48 * 60);
-        foreach (var (slot, boughtDeal) in store.DealEndTimes.ToArray())
-            if (boughtDeal.End > call.Now.AddDays(MaxShopDealDurationDays)) store.DealEndTimes.Remove(slot);
+        foreach (var (slot, dealEndTime) in store.DealEndTimes.ToArray())
+            if (dealEndTime.End > call.Now.AddDays(MaxShopDealDurationDays)) store.DealEndTimes.Remove(slot);
         foreach (var temporaryTrait in call.CurrentTeam.Drivers.Select(driverInCar => call.Player.Driver(driverInCar.ItemId)).OfType<Owned<DriverCardState>>().SelectMany(driver => driver.State.TemporaryTraits))
             temporaryTrait.ET = Math.Min(temporaryTrait.ET, call.MinutesFromNow(GetTemporaryTraitMinutes(call, temporaryTrait.ID)) / 1000);
         if (call.Player.OwnEngine?.Data is { Building: { } step } engine) step.EndTime = GetEarlierTime(step.EndTime, CustomBuiltEngineFunctions.GetUpgradeMinutes(call, engine, step));
@@ -131,10 +131,10 @@ public static class CareerMaintenance
     /// </summary>
     public static void UpdatePublicVipTags(this ServerCall call)
     {
-        var memberships = call.Server.TitleData.GetData<Dictionary<string, VIPData>>("VIP").Values;
-        var tags = memberships.OrderBy(kind => kind.Type == VIPType.Silver).SelectMany(kind => call.Player.Items
+        var membershipKinds = call.Server.TitleData.GetData<Dictionary<string, VIPData>>("VIP").Values;
+        var tags = membershipKinds.OrderBy(kind => kind.Type == VIPType.Silver).SelectMany(kind => call.Player.Items
             .Where(token => token.ItemId == kind.ID && !(token.Expiration < call.Now)).Select(token => VipAccountTags.CreateTag(kind, token.Expiration))).ToArray();
-        var oldTags = call.Player.Tags.FindAll(tag => memberships.Any(kind => tag.Contains(kind.PlayerTag)));
+        var oldTags = call.Player.Tags.FindAll(tag => membershipKinds.Any(kind => tag.Contains(kind.PlayerTag)));
         if (oldTags.SequenceEqual(tags)) return;
         foreach (var tag in oldTags) call.Player.Tag(tag, false);
         foreach (var tag in tags) call.Player.Tag(tag, true);

@@ -145,19 +145,19 @@ public sealed partial class GameServer
 
     private static long CountLoginIdentities(IDatabaseSession session, string player) => session.Query("SELECT count(*) FROM devices WHERE player = $1", row => row.GetInt64(0), player)[0];
 
-    private EmptyReply LinkIdentity(PlayerRecord player, string identityHash, bool canMoveIdentity)
+    private EmptyReply LinkIdentity(PlayerRecord player, string identityHash, bool canTakeFromOtherPlayer)
     {
         var (session, owner) = (player.Session, FindPlayerByIdentity(player.Session, identityHash));
         if (owner == player.Id) return new();
-        if (owner != null && !canMoveIdentity) throw new BackendException(BackendErrorCode.IdentityLinkedElsewhere, "This account already belongs to another career.");
+        if (owner != null && !canTakeFromOtherPlayer) throw new BackendException(BackendErrorCode.IdentityLinkedElsewhere, "This account already belongs to another career.");
         if (CountLoginIdentities(session, player.Id) >= MaxLoginIdentitiesPerPlayer) throw new BackendException(BackendErrorCode.InvalidRequest, "This career is linked to too many devices.");
         session.Execute("DELETE FROM devices WHERE hash = $1", identityHash);
         session.Execute("INSERT INTO devices VALUES ($1, $2)", identityHash, player.Id);
         // The device or account may have been the only way to open its previous career. The player then can't delete that
         // career himself, so it is deleted after a year. Until then, the operator can give it back to him.
-        if (owner != null && CountLoginIdentities(session, owner) == 0) RunOnPlayerRecord(session, owner, call =>
+        if (owner != null && CountLoginIdentities(session, owner) == 0) RunOnPlayerRecord(session, owner, ownerCall =>
         {
-            new AccountFunctions(call).ScheduleDeletion(TimeSpan.FromDays(365));
+            new AccountFunctions(ownerCall).ScheduleDeletion(TimeSpan.FromDays(365));
             return true;
         });
         return new();

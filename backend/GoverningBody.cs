@@ -71,18 +71,18 @@ public static class GoverningBody
         var votableStrategyIds = GetBallot(server, week - 1).StratIds;
         var strategies = server.Content.Cards.Strategies.Where(card => !card.Removed && !votableStrategyIds.Contains(card.ID)).ToList();
         new Dice("picks", week).Shuffle(strategies);
-        var playerBans = GetStrategiesBannedByPlayers(session, week);
+        var strategiesBannedByPlayers = GetStrategiesBannedByPlayers(session, week);
         // Players who build their own engine may ban a strategy, too. If this player hasn't
         // banned one yet, add an entry with his ID but without a strategy. His game then lets
         // him choose a strategy or, if LimitHit is set, tells him that no more can be banned.
-        var canStillBan = player != null && !playerBans.Exists(pick => pick.PlayerId == player)
+        var canStillBan = player != null && !strategiesBannedByPlayers.Exists(bannedStrategy => bannedStrategy.PlayerId == player)
             && session.Query("SELECT 1 FROM data WHERE player = $1 AND key = 'CustomEngine'", _ => true, player).Count > 0;
-        if (canStillBan) playerBans.Add(new() { PlayerId = player! });
+        if (canStillBan) strategiesBannedByPlayers.Add(new() { PlayerId = player! });
         return new()
         {
             BanEndTime = DateCalculator.ToMilliseconds(DateCalculator.GetWeekStart(week + 1)), BanVoteOpenTime = DateCalculator.ToMilliseconds(DateCalculator.GetWeekStart(week).AddDays(1)),
-            BannedT7Strats = [.. strategies.Take(2).Select((card, pick) => new GmaBannedT7Strat { BannedStratId = card.ID, PlayerId = ComputerTeams.Id(64, pick + 1) }), .. playerBans],
-            LimitHit = canStillBan && playerBans.Count > MaxStrategiesBannedByPlayers,
+            BannedT7Strats = [.. strategies.Take(2).Select((card, index) => new GmaBannedT7Strat { BannedStratId = card.ID, PlayerId = ComputerTeams.Id(64, index + 1) }), .. strategiesBannedByPlayers],
+            LimitHit = canStillBan && strategiesBannedByPlayers.Count > MaxStrategiesBannedByPlayers,
         };
     }
 
@@ -94,7 +94,7 @@ public static class GoverningBody
         {
             PlayerId = row.GetString(0),
             BannedStratId = VLTShared.Json.Read<GMAPlayerData>(row.GetString(1)).GetStrategyBannedUntil(DateCalculator.ToMilliseconds(DateCalculator.GetWeekStart(week + 1)))
-        }, PlayerStatistics.StrategiesBannedByPlayer, week).FindAll(static playerBan => playerBan.BannedStratId != "");
+        }, PlayerStatistics.StrategiesBannedByPlayer, week).FindAll(static bannedStrategy => bannedStrategy.BannedStratId != "");
 
     /// <summary>
     /// Records in the player's statistics whether he has banned a strategy for this week or the next.
@@ -111,7 +111,7 @@ public static class GoverningBody
     {
         var bannedStrategies = new HashSet<string>();
         if (series >= 1) bannedStrategies.Add(Public(call.Server, call.Session, call.Week).BannedPublicStratId);
-        if (series >= 6) bannedStrategies.UnionWith(EndGame(call.Server, call.Session, call.Week).BannedT7Strats.Select(playerBan => playerBan.BannedStratId));
+        if (series >= 6) bannedStrategies.UnionWith(EndGame(call.Server, call.Session, call.Week).BannedT7Strats.Select(bannedStrategy => bannedStrategy.BannedStratId));
         return bannedStrategies;
     }
 }

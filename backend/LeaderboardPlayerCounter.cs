@@ -44,14 +44,14 @@ public sealed class LeaderboardPlayerCounter
     /// </returns>
     private (int Value, int Ahead) FindNearestCachedScore(string board, int version, int value)
     {
-        if (!_cachedPlayersAheadByBoard.TryGetValue((board, version), out var cachedCounts) || Environment.TickCount64 - cachedCounts.CreationTicks > CacheLifetime.TotalMilliseconds) return (int.MaxValue, 0);
-        lock (cachedCounts)
+        if (!_cachedPlayersAheadByBoard.TryGetValue((board, version), out var playersAheadByScore) || Environment.TickCount64 - playersAheadByScore.CreationTicks > CacheLifetime.TotalMilliseconds) return (int.MaxValue, 0);
+        lock (playersAheadByScore)
         {
-            var (low, high) = (0, cachedCounts.Ahead.Count);
+            var (low, high) = (0, playersAheadByScore.Ahead.Count);
             while (low < high)
-                if ((low + high) / 2 is var middleIndex && cachedCounts.Ahead.GetKeyAtIndex(middleIndex) < value) low = middleIndex + 1;
+                if ((low + high) / 2 is var middleIndex && playersAheadByScore.Ahead.GetKeyAtIndex(middleIndex) < value) low = middleIndex + 1;
                 else high = middleIndex;
-            return low == cachedCounts.Ahead.Count ? (int.MaxValue, 0) : (cachedCounts.Ahead.GetKeyAtIndex(low), cachedCounts.Ahead.GetValueAtIndex(low));
+            return low == playersAheadByScore.Ahead.Count ? (int.MaxValue, 0) : (playersAheadByScore.Ahead.GetKeyAtIndex(low), playersAheadByScore.Ahead.GetValueAtIndex(low));
         }
     }
 
@@ -59,7 +59,7 @@ public sealed class LeaderboardPlayerCounter
     {
         var now = Environment.TickCount64;
         if (_cachedPlayersAheadByBoard.Count > MaxCachedBoards) _cachedPlayersAheadByBoard.Clear();
-        var cachedCounts = _cachedPlayersAheadByBoard.AddOrUpdate((board, version), _ => new(now), (_, previousCounts) => now - previousCounts.CreationTicks > CacheLifetime.TotalMilliseconds ? new(now) : previousCounts);
-        lock (cachedCounts) cachedCounts.Ahead[value] = ahead;
+        var playersAheadByScore = _cachedPlayersAheadByBoard.AddOrUpdate((board, version), _ => new(now), (_, previousCounts) => now - previousCounts.CreationTicks > CacheLifetime.TotalMilliseconds ? new(now) : previousCounts);
+        lock (playersAheadByScore) playersAheadByScore.Ahead[value] = ahead;
     }
 }

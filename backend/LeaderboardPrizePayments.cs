@@ -7,15 +7,15 @@ namespace Backend;
 public static class LeaderboardPrizePayments
 {
     /// <summary>The weeks or tournaments for which the player has received his prize from this leaderboard.</summary>
-    /// <param name="latestPaidPeriod">
+    /// <param name="latestAlreadyPaidPeriod">
     /// The latest of these weeks or tournaments. Careers from earlier versions store only
     /// this number, so the first call counts all earlier ones as paid, too. Those that
     /// haven't ended don't count, because the number is too high if the clock was once ahead.
     /// </param>
-    public static List<int> GetPaidPeriods(ServerCall call, string board, int latestPaidPeriod)
+    public static List<int> GetPaidPeriods(ServerCall call, string board, int latestAlreadyPaidPeriod)
     {
         var key = $"$paid{board}";
-        if (!call.Player.Has(key)) call.Player.Set(key, call.Player.Statistics.GetLeaderboardPeriodsWithScore(board).Where(version => version <= latestPaidPeriod && version < call.Player.Statistics.GetVersion(board)).ToList());
+        if (!call.Player.Has(key)) call.Player.Set(key, call.Player.Statistics.GetLeaderboardPeriodsWithScore(board).Where(version => version <= latestAlreadyPaidPeriod && version < call.Player.Statistics.GetVersion(board)).ToList());
         return call.Player.Get<List<int>>(key);
     }
 

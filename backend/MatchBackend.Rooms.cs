@@ -36,7 +36,7 @@ public sealed partial class MatchBackend
     {
         var key = server.TitleData.GetVersionedKey(RoomServersKey);
         if (!data.ContainsKey(key)) return data;
-        var open = FindAliveServers(session).Where(HasSameVersion).Select(report => report.Instance).ToHashSet();
+        var open = FindAliveServers(session).Where(HasSameVersion).Select(matchServer => matchServer.Instance).ToHashSet();
         return new(data)
         {
             [key] = Json.Write(new PWFCodeResolverData
@@ -104,16 +104,16 @@ public sealed partial class MatchBackend
     /// <summary>Makes players who race from the same room friends of each other.</summary>
     private static void RecordAsFriends(ServerCall[] players)
     {
-        foreach (var call in players)
+        foreach (var player in players)
         {
-            var friends = call.Player.Get<List<FriendRecord>>(FriendsKey);
-            foreach (var other in players.Where(other => other != call))
+            var friends = player.Player.Get<List<FriendRecord>>(FriendsKey);
+            foreach (var other in players.Where(other => other != player))
             {
                 friends.RemoveAll(knownFriend => knownFriend.Id == other.Player.Id);
-                friends.Insert(0, new() { Id = other.Player.Id, Raced = call.NowMs });
+                friends.Insert(0, new() { Id = other.Player.Id, Raced = player.NowMs });
             }
             if (friends.Count > MaxFriends) friends.RemoveRange(MaxFriends, friends.Count - MaxFriends);
-            call.Player.Save();
+            player.Player.Save();
         }
     }
 

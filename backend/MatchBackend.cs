@@ -149,10 +149,10 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
         var playerMatch = session.Query("SELECT value FROM data WHERE player = $1 AND key = $2", row => Json.Read<MatchParticipation>(row.GetString(0)), player, CurrentMatchStorageKey).FirstOrDefault();
         var servers = FindAliveServers(session).Where(HasSameVersion).ToArray();
         if ((Array.Find(servers, knownServer => knownServer.Instance == playerMatch?.Server) ?? ChooseServer(session, player, servers)) is not { } chosenServer) return data;
-        var versions = Json.Read<Dictionary<string, VersionData?>>(text);
-        foreach (var version in versions.Values)
+        var settingsByGameVersion = Json.Read<Dictionary<string, VersionData?>>(text);
+        foreach (var version in settingsByGameVersion.Values)
             if (version != null) (version.ServerDns, version.ServerCertificate) = (chosenServer.Address, chosenServer.Certificate);
-        return new(data) { [GameVersionSettingsKey] = Json.Write(versions) };
+        return new(data) { [GameVersionSettingsKey] = Json.Write(settingsByGameVersion) };
     }
 
     /// <summary>
@@ -204,34 +204,34 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
         var now = server.Clock.UtcNow;
         // Players are always locked in the same order, so that two matches never wait for each other.
         foreach (var player in players.Order(StringComparer.Ordinal)) session.LockPlayerRecord(player);
-        ServerCall[] calls = [.. players.Select(id => new ServerCall(server, PlayerRecord.Find(session, id, now) ?? throw new InvalidOperationException($"There is no player {id}.")))];
+        ServerCall[] participants = [.. players.Select(id => new ServerCall(server, PlayerRecord.Find(session, id, now) ?? throw new InvalidOperationException($"There is no player {id}.")))];
         // Leave out players whose paid fee isn't for this race any more, for example because
         // it has just been refunded. The race of a tournament is different each day. If a new
         // day has just begun, all players are left out, and the match doesn't take place.
-        if (criteria.Lobby == null) calls = Array.FindAll(calls, call => FindMatchCriteria(call, criteria.Mode) == criteria);
-        if (calls.Length == 0) throw new NoEligiblePlayersException();
-        var matchPlan = ChooseRace(id, criteria, calls, out var teams);
+        if (criteria.Lobby == null) participants = Array.FindAll(participants, participant => FindMatchCriteria(participant, criteria.Mode) == criteria);
+        if (participants.Length == 0) throw new NoEligiblePlayersException();
+        var matchPlan = ChooseRace(id, criteria, participants, out var teams);
         var host = FindAliveServers(session).FirstOrDefault(knownServer => knownServer.Instance == serverInstance);
-        foreach (var call in calls)
+        foreach (var participant in participants)
         {
-            var (fee, ticket) = criteria.Lobby != null ? EnterFriendsRace(call, matchPlan) : (call.Player.Get<PaidFee>(RaceEntryFunctions.FeeKey), call.Player.Get<RaceTicket>(RaceEntryFunctions.TicketKey));
+            var (fee, ticket) = criteria.Lobby != null ? EnterFriendsRace(participant, matchPlan) : (participant.Player.Get<PaidFee>(RaceEntryFunctions.FeeKey), participant.Player.Get<RaceTicket>(RaceEntryFunctions.TicketKey));
             if (criteria.Mode is GameModes.Tournament or GameModes.Event) ticket.Started = DateCalculator.ToMilliseconds(now);
-            if (criteria.Mode == GameModes.Event) ((ticket.Event, ticket.EventNumber), ticket.Lent) = (WeeklyEventFunctions.GetCurrentEventOccurrence(server), WeeklyEventFunctions.FindLentTeam(call.Player));
-            if (ticket.Lent == null) ticket.Drivers = [.. call.CurrentTeam.Drivers.Select(driverInCar => driverInCar.ItemId)];
-            ticket.Objective = Array.Find(matchPlan.Teams, team => team.playerPlayfabID == call.Player.Id)!.sponsorObjective;
-            call.Player.Set(CurrentMatchStorageKey, new MatchParticipation { Id = matchPlan.Id, Server = serverInstance, Fee = fee, Ticket = ticket, IsAtHome = host?.Host == call.Player.Id });
-            call.Player.Set(OpponentTeamsKey, teams);
-            StoreMatchToRejoin(call, criteria.Mode, host?.Address);
-            if (criteria.Lobby == null) call.Player.Remove(RaceEntryFunctions.FeeKey);
-            call.Player.Remove(RaceEntryFunctions.TicketKey);
-            call.Player.Save();
+            if (criteria.Mode == GameModes.Event) ((ticket.Event, ticket.EventNumber), ticket.Lent) = (WeeklyEventFunctions.GetCurrentEventOccurrence(server), WeeklyEventFunctions.FindLentTeam(participant.Player));
+            if (ticket.Lent == null) ticket.Drivers = [.. participant.CurrentTeam.Drivers.Select(driverInCar => driverInCar.ItemId)];
+            ticket.Objective = Array.Find(matchPlan.Teams, team => team.playerPlayfabID == participant.Player.Id)!.sponsorObjective;
+            participant.Player.Set(CurrentMatchStorageKey, new MatchParticipation { Id = matchPlan.Id, Server = serverInstance, Fee = fee, Ticket = ticket, IsAtHome = host?.Host == participant.Player.Id });
+            participant.Player.Set(OpponentTeamsKey, teams);
+            StoreMatchToRejoin(participant, criteria.Mode, host?.Address);
+            if (criteria.Lobby == null) participant.Player.Remove(RaceEntryFunctions.FeeKey);
+            participant.Player.Remove(RaceEntryFunctions.TicketKey);
+            participant.Player.Save();
         }
-        if (criteria.Lobby != null) RecordAsFriends(calls);
+        if (criteria.Lobby != null) RecordAsFriends(participants);
         return matchPlan;
     });
 
-    /// <param name="visibleTeams">The teams as every player sees them.</param>
-    private MatchSetup ChooseRace(string id, MatchCriteria criteria, ServerCall[] players, out List<OpponentData> visibleTeams)
+    /// <param name="opponentTeams">The teams as every player sees them.</param>
+    private MatchSetup ChooseRace(string id, MatchCriteria criteria, ServerCall[] players, out List<OpponentData> opponentTeams)
     {
         var content = server.Content;
         var seed = server.CreateRandom().NextUInt64() | 1;
@@ -254,7 +254,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
         var hiredDrivers = players.SelectMany(player => player.CurrentTeam.Drivers).Select(driver => driver.ItemId);
         // Where an event lends teams, each computer team gets a different one that no player has chosen.
         var lentTeams = new Queue<EventSelectTeamData>(eventData?.hasTeamSelect != true ? [] : content.Events.EventsTeamsData.Where(team => !Array.Exists(players, player => player.Player.GetNumber(WeeklyEventFunctions.LentLiveryKey) == team.liveryID)));
-        var visibleTeamList = visibleTeams = [];
+        var opponentTeamList = opponentTeams = [];
         var teams = Array.ConvertAll(ids, id =>
         {
             var own = Array.Find(players, player => player.Player.Id == id);
@@ -262,8 +262,8 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
             var team = own == null ? RaceTeamBuilder.BuildTeam(players[0], id, hiredDrivers) : RaceTeamBuilder.BuildPlayerTeam(own, own.Player, deck);
             var lentTeam = own == null && lentTeams.TryDequeue(out var free) ? free : null;
             if (lentTeam != null) ComputerTeams.ReplaceDrivers(team, content.Driver(lentTeam.driversCar1[0])!, content.Driver(lentTeam.driversCar2[0])!);
-            visibleTeamList.Add(RaceTeamBuilder.CreateOpponentData(content, id, team, series, own?.Player, deck, eventData));
-            if (lentTeam != null) visibleTeamList[^1].ProfileInfo.LiveryID = lentTeam.liveryID;
+            opponentTeamList.Add(RaceTeamBuilder.CreateOpponentData(content, id, team, series, own?.Player, deck, eventData));
+            if (lentTeam != null) opponentTeamList[^1].ProfileInfo.LiveryID = lentTeam.liveryID;
             return team;
         });
         var plan = new MatchSetup
@@ -277,20 +277,20 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
 
         // A sponsor's target takes into account whether the championship has a reversed grid. Races outside a championship
         // have a normal grid, so use the target of the series' first championship, which has a normal grid, too.
-        var sponsorChampionship = criteria.Mode == GameModes.Championship ? championship : content.Championship(series.Championships[0])!;
-        plan.Teams = CreatePlayerData(ids, plan, sponsorChampionship.SponsorObjectiveOffset);
+        var championshipForSponsorTarget = criteria.Mode == GameModes.Championship ? championship : content.Championship(series.Championships[0])!;
+        plan.Teams = CreatePlayerData(ids, plan, championshipForSponsorTarget.SponsorObjectiveOffset);
         return plan;
     }
 
     /// <summary>The teams of the race, each with its rival and its sponsor's target.</summary>
     private static RSPPlayerData[] CreatePlayerData(string[] ids, MatchSetup plan, int offset)
     {
-        var (criteria, teamPowers) = (plan.Criteria, ids.Select((id, i) => new PrepareTeamData { PlayFabId = id, Car1QPower = plan.QualifyingPowerByTeamAndCar[i][0], Car2QPower = plan.QualifyingPowerByTeamAndCar[i][1] }).ToList());
+        var (criteria, teams) = (plan.Criteria, ids.Select((id, i) => new PrepareTeamData { PlayFabId = id, Car1QPower = plan.QualifyingPowerByTeamAndCar[i][0], Car2QPower = plan.QualifyingPowerByTeamAndCar[i][1] }).ToList());
         var rivalIndices = PairRivals(plan.QualifyingPowerByTeamAndCar, team => criteria.Lobby != null && IsComputerTeam(ids[team]));
         return [.. ids.Select((id, i) => new RSPPlayerData
         {
             playerPlayfabID = id, isBot = IsComputerTeam(id), playerTeamIndex = (short)i, rivalTeamIndex = (short)rivalIndices[i],
-            sponsorObjective = IsComputerTeam(id) || criteria.Lobby != null || criteria.Mode == GameModes.Event ? (short)0 : (short)SponsorTargetRules.GetTargetPlace(teamPowers, id, offset),
+            sponsorObjective = IsComputerTeam(id) || criteria.Lobby != null || criteria.Mode == GameModes.Event ? (short)0 : (short)SponsorTargetRules.GetTargetPlace(teams, id, offset),
         })];
 
         static bool IsComputerTeam(string id) => ComputerTeams.TryParseTeamID(id, out _, out _);
@@ -298,10 +298,10 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
 
     /// <summary>For each team the index of its rival: the team nearest to it in strength.</summary>
     /// <param name="isUnwantedRival">Whether a team becomes a rival only if no other is left, like the computer teams in races of friends.</param>
-    private static int[] PairRivals(int[][] qualifyingPowers, Func<int, bool> isUnwantedRival)
+    private static int[] PairRivals(int[][] qualifyingPowerByTeamAndCar, Func<int, bool> isUnwantedRival)
     {
-        int[] order = [.. Enumerable.Range(0, qualifyingPowers.Length).OrderBy(isUnwantedRival).ThenBy(team => qualifyingPowers[team].Sum())];
-        var rivalIndices = new int[qualifyingPowers.Length];
+        int[] order = [.. Enumerable.Range(0, qualifyingPowerByTeamAndCar.Length).OrderBy(isUnwantedRival).ThenBy(team => qualifyingPowerByTeamAndCar[team].Sum())];
+        var rivalIndices = new int[qualifyingPowerByTeamAndCar.Length];
         for (var i = 0; i < order.Length; i++) rivalIndices[order[i]] = order[Math.Min(i ^ 1, order.Length - 1)];
         return rivalIndices;
     }

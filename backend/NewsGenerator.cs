@@ -37,7 +37,7 @@ public sealed class NewsGenerator
     /// Adds a news item if the current time lies within its period. The item whose period began last is
     /// listed first. To put an item above others of the same day, let its period begin a minute or two later.
     /// </summary>
-    private void AddNews(NewsTopic topic, DateTime from, double days, string image, string[] placeholders, int number = 0, bool isAboutBan = false)
+    private void AddNews(NewsTopic topic, DateTime from, double days, string image, string[] placeholderValues, int number = 0, bool isAboutBan = false)
     {
         var endTime = from.AddDays(days);
         if (_call.Now < from || _call.Now >= endTime) return;
@@ -46,7 +46,7 @@ public sealed class NewsGenerator
             NewsId = $"{topic}-{from:yyyyMMdd}", Title = NewsTexts.Title(topic), Timestamp = from,
             Body = Json.Write(new TitleNewsBody
             {
-                Body = NewsTexts.Text(topic), Words = placeholders, Number = number, Image = image, GMA = isAboutBan, HomeScreen = true,
+                Body = NewsTexts.Text(topic), Words = placeholderValues, Number = number, Image = image, GMA = isAboutBan, HomeScreen = true,
                 ExpiryTime = $"{endTime:s}Z",
             }),
         });
@@ -61,7 +61,7 @@ public sealed class NewsGenerator
         if (_call.Player.Statistics[PlayerStatistics.VoteToBanStrategyA] + _call.Player.Statistics[PlayerStatistics.VoteToBanStrategyB] == 0)
             AddNews(NewsTopic.StrategyBanVote, week.AddDays(3), 3, "sign:contract", [$"strategy:{options[0]}", $"strategy:{options[1]}"]);
         if (_seriesIndex < TopSeriesIndex) return;
-        var bannedStrategies = schedule.T7BanEvents[0].BannedT7Strats.Select(playerBan => $"strategy:{playerBan.BannedStratId}").Distinct().ToArray();
+        var bannedStrategies = schedule.T7BanEvents[0].BannedT7Strats.Select(bannedStrategy => $"strategy:{bannedStrategy.BannedStratId}").Distinct().ToArray();
         if (bannedStrategies.Length > 0) AddNews(NewsTopic.StrategiesBannedByTopTier, week.AddMinutes(1), 7, "sign:contract", [string.Join('|', bannedStrategies)], isAboutBan: true);
         AddNews(NewsTopic.TopTierCircuits, week.AddDays(1).AddMinutes(1), 2, "sign:flag", []);
     }
@@ -101,32 +101,32 @@ public sealed class NewsGenerator
     /// </summary>
     private void AddEventResultNews()
     {
-        var playerEventData = _call.Player.Get<PlayerEventData>(WeeklyEventFunctions.PlayerEventDataKey);
-        if (WeeklyEventFunctions.FindChampionship(_call.Content, playerEventData.lastPlayedEventID) is not { rewardStructure: not EventRewardStructureType.Leaderboard }
-            || Array.Find(_call.Content.Events.EventsData, eventData => eventData.id == playerEventData.lastPlayedEventID) is not { } eventData
+        var playerEventHistory = _call.Player.Get<PlayerEventData>(WeeklyEventFunctions.PlayerEventDataKey);
+        if (WeeklyEventFunctions.FindChampionship(_call.Content, playerEventHistory.lastPlayedEventID) is not { rewardStructure: not EventRewardStructureType.Leaderboard }
+            || Array.Find(_call.Content.Events.EventsData, eventData => eventData.id == playerEventHistory.lastPlayedEventID) is not { } eventData
             || Array.Find(_call.Content.Events.EventsLocalData, eventTexts => eventTexts.eventID == eventData.id) is not { } eventTexts) return;
         // The item appears two hours after the event's end, when the weekly leaderboards have been
         // counted. If the event ended on a Monday, the item is then listed above the leaderboards' news.
-        var newsTime = DateCalculator.GetDayStart(EventSchedule.DecodeStartDayIndex(playerEventData.lastPlayedLeaderboardVersion) + eventData.durationDays).AddHours(2);
+        var newsTime = DateCalculator.GetDayStart(EventSchedule.DecodeStartDayIndex(playerEventHistory.lastPlayedLeaderboardVersion) + eventData.durationDays).AddHours(2);
         if (_call.Now < newsTime || _call.Now >= newsTime.AddDays(1)) return;
-        var place = _call.Server.Leaderboards.Position(_call.Session, WeeklyEventFunctions.LeaderboardName, playerEventData.lastPlayedLeaderboardVersion, _call.Player.Id, out _);
-        AddNews(NewsTopic.EventEnds, newsTime, 1, $"sign:{eventTexts.logo}", [eventTexts.eventName, $"{_call.Player.Statistics.Get(WeeklyEventFunctions.LeaderboardName, playerEventData.lastPlayedLeaderboardVersion)}"], place + 1);
+        var place = _call.Server.Leaderboards.Position(_call.Session, WeeklyEventFunctions.LeaderboardName, playerEventHistory.lastPlayedLeaderboardVersion, _call.Player.Id, out _);
+        AddNews(NewsTopic.EventEnds, newsTime, 1, $"sign:{eventTexts.logo}", [eventTexts.eventName, $"{_call.Player.Statistics.Get(WeeklyEventFunctions.LeaderboardName, playerEventHistory.lastPlayedLeaderboardVersion)}"], place + 1);
     }
 
     /// <summary>Announces a new version for a month after this server first ran it, but only to players who have known an older one.</summary>
     private void AddVersionNews()
     {
         var (session, key) = (_call.Session, $"version/{_call.Server.DisplayedGameVersion}");
-        if (FindFirstRunTime() is not { } firstRunTime)
+        if (FindVersionFirstRunTime() is not { } versionFirstRunTime)
         {
-            firstRunTime = DateCalculator.ToMilliseconds(_call.Now);
-            session.Execute("INSERT INTO meta VALUES ($1, $2) ON CONFLICT (key) DO NOTHING", key, $"{firstRunTime}");
+            versionFirstRunTime = DateCalculator.ToMilliseconds(_call.Now);
+            session.Execute("INSERT INTO meta VALUES ($1, $2) ON CONFLICT (key) DO NOTHING", key, $"{versionFirstRunTime}");
         }
-        var from = DateCalculator.FromMilliseconds(firstRunTime);
+        var from = DateCalculator.FromMilliseconds(versionFirstRunTime);
         // Only tell players about this version if their account is older than it. Newer players have never played another version.
         if (_call.Player.CreationTime.AddMinutes(5) < from) AddNews(NewsTopic.Version, from, 31, "sign:star", [_call.Server.DisplayedGameVersion]);
 
-        long? FindFirstRunTime() => session.Query("SELECT value FROM meta WHERE key = $1", row => row.GetString(0), key) is [var storedFirstRunTime] ? long.Parse(storedFirstRunTime) : null;
+        long? FindVersionFirstRunTime() => session.Query("SELECT value FROM meta WHERE key = $1", row => row.GetString(0), key) is [var storedFirstRunTime] ? long.Parse(storedFirstRunTime) : null;
     }
 
     private void AddSeasonPassNews()
@@ -134,8 +134,8 @@ public sealed class NewsGenerator
         var seasonPass = _call.Server.TitleData.GetSeasonPass(DateCalculator.DayIndex(_call.Now)).data;
         var (startTime, endTime) = (DateCalculator.FromMilliseconds(seasonPass.startDateUTCMS), DateCalculator.FromMilliseconds(seasonPass.endDateUTCMS));
         AddNews(NewsTopic.SeasonPassBegins, startTime.AddMinutes(2), 4, "sign:star", [seasonPass.nameID], seasonPass.levels);
-        if (_call.Player.Has(SeasonPassFunctions.SeasonPassPayoutKey) && _call.Player.Get<SeasonPassFunctions.SeasonPassPayout>(SeasonPassFunctions.SeasonPassPayoutKey) is var settledSeasonPass)
-            AddNews(NewsTopic.SeasonPassRewardsPaid, settledSeasonPass.Time, 7, "sign:gift", [_call.Server.TitleData.GetSeasonPassByNumber(settledSeasonPass.Pass).nameID], settledSeasonPass.Rewards);
+        if (_call.Player.Has(SeasonPassFunctions.SeasonPassPayoutKey) && _call.Player.Get<SeasonPassFunctions.SeasonPassPayout>(SeasonPassFunctions.SeasonPassPayoutKey) is var seasonPassPayout)
+            AddNews(NewsTopic.SeasonPassRewardsPaid, seasonPassPayout.Time, 7, "sign:gift", [_call.Server.TitleData.GetSeasonPassByNumber(seasonPassPayout.Pass).nameID], seasonPassPayout.Rewards);
         AddNews(NewsTopic.SeasonPassEnds, endTime.AddDays(-3), 1, "sign:star", [seasonPass.nameID]);
     }
 }

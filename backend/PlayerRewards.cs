@@ -129,9 +129,9 @@ public static class PlayerRewards
 
     /// <summary>
     /// Gives the player the prizes for his place on a leaderboard,
-    /// and records in <paramref name="receivedRewards"/> what he really received.
+    /// and records in <paramref name="replyToFill"/> what he really received.
     /// </summary>
-    public static void GiveRewardOrTokens(this ServerCall call, EndSeasonCosmeticRewards receivedRewards, int money, int tokens, IEnumerable<(CosmeticType Type, string Id)> cosmetics)
+    public static void GiveRewardOrTokens(this ServerCall call, EndSeasonCosmeticRewards replyToFill, int money, int tokens, IEnumerable<(CosmeticType Type, string Id)> cosmetics)
     {
         call.Player.Earn(CurrencyType.Money, money);
         call.Player.Earn(CurrencyType.Tokens, tokens);
@@ -139,8 +139,8 @@ public static class PlayerRewards
         foreach (var cosmetic in cosmetics)
             if (call.GiveCosmeticOrTokens(cosmetic.Type, cosmetic.Id) is > 0 and var replacementTokens) tokens += replacementTokens;
             else newCosmetics.Add(cosmetic);
-        (receivedRewards.Currencies, receivedRewards.CurrenciesDelta) = (new() { MN = call.Player.Money, PT = call.Player.Tokens }, new() { MN = money, PT = tokens });
-        (receivedRewards.Mottos, receivedRewards.Logos, receivedRewards.LogoBackgrounds, receivedRewards.Banners, receivedRewards.Liveries) = (GetNewIds(CosmeticType.motto), GetNewIds(CosmeticType.logo), GetNewIds(CosmeticType.logobackground),
+        (replyToFill.Currencies, replyToFill.CurrenciesDelta) = (new() { MN = call.Player.Money, PT = call.Player.Tokens }, new() { MN = money, PT = tokens });
+        (replyToFill.Mottos, replyToFill.Logos, replyToFill.LogoBackgrounds, replyToFill.Banners, replyToFill.Liveries) = (GetNewIds(CosmeticType.motto), GetNewIds(CosmeticType.logo), GetNewIds(CosmeticType.logobackground),
             GetNewIds(CosmeticType.banner), Array.ConvertAll(GetNewIds(CosmeticType.livery), int.Parse));
 
         string[] GetNewIds(CosmeticType type) => [.. newCosmetics.Where(cosmetic => cosmetic.Type == type).Select(cosmetic => cosmetic.Id)];

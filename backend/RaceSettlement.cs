@@ -116,7 +116,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         if (race.Mode == GameModes.Event) WeeklyEventFunctions.PayRewards(call, race, _rewardsResult);
         GiveMaterials();
         UpdateCareerStatistics();
-        var ticksResult = Tick();
+        var careerUpdate = Tick();
         CareerMaintenance.GiveEmergencyMoney(call);
         // Together with emergency money, the player's drivers become willing to
         // renew their contracts. Add this to the results that his game gets.
@@ -126,8 +126,8 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         (_rewardsResult.Rewards.MN, _rewardsResult.Rewards.PT) = (_player.Money, _player.Tokens);
         if (_rewardsResult.RewardsDelta.EC != null) _rewardsResult.Rewards.EC = _player[CurrencyType.EventCurrency];
         if (race.Mode == GameModes.Tournament) _rewardsResult.Rewards.TT = _player[CurrencyType.TournamentTokens];
-        ticksResult.lastPass = SeasonPassFunctions.GetRewardsPaidDuringCall(call);
-        return new() { RewardsResult = _rewardsResult, TicksResult = ticksResult, DriverResults = drivers };
+        careerUpdate.lastPass = SeasonPassFunctions.GetRewardsPaidDuringCall(call);
+        return new() { RewardsResult = _rewardsResult, TicksResult = careerUpdate, DriverResults = drivers };
     }
 
     private bool TryRecordTutorialRace()
@@ -250,17 +250,17 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
     private List<PostRaceDriverResult> UpdateDrivers()
     {
         var team = RaceTeamBuilder.BuildPlayerTeam(call, _player, drivers: race.Drivers);
-        var membershipFactor = RewardFunctions.GetExperienceFactor(call);
+        var experienceFactor = RewardFunctions.GetExperienceFactor(call);
         var results = new List<PostRaceDriverResult>();
         for (var car = 0; car < 2; car++)
         {
             if (_player.Driver(_driverIds[car]) is not { } driver) continue;
             var place = car == 0 ? race.D1Pos : race.D2Pos;
             var experienceBonusPercent = team.TraitBonus(car, "XPRATE") + team.TraitBonus(1 - car, "TMXPRATE");
-            var gainedExperience = (int)((90 + 5 * (20 - place)) * (1 + experienceBonusPercent / 100.0) * membershipFactor) + _headquartersBonuses.GetDriverXPPerRaceBonus();
+            var gainedExperience = (int)((90 + 5 * (20 - place)) * (1 + experienceBonusPercent / 100.0) * experienceFactor) + _headquartersBonuses.GetDriverXPPerRaceBonus();
             driver.State.XP += gainedExperience;
 
-            var previousTraits = driver.State.TemporaryTraits.ConvertAll(trait => trait.ID);
+            var previousTemporaryTraitIds = driver.State.TemporaryTraits.ConvertAll(trait => trait.ID);
             driver.State.TemporaryTraits.RemoveAll(trait => !trait.IsActive(call.Now));
             if (!race.IsTrial) ChangeMood(driver, team.GetPerformance(car) < team.GetPerformance(1 - car));
             // A driver whose team has reached its sponsor's target is willing to renew his
@@ -268,11 +268,11 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
             if (race.ReachedTarget && driver.State.Level - DriverLevelsAtSigning.GetValueOrDefault(_driverIds[car]) <= 2)
                 driver.State.IsWillingToRenewContract = true;
 
-            var currentTraits = driver.State.TemporaryTraits.ConvertAll(trait => trait.ID);
+            var temporaryTraitIds = driver.State.TemporaryTraits.ConvertAll(trait => trait.ID);
             results.Add(new()
             {
                 ID = _driverIds[car], XP = driver.State.XP, GainedXP = gainedExperience, WillRenew = driver.State.IsWillingToRenewContract, Traits = driver.State.TemporaryTraits,
-                AddedTraits = [.. currentTraits.Except(previousTraits)], RemovedTraits = [.. previousTraits.Except(currentTraits)],
+                AddedTraits = [.. temporaryTraitIds.Except(previousTemporaryTraitIds)], RemovedTraits = [.. previousTemporaryTraitIds.Except(temporaryTraitIds)],
             });
         }
         return results;
@@ -308,7 +308,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         var award = new AwardDevelopmentCurrencyData();
         for (var drawIndex = 0; drawIndex < drawCount; drawIndex++)
         {
-            var wonMaterial = DrawMaterial(open);
+            var wonMaterial = GiveRandomMaterial(open);
             award.Delta[wonMaterial.DevItem] += wonMaterial.Amount;
         }
 
@@ -316,16 +316,16 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         for (var car = 0; car < 2; car++)
             foreach (var id in team.Cars[car].DriverTraitIds)
                 if (_content.StatsTraitsById.TryGetValue(id, out var trait) && trait.B.TryGetValue("EXTRA_MAT", out var extra))
-                    award.TraitDeltas.Add(new() { TraitId = id, Items = [.. Enumerable.Range(0, extra).Select(_ => DrawCommonMaterial())] });
+                    award.TraitDeltas.Add(new() { TraitId = id, Items = [.. Enumerable.Range(0, extra).Select(_ => GiveRandomCommonMaterial())] });
         if (_player.Membership != VIPStatus.NotVIP)
-            (award.DevItem, award.Amount) = DrawMaterial(open) is var item ? (item.DevItem, item.Amount) : default;
+            (award.DevItem, award.Amount) = GiveRandomMaterial(open) is var item ? (item.DevItem, item.Amount) : default;
 
         award.DevCurrency = call.Materials;
         _rewardsResult.DC = award;
 
-        ShortDevItem DrawCommonMaterial() => DrawMaterial([open[0], open[1], open[2], 0, 0, 0, 0, 0, 0]);
+        ShortDevItem GiveRandomCommonMaterial() => GiveRandomMaterial([open[0], open[1], open[2], 0, 0, 0, 0, 0, 0]);
 
-        ShortDevItem DrawMaterial(int[] weights)
+        ShortDevItem GiveRandomMaterial(int[] weights)
         {
             var type = call.Random.PickWeightedIndex(weights);
             var amount = amountsByRarity[type / 3];
@@ -348,7 +348,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
     /// <summary>Counts this race for contracts, cool-downs, dilemmas and everything else that lasts for a number of races.</summary>
     private PostRaceTicksResult Tick()
     {
-        var ticksResult = CountRaceForContracts(call, race.Lent != null, race.Drivers);
+        var careerUpdate = CountRaceForContracts(call, race.Lent != null, race.Drivers);
         if (call.Headquarters.Engineer is { contractRaces: > 0 } engineer && race.Series > 0 && --engineer.contractRaces == 0)
             CareerMaintenance.RecalculateHeadquartersBonuses(call);
 
@@ -359,8 +359,8 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         ApplyPartWear();
         _player.Set(CarPartFunctions.PartImprovedKey, false);
 
-        (ticksResult.headquarters, ticksResult.carParts, ticksResult.sponsor, ticksResult.seasonPass) = (call.Headquarters, call.Parts, call.Sponsor, SeasonPassFunctions.GetCurrentProgress(call));
-        return ticksResult;
+        (careerUpdate.headquarters, careerUpdate.carParts, careerUpdate.sponsor, careerUpdate.seasonPass) = (call.Headquarters, call.Parts, call.Sponsor, SeasonPassFunctions.GetCurrentProgress(call));
+        return careerUpdate;
     }
 
     private void CountRaceForSponsor()
@@ -382,25 +382,25 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
     };
 
     /// <summary>Counts a race for contracts, cool-downs and dilemmas. Some races that were given up count, too.</summary>
-    /// <param name="isTeamLent">Whether an event lent the team, so that the player's own drivers didn't race.</param>
+    /// <param name="isTeamLentByEvent">Whether an event lent the team, so that the player's own drivers didn't race.</param>
     /// <param name="drivers">The drivers who raced; null for those who are in the cars now.</param>
-    public static PostRaceTicksResult CountRaceForContracts(ServerCall call, bool isTeamLent, string[]? drivers)
+    public static PostRaceTicksResult CountRaceForContracts(ServerCall call, bool isTeamLentByEvent, string[]? drivers)
     {
-        var ticksResult = new PostRaceTicksResult();
-        foreach (var id in isTeamLent ? [] : drivers ?? call.CurrentTeam.Drivers.Select(driverInCar => driverInCar.ItemId))
+        var careerUpdate = new PostRaceTicksResult();
+        foreach (var id in isTeamLentByEvent ? [] : drivers ?? call.CurrentTeam.Drivers.Select(driverInCar => driverInCar.ItemId))
         {
             if (call.Player.Driver(id) is not { } driver) continue;
             driver.State.ContractRaceCount = Math.Max(0, (driver.State.ContractRaceCount ?? 0) - 1);
-            ticksResult.driverContracts.Add(new() { ID = id, contract = driver.State.ContractRaceCount.Value });
+            careerUpdate.driverContracts.Add(new() { ID = id, contract = driver.State.ContractRaceCount.Value });
         }
         foreach (var cooldown in call.DriverCooldowns) cooldown.RacesRemaining--;
         call.DriverCooldowns.RemoveAll(cooldown => cooldown.RacesRemaining < 1);
-        ticksResult.DriverContractCooldown = call.DriverCooldowns;
+        careerUpdate.DriverContractCooldown = call.DriverCooldowns;
 
         var dilemma = call.Dilemmas;
         dilemma.Races = Math.Max(0, dilemma.Races - 1);
-        ticksResult.DilemmaRaces = dilemma.Races;
-        return ticksResult;
+        careerUpdate.DilemmaRaces = dilemma.Races;
+        return careerUpdate;
     }
 
     /// <summary>Lets one part of each car wear, and stores how much the part has lost, so that the game can show it.</summary>

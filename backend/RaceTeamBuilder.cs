@@ -17,7 +17,7 @@ public static class RaceTeamBuilder
         var headquarters = player.Headquarters;
         var bonuses = new FrontendBonuses(headquarters);
         var pitTime = content.Engineers.GetPitStopTime(headquarters.Engineer, bonuses);
-        var realWorldTraits = call.Server.TitleData.FindOperatorConfig<Dictionary<string, List<RealWorldTemporaryTrait>>>("RealWorldTraits");
+        var publishedTraitsByDriver = call.Server.TitleData.FindOperatorConfig<Dictionary<string, List<RealWorldTemporaryTrait>>>("RealWorldTraits");
         return new(content, Car(0), Car(1), bonuses);
 
         RaceCar Car(int index)
@@ -26,7 +26,7 @@ public static class RaceTeamBuilder
             var engine = deck.Engines[index].ItemId;
             var car = RaceCarBuilder.Car(content, index, content.Driver(driver)!, (lentTeam == null ? player.Driver(driver)?.State : null) ?? new(),
                 content.Strategy(deck.Strategies[index].ItemId)!,
-                content.Engine(engine)!, player.Engine(engine)?.State ?? new(), parts, pitTime, call.Now, realWorldTraits?.GetValueOrDefault(driver));
+                content.Engine(engine)!, player.Engine(engine)?.State ?? new(), parts, pitTime, call.Now, publishedTraitsByDriver?.GetValueOrDefault(driver));
             if (car.Engine.IsCustom && player.OwnEngine is { } own) RaceCarBuilder.UseCustomEngine(car, index, own.Data);
             return car;
         }

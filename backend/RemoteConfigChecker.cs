@@ -89,11 +89,11 @@ internal sealed class RemoteConfigChecker(ICareerTableReader content)
     /// <summary>Refuses prizes that don't exist. A player who collects one gets nothing, and correcting it afterwards doesn't help him.</summary>
     private void CheckPrizes(JsonNode? data)
     {
-        var currencyPrizes = Enum.GetValues<RewardType>().Where(type => type < RewardType.Livery).Select(type => $"{type}");
-        var liveries = content.Read<VehicleAndLiveryDataAsset>("bundles/vehicledata/VehicleAndLiveryData").liveryData.Select(livery => $"{RewardType.Livery} {livery.ID}");
-        var cosmeticPrizes = LeagueCosmeticTypes.Values.Where(type => type != RewardType.Livery)
+        var nonCosmeticPrizeNames = Enum.GetValues<RewardType>().Where(type => type < RewardType.Livery).Select(type => $"{type}");
+        var liveryPrizeNames = content.Read<VehicleAndLiveryDataAsset>("bundles/vehicledata/VehicleAndLiveryData").liveryData.Select(livery => $"{RewardType.Livery} {livery.ID}");
+        var cosmeticPrizeNames = LeagueCosmeticTypes.Values.Where(type => type != RewardType.Livery)
             .SelectMany(type => content.Read<JsonObject>($"bundles/cardimages/Player{type}s").SelectMany(rarity => rarity.Value!.AsArray()).Select(cosmetic => $"{type} {cosmetic!["ID"]}"));
-        if (FindPrizes(data).Except([.. currencyPrizes, .. liveries, .. cosmeticPrizes]).FirstOrDefault() is { } prize) throw new JsonException($"The prize \"{prize}\" doesn't exist.");
+        if (FindPrizes(data).Except([.. nonCosmeticPrizeNames, .. liveryPrizeNames, .. cosmeticPrizeNames]).FirstOrDefault() is { } prize) throw new JsonException($"The prize \"{prize}\" doesn't exist.");
     }
 
     private static IEnumerable<string> FindPrizes(JsonNode? node) => node switch

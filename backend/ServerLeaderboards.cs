@@ -65,18 +65,18 @@ public sealed class ServerLeaderboards(GameServer server)
         {
             var friendEntries = Friends(session, board, version, player);
             var playerIndex = friendEntries.FindIndex(row => row.PlayerId == id);
-            return CreateReply(board, version, AddPlayerDetails(session, playerIndex < 0 ? [CreateLastEntry(friendEntries.Count)] : friendEntries.Slice(First(playerIndex, friendEntries.Count), Math.Min(count, friendEntries.Count))));
+            return CreateReply(board, version, AddPlayerDetails(session, playerIndex < 0 ? [CreateUnrankedPlayerEntry(friendEntries.Count)] : friendEntries.Slice(First(playerIndex, friendEntries.Count), Math.Min(count, friendEntries.Count))));
         }
         var teams = GetComputerTeams(session, board, version, player);
         var ownEntry = Array.Find(teams, team => team.PlayerId == id) ?? new() { PlayerId = id, StatValue = GetValue(session, board, version, id) };
         // A player who hasn't scored yet is placed behind all who have.
-        if (ownEntry.StatValue <= 0 && !IsComputerTeam(id)) return CreateReply(board, version, AddPlayerDetails(session, [CreateLastEntry(teams.Length + _playerCounter.All(session, board, version))]));
+        if (ownEntry.StatValue <= 0 && !IsComputerTeam(id)) return CreateReply(board, version, AddPlayerDetails(session, [CreateUnrankedPlayerEntry(teams.Length + _playerCounter.All(session, board, version))]));
         var place = FindPlace(session, board, version, teams, ownEntry, shouldFindExactPlace: count > 1);
         return CreateReply(board, version, count == 1 ? AddPlayerDetails(session, [CreateLeaderboardRow(ownEntry, place)])
             : GetLeaderboardRows(session, board, version, teams, First(place, teams.Length + _playerCounter.All(session, board, version)), count));
 
         int First(int place, int rowCount) => Math.Clamp(place - count / 2, 0, Math.Max(0, rowCount - count));
-        LeaderboardEntry CreateLastEntry(int last) => new() { PlayerId = id, Position = last };
+        LeaderboardEntry CreateUnrankedPlayerEntry(int last) => new() { PlayerId = id, Position = last };
     }
 
     private int Version(string board, int? requestedVersion) => board == WeeklyEventFunctions.LeaderboardName ? Math.Max(0, requestedVersion ?? WeeklyEventFunctions.GetCurrentEventOccurrence(server).Number)
@@ -288,13 +288,13 @@ public sealed class ServerLeaderboards(GameServer server)
         for (var i = 0; i < LeagueComputerTeamCount; i++)
         {
             // Each team has its own rhythm: some race on Mondays, some at the weekend.
-            var teamRandom = new Dice("rhythm", league, i, week);
-            var days = Enumerable.Range(0, 7).Select(_ => 0.2 + teamRandom.Next()).ToArray();
-            var finalPrizeMoney = BestComputerTeamPrizeMoney[league] * Math.Pow(1 - weeklyTeamOrder[i] / (double)LeagueComputerTeamCount, 2);
+            var random = new Dice("rhythm", league, i, week);
+            var days = Enumerable.Range(0, 7).Select(_ => 0.2 + random.Next()).ToArray();
+            var weeklyTeamPrizeMoney = BestComputerTeamPrizeMoney[league] * Math.Pow(1 - weeklyTeamOrder[i] / (double)LeagueComputerTeamCount, 2);
             // Each computer team wins its daily prize money race by race, at different hours.
-            var races = teamRandom.NextBetween(3, 8);
-            var finishedShare = elapsedDays >= 7 ? 1 : Math.Min(1, Math.Floor((elapsedDays - today) * races + teamRandom.Next()) / races);
-            yield return CreateComputerTeamEntry(league.ToString(), i, (int)(finalPrizeMoney * (days.Take(today).Sum() + days[today] * finishedShare) / days.Sum()));
+            var races = random.NextBetween(3, 8);
+            var finishedRaceShare = elapsedDays >= 7 ? 1 : Math.Min(1, Math.Floor((elapsedDays - today) * races + random.Next()) / races);
+            yield return CreateComputerTeamEntry(league.ToString(), i, (int)(weeklyTeamPrizeMoney * (days.Take(today).Sum() + days[today] * finishedRaceShare) / days.Sum()));
         }
     }
 
@@ -334,11 +334,11 @@ public sealed class ServerLeaderboards(GameServer server)
 
     private static Dictionary<string, string> ChooseCosmetics(string id)
     {
-        var teamRandom = new Dice("dress", id);
+        var random = new Dice("dress", id);
         return new()
         {
-            ["logo"] = $"{teamRandom.NextBetween(1, 48)}", ["logobackground"] = $"{teamRandom.NextBetween(0, 15)}",
-            ["banner"] = $"{teamRandom.NextBetween(1, 60)}", ["motto"] = $"{teamRandom.NextBetween(1, 22)}"
+            ["logo"] = $"{random.NextBetween(1, 48)}", ["logobackground"] = $"{random.NextBetween(0, 15)}",
+            ["banner"] = $"{random.NextBetween(1, 60)}", ["motto"] = $"{random.NextBetween(1, 22)}"
         };
     }
 
@@ -361,23 +361,23 @@ public sealed class ServerLeaderboards(GameServer server)
     {
         if (IsComputerTeam(id))
         {
-            var teamRandom = new Dice("life", id);
+            var random = new Dice("life", id);
             var (group, team) = ParseComputerTeamId(id) ?? ("", 0);
             var tournament = group == ComputerTeams.TournamentTeamNameGroup && team is >= 0 and < TournamentTeams.Count ? team : -1;
-            var races = teamRandom.NextBetween(80, 900);
+            var races = random.NextBetween(80, 900);
             var drivers = call.Content.Cards.Drivers;
             return new()
             {
-                PlayfabID = id, Races = races, Wins = races / teamRandom.NextBetween(8, 20), Podiums = races / teamRandom.NextBetween(3, 6),
-                TotalPlacements = races * teamRandom.NextBetween(4, 9),
+                PlayfabID = id, Races = races, Wins = races / random.NextBetween(8, 20), Podiums = races / random.NextBetween(3, 6),
+                TotalPlacements = races * random.NextBetween(4, 9),
                 // Only the ten best computer teams of a tournament show victories in earlier tournaments.
-                TournamentsWon = tournament is >= 0 and < 10 ? teamRandom.NextBetween(1, 5) : 0,
+                TournamentsWon = tournament is >= 0 and < 10 ? random.NextBetween(1, 5) : 0,
                 TournamentPts = tournament < 0 ? [] : [.. Enumerable.Range(0, TournamentSchedule.RaceDayCount).Select(day => new LeaderboardPlayerInfo.TournamentDay
                 {
                     Day = day, Val = TournamentTeams.GetPointsOfDay(tournament, TournamentSchedule.At(call.Now).ID, day, call.Now, TournamentFunctions.GetOpponentResults(call.Player)),
                 })],
-                Tier = teamRandom.NextBetween(tournament < 0 ? GetMinCareerTier(group, team) : call.Number("TournamentUnlockTier"), 6), LiveryID = ChooseLivery(id), Cosmetics = ChooseCosmetics(id),
-                Driver1 = teamRandom.Pick(drivers).ID, Driver2 = teamRandom.Pick(drivers).ID,
+                Tier = random.NextBetween(tournament < 0 ? GetMinCareerTier(group, team) : call.Number("TournamentUnlockTier"), 6), LiveryID = ChooseLivery(id), Cosmetics = ChooseCosmetics(id),
+                Driver1 = random.Pick(drivers).ID, Driver2 = random.Pick(drivers).ID,
             };
         }
         var player = id == call.Player.Id ? call.Player : call.FindPlayer(id);

@@ -53,7 +53,7 @@ public sealed class Shop
     /// <summary>Today's deals. A deal that was bought keeps its slot until it ends, so that the player can't buy another one there.</summary>
     public List<StoreDeal> Deals(ServerCall call)
     {
-        var boughtDeals = call.Player.Store.DealEndTimes;
+        var dealEndTimesBySlot = call.Player.Store.DealEndTimes;
         var deals = new List<StoreDeal>();
         Add(ShopRules.DailyDealSlot, 1, ChooseDailyDeal(call));
         foreach (var (slot, section, days) in BundleSlots)
@@ -66,7 +66,7 @@ public sealed class Shop
 
         void Add(string slot, int days, string? item)
         {
-            if (boughtDeals.TryGetValue(slot, out var boughtDeal) && boughtDeal.End > call.Now) item = boughtDeal.ItemID;
+            if (dealEndTimesBySlot.TryGetValue(slot, out var boughtDeal) && boughtDeal.End > call.Now) item = boughtDeal.ItemID;
             if (item != null) deals.Add(new() { SlotID = slot, StoreID = DealsStore, DaysRemaining = days - call.Day % days, ItemID = item });
         }
     }
@@ -124,10 +124,10 @@ public sealed class Shop
     {
         var deal = Deals(call).Find(deal => deal.ItemID == item.ItemId)
             ?? throw new BackendException(BackendErrorCode.ItemNotFound, "This isn't one of today's deals.");
-        var boughtDeals = call.Player.Store.DealEndTimes;
-        if (boughtDeals.TryGetValue(deal.SlotID, out var boughtDeal) && boughtDeal.End > call.Now)
+        var dealEndTimesBySlot = call.Player.Store.DealEndTimes;
+        if (dealEndTimesBySlot.TryGetValue(deal.SlotID, out var boughtDeal) && boughtDeal.End > call.Now)
             throw new BackendException(BackendErrorCode.InvalidRequest, "You have already bought this deal.");
-        boughtDeals[deal.SlotID] = new()
+        dealEndTimesBySlot[deal.SlotID] = new()
         {
             StoreID = DealsStore, ItemID = item.ItemId, End = DateCalculator.GetNextDailyTickTime(call.Now).AddDays(deal.DaysRemaining - 1),
         };

@@ -125,8 +125,8 @@ public sealed class TitleData : ICareerTableReader
     public Dictionary<string, string> Get(IDatabaseSession session, IReadOnlyList<string>? keys, DateTime now, string player)
     {
         if (keys == null) return All(session, now, player);
-        var allTitleData = keys.Any(key => key is "GMAData" or "OnlinePlayerCount") ? All(session, now, player) : GetTodaysRemoteConfig(now);
-        return keys.Where(allTitleData.ContainsKey).Distinct().ToDictionary(key => key, key => allTitleData[key]);
+        var remoteConfig = keys.Any(key => key is "GMAData" or "OnlinePlayerCount") ? All(session, now, player) : GetTodaysRemoteConfig(now);
+        return keys.Where(remoteConfig.ContainsKey).Distinct().ToDictionary(key => key, key => remoteConfig[key]);
     }
 
     /// <summary>

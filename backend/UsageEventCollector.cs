@@ -61,13 +61,13 @@ public static class UsageEventCollector
     /// </summary>
     private const int MaxTotalCharacters = 10_000_000, OverheadCharactersPerEvent = 100;
 
-    /// <param name="addedCharacterCount">
+    /// <param name="addedTextLength">
     /// How many characters were just added. Adding up the length of all events takes long, so it is
     /// done only after some calls, chosen at random. The more characters were added, the likelier it is.
     /// </param>
-    private static void DeleteOldEvents(IDatabaseSession session, string player, int addedCharacterCount)
+    private static void DeleteOldEvents(IDatabaseSession session, string player, int addedTextLength)
     {
-        if (RandomNumberGenerator.GetInt32(MaxBodyLength) < addedCharacterCount)
+        if (RandomNumberGenerator.GetInt32(MaxBodyLength) < addedTextLength)
             session.Execute("DELETE FROM events WHERE player = $1 AND at <= (SELECT max(at) FROM (SELECT at, sum(length(body) + $3) OVER (ORDER BY at DESC) AS size "
                 + "FROM events WHERE player = $1) AS kept WHERE size > $2)", player, MaxTotalCharacters, OverheadCharactersPerEvent);
     }
@@ -103,13 +103,13 @@ public static class UsageEventCollector
     {
         var (session, player) = (call.Session, call.Player.Id);
         if (FindSigningKey(session, player, source) == null) return;
-        var (timeMs, addedCharacterCount) = (call.NowMs, 0);
+        var (timeMs, addedTextLength) = (call.NowMs, 0);
         foreach (var log in logs.Take(MaxLogsPerCall).Where(log => log.category is { Length: > 0 and < MaxTypeLength } && log.json is { Length: < 10_000 }))
         {
             Store(session, player, source, new(DateCalculator.FromMilliseconds(timeMs++), $"log {log.category}"[..Math.Min(MaxTypeLength, log.category.Length + 4)], "", log.json));
-            addedCharacterCount += log.json.Length;
+            addedTextLength += log.json.Length;
         }
-        DeleteOldEvents(session, player, addedCharacterCount);
+        DeleteOldEvents(session, player, addedTextLength);
     }
 
     public static List<StoredUsageEvent> All(IDatabaseSession session, string player) =>

@@ -34,9 +34,9 @@ public sealed class AdvertFunctions(ServerCall call) : IAdvertFunctions
     /// </summary>
     public static bool TryUseWatchedAdvert(ServerCall call)
     {
-        var sponsorCard = call.Player.Get<AdvertViewingState>(AdvertViewingStateKey);
-        if (sponsorCard.EndsAt < 0 || sponsorCard.EndsAt > call.NowMs) return false;
-        sponsorCard.EndsAt = -1;
+        var advertViewingState = call.Player.Get<AdvertViewingState>(AdvertViewingStateKey);
+        if (advertViewingState.EndsAt < 0 || advertViewingState.EndsAt > call.NowMs) return false;
+        advertViewingState.EndsAt = -1;
         return true;
     }
 

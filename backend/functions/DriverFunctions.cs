@@ -128,15 +128,15 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
         if (replacedDriver != driver && TeamFunctions.IsCardAssignedToCar(call.CurrentTeam, driver.Item.ItemId)) throw new RefusedException("This driver already drives your other car.");
 
         var row = GetContractTerms(driver);
-        var crewSize = row.Staff[staff];
-        if (crewSize > FactoryFunctions.GetUnassignedStaffCount(call) + (replacedDriver.State.Contract?.Staff ?? 0))
+        var staffCount = row.Staff[staff];
+        if (staffCount > FactoryFunctions.GetUnassignedStaffCount(call) + (replacedDriver.State.Contract?.Staff ?? 0))
             throw new RefusedException("You don't have enough free staff for this driver's crew.");
         call.Player.Pay(CurrencyType.Money, DriverRules.GetSigningCost(call.Content, driver.Item.ItemId, driver.State,
             row.Costs[pay], call.Now));
 
         driver.State.Contract = new()
         {
-            CarQuality = (GameEnums.CarQuality)quality, Cost = row.Costs[pay], Staff = crewSize,
+            CarQuality = (GameEnums.CarQuality)quality, Cost = row.Costs[pay], Staff = staffCount,
             Length = Length(length)
         };
         driver.State.ContractRaceCount = driver.State.Contract.Length;
@@ -205,9 +205,9 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
         if (request.DriverIndex is not (0 or 1)) throw new RefusedException("Choose car 1 or car 2.");
         var driver = call.Driver(call.CurrentTeam.Drivers[request.DriverIndex].ItemId);
         if (!DriverRules.CanUseMoreExperience(call.Content, driver.Item.ItemId, driver.State)) throw new RefusedException("This driver already has the experience for his highest level.");
-        var experienceBoost = DriverRules.GetExperienceBoost(call.Content, driver.Item.ItemId, driver.State);
+        var purchasedExperience = DriverRules.GetExperienceBoost(call.Content, driver.Item.ItemId, driver.State);
         call.Player.Pay(CurrencyType.Tokens, call.Number("DriverXPPurchaseTokensCost"));
-        driver.State.XP += experienceBoost;
+        driver.State.XP += purchasedExperience;
         return new() { PT = call.Player.Tokens, XP = driver.State.XP };
     }
 
@@ -296,10 +296,10 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
     public PlayerRewardResult Driver_CollectDriverCompensation(RequestDriverCompensation request)
     {
         var version = call.Player.GetNumber("RemovedDrivers");
-        var removedDriverGroups = call.Server.TitleData.GetData<DriverRemovalGroup[]>("RemovedDrivers")
+        var groupsOfRemovedDrivers = call.Server.TitleData.GetData<DriverRemovalGroup[]>("RemovedDrivers")
             .Where(group => group.GroupId > version).ToArray();
-        float money = 0, boostCount = 0;
-        foreach (var driver in removedDriverGroups.SelectMany(group => group.DriverIds)
+        float money = 0, experienceBoostCount = 0;
+        foreach (var driver in groupsOfRemovedDrivers.SelectMany(group => group.DriverIds)
             .Select(call.Player.Driver).OfType<Owned<DriverCardState>>())
         {
             var overall = call.Content.Driver(driver.Item.ItemId)!.GetOverallStat();
@@ -307,19 +307,19 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
             for (var level = 0; level < driver.State.Level; level++)
             {
                 var row = call.Content.BalancingValues.GetDriverLevelRow(overall + level)!;
-                if (experience < row.XP[level]) (boostCount, experience) = (boostCount + 1, experience + row.XPBoost);
+                if (experience < row.XP[level]) (experienceBoostCount, experience) = (experienceBoostCount + 1, experience + row.XPBoost);
                 experience -= row.XP[level];
                 money += call.HeadquartersBonuses.ModifyDriverUpgradeCost(row.Price[level]);
             }
         }
-        call.Player.Earn(CurrencyType.Tokens, (int)MathF.Floor(money / call.Number("CashToTokens") + boostCount * call.Number("DriverXPPurchaseTokensCost")));
+        call.Player.Earn(CurrencyType.Tokens, (int)MathF.Floor(money / call.Number("CashToTokens") + experienceBoostCount * call.Number("DriverXPPurchaseTokensCost")));
         Driver_UpdateRemovedDriverLevel();
         return new() { PT = call.Player.Tokens };
     }
 
     public void Driver_UpdateRemovedDriverLevel()
     {
-        var removedDriverGroups = call.Server.TitleData.GetData<DriverRemovalGroup[]>("RemovedDrivers");
-        if (removedDriverGroups.Length > 0) call.Player.Set("RemovedDrivers", removedDriverGroups.Max(group => group.GroupId));
+        var groupsOfRemovedDrivers = call.Server.TitleData.GetData<DriverRemovalGroup[]>("RemovedDrivers");
+        if (groupsOfRemovedDrivers.Length > 0) call.Player.Set("RemovedDrivers", groupsOfRemovedDrivers.Max(group => group.GroupId));
     }
 }

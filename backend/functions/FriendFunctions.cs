@@ -16,7 +16,7 @@ public sealed class FriendFunctions(ServerCall call) : IFriendFunctions
     public sealed class Invitation { public string Code = "", Sender = ""; public long Sent; }
 
     public List<FriendData> Friends_GetFriendsData() => [.. MatchBackend.GetFriends(call.Player)
-        .Select(knownPlayer => PlayerRecord.Find(call.Session, knownPlayer.Id, call.Now)).OfType<PlayerRecord>().Select(friend => new FriendData
+        .Select(friendRecord => PlayerRecord.Find(call.Session, friendRecord.Id, call.Now)).OfType<PlayerRecord>().Select(friend => new FriendData
         {
             PlayfabID = friend.Id, DisplayName = friend.NameForOthers, AvatarUrl = friend.AvatarUrl, VIPStatus = (int)friend.Membership,
             Series = friend.CareerProgress.Series, LastLogin = GetLastSeenTime(friend), FacebookID = friend.Id,
@@ -25,9 +25,9 @@ public sealed class FriendFunctions(ServerCall call) : IFriendFunctions
 
     private static DateTime GetLastSeenTime(PlayerRecord player)
     {
-        var lastSessionUse = player.Session.Query("SELECT used FROM sessions WHERE player = $1 ORDER BY used DESC LIMIT 1", row => row.GetInt64(0), player.Id).FirstOrDefault();
+        var lastSessionUseTime = player.Session.Query("SELECT used FROM sessions WHERE player = $1 ORDER BY used DESC LIMIT 1", row => row.GetInt64(0), player.Id).FirstOrDefault();
         var lastLogin = player.LastLogin ?? player.CreationTime;
-        return lastSessionUse > DateCalculator.ToMilliseconds(lastLogin) ? DateCalculator.FromMilliseconds(lastSessionUse) : lastLogin;
+        return lastSessionUseTime > DateCalculator.ToMilliseconds(lastLogin) ? DateCalculator.FromMilliseconds(lastSessionUseTime) : lastLogin;
     }
 
     /// <summary>Invites a friend into the room that the player is in.</summary>

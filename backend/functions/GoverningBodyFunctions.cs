@@ -25,8 +25,8 @@ public sealed class GoverningBodyFunctions(ServerCall call) : IGoverningBodyFunc
         {
             if (call.Content.Strategy(id) == null) throw new RefusedException("There is no such strategy.");
             if (call.Player.OwnEngine == null) throw new RefusedException("Only the top tier bans strategies.");
-            var submittedBans = GoverningBody.GetStrategiesBannedByPlayers(call.Session, call.Week + 1);
-            if (submittedBans.Count >= GoverningBody.MaxStrategiesBannedByPlayers && !submittedBans.Exists(playerBan => playerBan.PlayerId == call.Player.Id)) throw new RefusedException("No more strategies can be banned for next week.");
+            var strategiesBannedByPlayers = GoverningBody.GetStrategiesBannedByPlayers(call.Session, call.Week + 1);
+            if (strategiesBannedByPlayers.Count >= GoverningBody.MaxStrategiesBannedByPlayers && !strategiesBannedByPlayers.Exists(bannedStrategy => bannedStrategy.PlayerId == call.Player.Id)) throw new RefusedException("No more strategies can be banned for next week.");
             call.Player.Statistics.Set(PlayerStatistics.StrategiesBannedByPlayer, 1, call.Week + 1);
         }
         var record = call.Player.Get<GMAPlayerData>("GMAData");

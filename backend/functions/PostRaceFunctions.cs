@@ -112,12 +112,12 @@ public sealed class PostRaceFunctions(ServerCall call) : IPostRaceFunctions
 
     public PostRaceCareerUpdateReply PostRace_DoPostRaceTicks()
     {
-        var ticksResult = RaceSettlement.SettleLastRace(call).TicksResult;
+        var careerUpdate = RaceSettlement.SettleLastRace(call).TicksResult;
         return new()
         {
-            driverContracts = ticksResult.driverContracts, DriverContractCooldown = ticksResult.DriverContractCooldown,
-            DilemmaRaces = ticksResult.DilemmaRaces,
-            headquarters = ticksResult.headquarters, carParts = ticksResult.carParts, sponsor = ticksResult.sponsor, seasonPass = ticksResult.seasonPass, MN = call.Player.Money, PT = call.Player.Tokens,
+            driverContracts = careerUpdate.driverContracts, DriverContractCooldown = careerUpdate.DriverContractCooldown,
+            DilemmaRaces = careerUpdate.DilemmaRaces,
+            headquarters = careerUpdate.headquarters, carParts = careerUpdate.carParts, sponsor = careerUpdate.sponsor, seasonPass = careerUpdate.seasonPass, MN = call.Player.Money, PT = call.Player.Tokens,
         };
     }
 

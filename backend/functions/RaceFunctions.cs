@@ -30,11 +30,11 @@ public sealed class RaceFunctions(ServerCall call) : IRaceFunctions
             };
         }).ToList();
 
-        var usedPowers = new HashSet<int>();
+        var takenQualifyingPowers = new HashSet<int>();
         foreach (var team in teams)
         {
-            while (!usedPowers.Add(team.Car1QPower)) team.Car1QPower++;
-            while (!usedPowers.Add(team.Car2QPower)) team.Car2QPower++;
+            while (!takenQualifyingPowers.Add(team.Car1QPower)) team.Car1QPower++;
+            while (!takenQualifyingPowers.Add(team.Car2QPower)) team.Car2QPower++;
         }
         if (call.Player.Has(RaceEntryFunctions.TicketKey))
             call.Player.Get<RaceTicket>(RaceEntryFunctions.TicketKey).Objective =
@@ -54,11 +54,11 @@ public sealed class RaceFunctions(ServerCall call) : IRaceFunctions
     /// How much a tyre adds to the qualifying power, as the tyre selection screen promises: in
     /// the dry, softer tyres add more; in the wet, only the tyre that suits the track does.
     /// </summary>
-    private static int GetTyreQualifyingPowerBonus(int option, TyreSet.Tread tread, bool hasTwoCompounds) => (tread, option) switch
+    private static int GetTyreQualifyingPowerBonus(int option, TyreSet.Tread tread, bool isTwoCompoundRace) => (tread, option) switch
     {
         (TyreSet.Tread.LightTread, 10) or (TyreSet.Tread.HeavyTread, 11) or (TyreSet.Tread.Slick, 1) => 12,
         (TyreSet.Tread.Slick, 2) => 6,
-        (TyreSet.Tread.Slick, 3) when hasTwoCompounds => 6,
+        (TyreSet.Tread.Slick, 3) when isTwoCompoundRace => 6,
         _ => 0,
     };
 
@@ -86,7 +86,7 @@ public sealed class RaceFunctions(ServerCall call) : IRaceFunctions
         IEnumerable<(PlayfabQualifyingPlayerData Entry, int[] Powers)> teams)
     {
         var carResults = new List<(PlayfabQualifyingPlayerResult Result, double Pace)>();
-        foreach (var (entry, qualifyingPowers) in teams)
+        foreach (var (entry, qualifyingPowerByCar) in teams)
         {
             var random = new Dice(seed, entry.playfabID);
             for (var car = 0; car < 2; car++)
@@ -95,7 +95,7 @@ public sealed class RaceFunctions(ServerCall call) : IRaceFunctions
                 var tyre = rules is { pitting: false } ? (short)1 : car == 0 ? entry.tyreA : entry.tyreB;
                 if (tyre == 0)
                     tyre = (short)(tread switch { TyreSet.Tread.HeavyTread => 11, TyreSet.Tread.LightTread => 10, _ => random.Chance(60) ? 1 : random.Chance(50) ? 2 : 3 });
-                var power = qualifyingPowers[car] + GetTyreQualifyingPowerBonus(tyre, tread, rules?.GetDryCompoundCount() == 2);
+                var power = qualifyingPowerByCar[car] + GetTyreQualifyingPowerBonus(tyre, tread, rules?.GetDryCompoundCount() == 2);
                 carResults.Add((new() { playfabID = entry.playfabID, carID = (short)(car + 1), QPower = (short)power },
                     power + random.NextDeviation(QualifyingPowerRandomSpread)));
             }

@@ -148,12 +148,12 @@ public sealed class RewardFunctions(ServerCall call) : IRewardFunctions
         return new() { Success = isRewardDue, Day = daysLeft, Rewards = new() { MN = call.Player.Money, PT = call.Player.Tokens } };
     }
 
-    private static void RecordVipRewardDay(ServerCall call, int daysLeft)
+    private static void RecordVipRewardDay(ServerCall call, int membershipDaysLeft)
     {
         var paid = GetCollectedVipRewardDays(call);
-        paid.Add(daysLeft);
+        paid.Add(membershipDaysLeft);
         if (paid.Count > MaxStoredVipRewardDays) paid.RemoveAt(0);
-        call.Player.Set(LastVipRewardDayKey, daysLeft);
+        call.Player.Set(LastVipRewardDayKey, membershipDaysLeft);
     }
 
     /// <summary>

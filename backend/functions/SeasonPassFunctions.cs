@@ -80,19 +80,19 @@ public sealed class SeasonPassFunctions(ServerCall call) : ISeasonPassFunctions
         var progress = GetCurrentProgress(call);
         reply.lastPass = GetRewardsPaidDuringCall(call);
         var isPremium = request.path != 0;
-        var claims = isPremium ? progress.premiumClaims : progress.freeClaims;
+        var claimedRewards = isPremium ? progress.premiumClaims : progress.freeClaims;
         reply.response = CheckClaim();
         if (reply.response != SeasonPassClaimResult.ClaimResponse.Success) return reply;
 
         if (Pay(call, (isPremium ? seasonPass.premiumRewards : seasonPass.freeRewards)[request.level]) is { } givenReward) reply.rewardsClaimed.Add(givenReward);
-        claims.Add(new() { level = request.level, timeUTCMS = call.NowMs });
+        claimedRewards.Add(new() { level = request.level, timeUTCMS = call.NowMs });
         return reply;
 
         SeasonPassClaimResult.ClaimResponse CheckClaim()
         {
             if (request.seasonPassID != seasonPass.id) return SeasonPassClaimResult.ClaimResponse.Failed_SeasonPassInvalid;
             if (request.path is not (0 or 1)) return SeasonPassClaimResult.ClaimResponse.Failed_NotUnlocked;
-            if (claims.Exists(claim => claim.level == request.level)) return SeasonPassClaimResult.ClaimResponse.Failed_RewardAlreadyClaimed;
+            if (claimedRewards.Exists(claim => claim.level == request.level)) return SeasonPassClaimResult.ClaimResponse.Failed_RewardAlreadyClaimed;
             if (isPremium && !HasVipMembershipAt(call, call.Now)) return SeasonPassClaimResult.ClaimResponse.Failed_VIPSubscriptionRequired;
             return SeasonPassRules.IsLevelReached(seasonPass, progress.totalValue, request.level)
                 ? SeasonPassClaimResult.ClaimResponse.Success : SeasonPassClaimResult.ClaimResponse.Failed_NotUnlocked;

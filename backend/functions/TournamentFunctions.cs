@@ -107,13 +107,13 @@ public sealed class TournamentFunctions(ServerCall call) : ITournamentFunctions
     /// </summary>
     public static string[] Field(ServerCall[] players, ChampionshipData championship, int count, Dice random)
     {
-        var call = players[0];
-        var today = TournamentSchedule.At(call.Now);
-        var (opponentResults, own) = (GetOpponentResults(call.Player), call.Player.Statistics.Get(LeaderboardName, today.ID));
-        var teams = Enumerable.Range(0, TournamentTeams.Count).Where(team => TournamentTeams.HasRaceLeftToday(team, today.ID, call.Now, opponentResults)
+        var firstPlayer = players[0];
+        var today = TournamentSchedule.At(firstPlayer.Now);
+        var (opponentResults, own) = (GetOpponentResults(firstPlayer.Player), firstPlayer.Player.Statistics.Get(LeaderboardName, today.ID));
+        var teams = Enumerable.Range(0, TournamentTeams.Count).Where(team => TournamentTeams.HasRaceLeftToday(team, today.ID, firstPlayer.Now, opponentResults)
             && !Array.Exists(players, player => player.Player.Name == TournamentTeams.Name(team))).ToArray();
         random.Shuffle(teams);
-        int[] field = [.. teams.OrderBy(team => Math.Abs(TournamentTeams.Points(team, today.ID, call.Now, opponentResults) - own)).Take(count).Order()];
+        int[] field = [.. teams.OrderBy(team => Math.Abs(TournamentTeams.Points(team, today.ID, firstPlayer.Now, opponentResults) - own)).Take(count).Order()];
         var teamNumbersByStrength = Enumerable.Range(1, ComputerTeams.Count).OrderByDescending(teamNumber => ComputerTeams.GetStrengthRank(championship.ID, teamNumber));
         return [.. field.Zip(teamNumbersByStrength, (team, teamNumber) => ComputerTeams.CreateTournamentTeamID(championship.ID, teamNumber, team))];
     }

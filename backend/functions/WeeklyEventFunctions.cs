@@ -124,11 +124,11 @@ public sealed class WeeklyEventFunctions(ServerCall call) : IWeeklyEventFunction
         (result.EventID, result.EventNumber, result.EventPts) = (championship.id, race.EventNumber, race.EventPoints!.Value);
         var totalPoints = call.Player.Statistics.Get(LeaderboardName, race.EventNumber);
         var previousPoints = totalPoints - result.EventPts;
-        var playerEventData = call.Player.Get<PlayerEventData>(PlayerEventDataKey);
+        var playerEventHistory = call.Player.Get<PlayerEventData>(PlayerEventDataKey);
         // If the player hasn't collected the prize of his previous event, pay it now, because the record of that event is replaced below.
-        if (playerEventData.lastPlayedLeaderboardVersion != race.EventNumber) new WeeklyEventFunctions(call).Event_CollectRewards();
-        (playerEventData.lastPlayedEventID, playerEventData.lastPlayedLeaderboardVersion, playerEventData.lastPlayedDay) = (championship.id, race.EventNumber, race.Day ?? call.Day);
-        (result.TotalPoints, result.EventDay) = (totalPoints, playerEventData.lastPlayedDay);
+        if (playerEventHistory.lastPlayedLeaderboardVersion != race.EventNumber) new WeeklyEventFunctions(call).Event_CollectRewards();
+        (playerEventHistory.lastPlayedEventID, playerEventHistory.lastPlayedLeaderboardVersion, playerEventHistory.lastPlayedDay) = (championship.id, race.EventNumber, race.Day ?? call.Day);
+        (result.TotalPoints, result.EventDay) = (totalPoints, playerEventHistory.lastPlayedDay);
         if (championship.rewardStructure == EventRewardStructureType.Store)
         {
             // The player earns one star, the event currency, for each point.
@@ -159,18 +159,18 @@ public sealed class WeeklyEventFunctions(ServerCall call) : IWeeklyEventFunction
     /// </summary>
     public EventCosmeticRewards Event_CollectRewards()
     {
-        var playerEventData = call.Player.Get<PlayerEventData>(PlayerEventDataKey);
+        var playerEventHistory = call.Player.Get<PlayerEventData>(PlayerEventDataKey);
         var prize = new EventCosmeticRewards();
-        if (playerEventData.collectedLeaderboardVersion == playerEventData.lastPlayedLeaderboardVersion
-            || Running(call.Server) != null && GetCurrentEventOccurrence(call.Server).Number == playerEventData.lastPlayedLeaderboardVersion) return prize;
-        playerEventData.collectedLeaderboardVersion = playerEventData.lastPlayedLeaderboardVersion;
-        if (FindChampionship(call.Content, playerEventData.lastPlayedEventID) is not { rewardStructure: EventRewardStructureType.Leaderboard } championship) return prize;
+        if (playerEventHistory.collectedLeaderboardVersion == playerEventHistory.lastPlayedLeaderboardVersion
+            || Running(call.Server) != null && GetCurrentEventOccurrence(call.Server).Number == playerEventHistory.lastPlayedLeaderboardVersion) return prize;
+        playerEventHistory.collectedLeaderboardVersion = playerEventHistory.lastPlayedLeaderboardVersion;
+        if (FindChampionship(call.Content, playerEventHistory.lastPlayedEventID) is not { rewardStructure: EventRewardStructureType.Leaderboard } championship) return prize;
         // Check whether this event has already paid its prizes: it may have been replaced by another event, and then have come back.
         var paid = LeaderboardPrizePayments.GetPaidPeriods(call, LeaderboardName, 0);
-        if (paid.Contains(playerEventData.lastPlayedLeaderboardVersion)) return prize;
-        paid.Add(playerEventData.lastPlayedLeaderboardVersion);
+        if (paid.Contains(playerEventHistory.lastPlayedLeaderboardVersion)) return prize;
+        paid.Add(playerEventHistory.lastPlayedLeaderboardVersion);
 
-        var place = call.Server.Leaderboards.Position(call.Session, LeaderboardName, playerEventData.lastPlayedLeaderboardVersion, call.Player.Id, out var count);
+        var place = call.Server.Leaderboards.Position(call.Session, LeaderboardName, playerEventHistory.lastPlayedLeaderboardVersion, call.Player.Id, out var count);
         var bracket = LeaderboardPrizeBrackets.GetBracket(Array.Find(call.Content.Events.LeaderboardRewards, rewards => rewards.id == championship.rewardID)?.brackets ?? [], place, count);
         if (bracket == null) return prize;
         prize.Bracket = bracket.bracketType;

@@ -34,7 +34,7 @@ public sealed class HttpBackend(string address, bool shouldWaitForReplies = fals
         if (shouldWaitForReplies) SpinWait.SpinUntil(() => Volatile.Read(ref _pendingCallCount) == 0);
     }
 
-    private async Task Post<TReply>(BackendRequest<TReply> request, string? ticket, int sessionNumber, Action<TReply> onReply,
+    private async Task Post<TReply>(BackendRequest<TReply> request, string? ticket, int loginSessionNumber, Action<TReply> onReply,
         Action<BackendError> onError)
         where TReply : class
     {
@@ -44,7 +44,7 @@ public sealed class HttpBackend(string address, bool shouldWaitForReplies = fals
         _pendingReplies.Enqueue(() =>
         {
             // The game has ended this session since it sent the request, so the reply is dropped.
-            if (sessionNumber != _sessionNumber) return;
+            if (loginSessionNumber != _sessionNumber) return;
             if (result.Reply is not { } reply)
             {
                 onError(result.Error!);

@@ -40,9 +40,9 @@ public sealed class ServiceCertificate
         if (isTrusted) return;
 
         if (!File.Exists(_pinnedCertificateFile)) KeyFile.Write(_pinnedCertificateFile, _currentCertificate.TargetCertificate.Export(X509ContentType.Pfx));
-        else if (Read(_pinnedCertificateFile, out _) is var knownCertificate && Key(knownCertificate) != Key(_currentCertificate))
+        else if (Read(_pinnedCertificateFile, out _) is var pinnedCertificate && Key(pinnedCertificate) != Key(_currentCertificate))
         {
-            _currentCertificate = knownCertificate;
+            _currentCertificate = pinnedCertificate;
             WarnAboutDifferentKey();
         }
         KeyFingerprint = Key(_currentCertificate);

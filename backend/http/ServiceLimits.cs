@@ -36,8 +36,8 @@ public sealed class CallQuota(TimeSpan period, int max)
 /// callers who have already made more calls than this are refused. So one computer that floods
 /// the service doesn't lock out the others, and creating many accounts brings no more calls.
 /// </summary>
-/// <param name="maxCallsPerCaller">The highest number of calls from one caller, even if nobody else at his address calls.</param>
-public sealed class AddressRateLimiter(TimeProvider clock, int max, int maxCallsPerCaller)
+/// <param name="maxCallsPerSecondPerCaller">The highest number of calls from one caller, even if nobody else at his address calls.</param>
+public sealed class AddressRateLimiter(TimeProvider clock, int maxCallsPerSecondPerAddress, int maxCallsPerSecondPerCaller)
 {
     private sealed class AddressCallCounts
     {
@@ -60,7 +60,7 @@ public sealed class AddressRateLimiter(TimeProvider clock, int max, int maxCalls
             var own = addressCalls.CallCountsByCaller[who] = addressCalls.CallCountsByCaller.GetValueOrDefault(who) + 1;
             // Expect at least as many callers as in the previous second, because most of them will call again.
             var callerCount = Math.Max(addressCalls.CallCountsByCaller.Count, _previousCallsByAddress.GetValueOrDefault(address)?.CallCountsByCaller.Count ?? 0);
-            if (own > maxCallsPerCaller || addressCalls.AcceptedCallCount >= max || addressCalls.AcceptedCallCount >= max / 2 && own > Math.Max(1, max / 2 / callerCount)) return false;
+            if (own > maxCallsPerSecondPerCaller || addressCalls.AcceptedCallCount >= maxCallsPerSecondPerAddress || addressCalls.AcceptedCallCount >= maxCallsPerSecondPerAddress / 2 && own > Math.Max(1, maxCallsPerSecondPerAddress / 2 / callerCount)) return false;
             addressCalls.AcceptedCallCount++;
             return true;
         }

@@ -54,9 +54,9 @@ public sealed partial class PlayerRecord
     private Func<List<ItemRow>>? _loadItems;
 
     private PlayerRecord(IDatabaseSession database, DateTime now, string id, DateTime creationTime, DateTime? lastLogin, string name,
-        string avatar, string email, List<string> tags, int dataVersion, int[] balances) =>
+        string avatar, string email, List<string> tags, int dataRevision, int[] balances) =>
         (_database, _now, Id, CreationTime, LastLogin, Name, AvatarUrl, Email, Tags, DataVersion, _balances) =
-        (database, now, id, creationTime, lastLogin, name, avatar, email, tags, dataVersion, balances);
+        (database, now, id, creationTime, lastLogin, name, avatar, email, tags, dataRevision, balances);
 
     /// <summary>Finds a player together with his data and items, because nearly every call needs all of that.</summary>
     public static PlayerRecord? FindAndPreloadData(IDatabaseSession database, string id, DateTime now)
@@ -238,9 +238,9 @@ public sealed partial class PlayerRecord
     public static void Delete(IDatabaseSession session, string player)
     {
         session.LockPlayerRecord(player);
-        var damagedIds = PlayerRecordRepair.GetDamagedRecordIdRange(player);
+        var damagedRecordIdRange = PlayerRecordRepair.GetDamagedRecordIdRange(player);
         foreach (var table in (string[])["data", "statistics", "items", "replies", "devices", "sessions", "events", "event_sources", "pictures"])
-            session.Execute($"DELETE FROM {table} WHERE player = $1 OR player BETWEEN $2 AND $3", player, damagedIds.From, damagedIds.To);
+            session.Execute($"DELETE FROM {table} WHERE player = $1 OR player BETWEEN $2 AND $3", player, damagedRecordIdRange.From, damagedRecordIdRange.To);
         session.Execute("DELETE FROM players WHERE id = $1", player);
     }
 

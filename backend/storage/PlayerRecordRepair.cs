@@ -17,12 +17,12 @@ public static class PlayerRecordRepair
         if (backupAge == null)
         {
             // The unreadable data is kept under another player ID, so that the operator can still find it.
-            var damagedId = $"{GetDamagedRecordIdRange(player).From}{Guid.NewGuid():N}";
+            var damagedRecordId = $"{GetDamagedRecordIdRange(player).From}{Guid.NewGuid():N}";
             foreach (var table in (string[])["data", "items", "statistics"])
-                session.Execute($"UPDATE {table} SET player = $2 WHERE player = $1", player, damagedId);
+                session.Execute($"UPDATE {table} SET player = $2 WHERE player = $1", player, damagedRecordId);
             // Rename the unreadable data's statistics. Leaderboards find their entries by the
             // statistic's name, and would otherwise list the ID made up above as a player.
-            session.Execute("UPDATE statistics SET name = 'damaged ' || name WHERE player = $1", damagedId);
+            session.Execute("UPDATE statistics SET name = 'damaged ' || name WHERE player = $1", damagedRecordId);
             session.Execute("UPDATE players SET tags = '[]' WHERE id = $1", player);
         }
         StoreRestoredBackupAge(session, player, hours);

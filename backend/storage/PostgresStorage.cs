@@ -188,8 +188,8 @@ public sealed class PostgresStorage : IStorage
         public Func<DateTime> Time()
         {
             if (clock != null) return () => clock.GetUtcNow().UtcDateTime;
-            var getTimeRows = QueryDeferred("SELECT (extract(epoch FROM clock_timestamp()) * 1000)::bigint", row => DateCalculator.FromMilliseconds(row.GetInt64(0)));
-            return () => getTimeRows()[0];
+            var timeQuery = QueryDeferred("SELECT (extract(epoch FROM clock_timestamp()) * 1000)::bigint", row => DateCalculator.FromMilliseconds(row.GetInt64(0)));
+            return () => timeQuery()[0];
         }
 
         public void LockPlayerRecord(string player)
@@ -220,31 +220,31 @@ public sealed class PostgresStorage : IStorage
 
         private void RunDeferredQueries()
         {
-            using var batch = CreateBatch(out var resultCount);
+            using var batch = CreateBatch(out var expectedResultSetCount);
             var queries = _deferredQueries.ToArray();
             _deferredQueries.Clear();
             foreach (var (sql, values, _) in queries) Add(batch, sql, values);
             using var reader = batch.ExecuteReader();
-            for (; resultCount > 0; resultCount--) reader.NextResult();
-            foreach (var (_, _, readRows) in queries)
+            for (; expectedResultSetCount > 0; expectedResultSetCount--) reader.NextResult();
+            foreach (var (_, _, readRowsFrom) in queries)
             {
-                readRows(reader);
+                readRowsFrom(reader);
                 reader.NextResult();
             }
         }
 
         /// <summary>Creates a batch of all changes that haven't been sent yet, and counts how many of them return a result.</summary>
-        private NpgsqlBatch CreateBatch(out int resultCount)
+        private NpgsqlBatch CreateBatch(out int expectedResultSetCount)
         {
             var batch = new NpgsqlBatch(connection);
-            resultCount = 0;
+            expectedResultSetCount = 0;
             if (_pendingChanges.Count == 0) return batch;
             if (!_hasBegunTransaction) Add(batch, "BEGIN", []);
             _hasBegunTransaction = true;
             foreach (var (sql, values) in _pendingChanges)
             {
                 Add(batch, sql, values);
-                if (sql == LockPlayerSql) resultCount++;
+                if (sql == LockPlayerSql) expectedResultSetCount++;
             }
             _pendingChanges.Clear();
             return batch;

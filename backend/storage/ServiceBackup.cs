@@ -49,11 +49,11 @@ public static class ServiceBackup
     /// <exception cref="StorageException">The service is still running, or the file isn't a backup of a service.</exception>
     public static void Restore(string profile, string file, DateTime now)
     {
-        var folder = Path.Combine(profile, CareerFolder);
+        var careerFolder = Path.Combine(profile, CareerFolder);
         var unpackedFolder = Directory.CreateDirectory(Path.Combine(profile, $"restoring-{now:yyyyMMdd-HHmmss}")).FullName;
         try
         {
-            using var profileLock = Close(folder);
+            using var careerFolderLock = Close(careerFolder);
             ZipFile.ExtractToDirectory(file, unpackedFolder);
             if (!CareerBackups.IsReadable(Path.Combine(unpackedFolder, CareerPath))) throw new InvalidDataException("its careers can't be read");
             CareerBackups.EndLoginSessions(Path.Combine(unpackedFolder, CareerPath));
@@ -76,11 +76,11 @@ public static class ServiceBackup
         }
     }
 
-    private static FileStream Close(string folder)
+    private static FileStream Close(string careerFolder)
     {
         try
         {
-            return SqliteStorage.TakeLock(folder);
+            return SqliteStorage.TakeLock(careerFolder);
         }
         catch (StorageException error) when (error.Code == BackendErrorCode.ServiceUnavailable)
         {

@@ -54,7 +54,7 @@ public sealed partial class SqliteStorage
         {
             var copy = CareerBackups.All(Folder).Append(null).First(copy => TryCreateFromBackup(newFile, copy));
             int? hours = copy == null ? null : GetAgeInHours(now - File.GetLastWriteTimeUtc(copy));
-            var careerCounts = File.Exists(_careerFile) ? CopyReadableCareers(hours) : default;
+            var savedAndLostCareerCounts = File.Exists(_careerFile) ? CopyReadableCareers(hours) : default;
             // Write all changes from the write-ahead log into the database file. If the disk is full,
             // closing the database could leave some in the log, which isn't moved with the file.
             Execute("PRAGMA wal_checkpoint(TRUNCATE)");
@@ -64,7 +64,7 @@ public sealed partial class SqliteStorage
             FinishRepair();
             DeleteOldDamagedFiles();
             if (!TryOpen(_careerFile)) throw new StorageException("The career can't be opened.", Career.BackendErrorCode.StorageDamaged);
-            return CreateNotice(damagedFile, hours, careerCounts);
+            return CreateNotice(damagedFile, hours, savedAndLostCareerCounts);
         }
         catch
         {

@@ -182,13 +182,13 @@ public sealed partial class SqliteStorage : IStorage, IDatabaseSession
         // Add a key by which names are compared without regard to case. Earlier versions did that only for the letters A to Z.
         Execute("ALTER TABLE players ADD COLUMN name_key TEXT");
         Execute("DROP INDEX IF EXISTS players_by_name");
-        var usedKeys = new HashSet<string>();
+        var takenNameKeys = new HashSet<string>();
         foreach (var (id, name) in Query("SELECT id, name FROM players WHERE name <> '' ORDER BY created, id", row => (row.GetString(0), row.GetString(1))))
         {
             var key = NameRules.Key(name);
             // Two players may have the same key now, for example if their names differ only in an accent. Both keep
             // their names, but keys must be unique, so the ID of the player who joined later is added to his key.
-            if (!usedKeys.Add(key)) usedKeys.Add(key = $"{key}/{id}");
+            if (!takenNameKeys.Add(key)) takenNameKeys.Add(key = $"{key}/{id}");
             Execute("UPDATE players SET name_key = $2 WHERE id = $1", id, key);
         }
         Execute("INSERT INTO tallies SELECT name, version, sum(value) FROM statistics WHERE name LIKE 'GMAOption%' GROUP BY name, version");

@@ -173,7 +173,7 @@ public sealed class DedicatedServer : IDisposable
     /// <summary>Serves until the process is asked to stop. Races that are under way are finished first, unless it is asked again.</summary>
     private void ServeUntilStopped(GameServer server, BackendService backendService, MatchServer.MatchServer matchServer, DedicatedServerHealthCheck healthCheck)
     {
-        var (reportedCallCount, reportedLateFrameCount) = (0L, 0L);
+        var (callCountAtLastLog, lateFrameCountAtLastLog) = (0L, 0L);
         for (CheckHealth(); !_stopSignals.Wait(Minute); CheckHealth()) LogStatus();
 
         matchServer.RefuseNewRaces();
@@ -189,9 +189,9 @@ public sealed class DedicatedServer : IDisposable
         void LogStatus()
         {
             var (answeredCallCount, load, errorCount) = (backendService.AnsweredCallCount, matchServer.MessageRouter.Load.TotalLoad, _log.GetAndResetErrorCount());
-            if (answeredCallCount > reportedCallCount || matchServer.MessageRouter.MatchCount > 0 || errorCount > 0)
-                _log.Info($"{QueryStorage(server, session => $"{GameServer.CountOnlinePlayers(session, _clock.UtcNow)}", "?")} players, {matchServer.MessageRouter.MatchCount} races, {load.Late - reportedLateFrameCount} late frames, {answeredCallCount - reportedCallCount} calls, {errorCount} errors");
-            (reportedCallCount, reportedLateFrameCount) = (answeredCallCount, load.Late);
+            if (answeredCallCount > callCountAtLastLog || matchServer.MessageRouter.MatchCount > 0 || errorCount > 0)
+                _log.Info($"{QueryStorage(server, session => $"{GameServer.CountOnlinePlayers(session, _clock.UtcNow)}", "?")} players, {matchServer.MessageRouter.MatchCount} races, {load.Late - lateFrameCountAtLastLog} late frames, {answeredCallCount - callCountAtLastLog} calls, {errorCount} errors");
+            (callCountAtLastLog, lateFrameCountAtLastLog) = (answeredCallCount, load.Late);
         }
     }
 

@@ -88,9 +88,9 @@ public sealed class FacebookHelper
             return;
         }
         mWaitingForRequest = true;
-        PlayFabUtils.SendRequest(new GetPictureRequest(request.playfabID), reply => Finish(Read(reply.Picture)), _ => Finish(null));
+        PlayFabUtils.SendRequest(new GetPictureRequest(request.playfabID), reply => FinishPictureRequest(Read(reply.Picture)), _ => FinishPictureRequest(null));
 
-        void Finish(Sprite? sprite)
+        void FinishPictureRequest(Sprite? sprite)
         {
             CachePlayerProfilePicture(request.playfabID, sprite, request.priorityLvl);
             (mWaitingForRequest, mNextRequestTime) = (false, Clock.RealTime + 1);

@@ -108,7 +108,7 @@ public sealed class GameRun : IDisposable
         Services.Current.Backend = _backend = options switch
         {
             { CreateBackend: { } createBackend } => createBackend(),
-            { JoinedGameProfileFolder: { } otherProfile } => new JoinedGameBackend(otherProfile, !options.HasWindow),
+            { JoinedGameProfileFolder: { } joinedGameProfileFolder } => new JoinedGameBackend(joinedGameProfileFolder, !options.HasWindow),
             { BackendAddress: { } address } => new HttpBackend(address, !options.HasWindow),
             _ => new EmbeddedBackend(new BackendOptions(RunOptions.GetCareerFolder(profile))
             {

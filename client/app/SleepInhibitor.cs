@@ -3,8 +3,8 @@ using System.Runtime.InteropServices;
 using Tmds.DBus.Protocol;
 
 /// <summary>Keeps the screen from turning off while the game is in front, because players watch a race without touching anything.</summary>
-/// <param name="busAddress">Address of the D-Bus session on Linux; null if there is none.</param>
-public sealed partial class SleepInhibitor(string? busAddress)
+/// <param name="messageBusAddress">Address of the D-Bus session on Linux; null if there is none.</param>
+public sealed partial class SleepInhibitor(string? messageBusAddress)
 {
     private const string Name = "org.freedesktop.ScreenSaver", Path = "/org/freedesktop/ScreenSaver";
     private const uint ContinuousFlag = 0x80000000, SystemAndDisplayRequiredFlags = 3;
@@ -23,10 +23,10 @@ public sealed partial class SleepInhibitor(string? busAddress)
             _keepAwakeProcess?.Kill();
             _keepAwakeProcess = shouldStayOn ? Process.Start("/usr/bin/caffeinate", ["-d", "-w", $"{Environment.ProcessId}"]) : null;
         }
-        else if (busAddress != null)
+        else if (messageBusAddress != null)
         {
             var previousConnection = _keepAwakeConnection;
-            _keepAwakeConnection = Task.Run(() => RequestToKeepScreenOn(previousConnection, busAddress, shouldStayOn));
+            _keepAwakeConnection = Task.Run(() => RequestToKeepScreenOn(previousConnection, messageBusAddress, shouldStayOn));
         }
     }
 
@@ -34,14 +34,14 @@ public sealed partial class SleepInhibitor(string? busAddress)
     /// Asks a Linux desktop to keep the screen on, or to stop doing so.
     /// The request holds as long as the returned connection stays open.
     /// </summary>
-    private static async Task<DBusConnection?> RequestToKeepScreenOn(Task<DBusConnection?> previousConnection, string busAddress, bool shouldStayOn)
+    private static async Task<DBusConnection?> RequestToKeepScreenOn(Task<DBusConnection?> previousConnection, string messageBusAddress, bool shouldStayOn)
     {
         (await previousConnection.ConfigureAwait(false))?.Dispose();
         if (!shouldStayOn) return null;
         DBusConnection? connection = null;
         try
         {
-            connection = new(busAddress);
+            connection = new(messageBusAddress);
             await connection.ConnectAsync().ConfigureAwait(false);
             await connection.CallMethodAsync(CreateInhibitMessage(connection)).ConfigureAwait(false);
             return connection;

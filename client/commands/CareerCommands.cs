@@ -27,7 +27,7 @@ public sealed class IntroductionRestartTestCommand : ICommand
 {
     public string Help => "./play --survive DIR                plays the introduction and kills the game at each step, to check that it continues";
 
-    public int? Run(CommandLineOptions options) => options.Arguments is ["--survive", var folder] ? RepeatedKillTest.Run(Path.GetFullPath(folder)) : null;
+    public int? Run(CommandLineOptions options) => options.Arguments is ["--survive", var testOutputFolder] ? RepeatedKillTest.Run(Path.GetFullPath(testOutputFolder)) : null;
 }
 
 /// <summary>Prints all posts and questions that appear during a career, and counts repetitions.</summary>

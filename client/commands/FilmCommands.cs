@@ -27,7 +27,7 @@ public sealed class RunClickScriptInGameCommand : ICommand
 
     public int? Run(CommandLineOptions options)
     {
-        if (options.Arguments is not ["--film-game", var script, var folder]) return null;
+        if (options.Arguments is not ["--film-game", var script, var outputFolder]) return null;
         options.UseTemporaryCareer();
         using var run = options.StartGame(options.IsLive);
         if (options.IsLive) RealTimePacer.Start();
@@ -40,7 +40,7 @@ public sealed class RunClickScriptInGameCommand : ICommand
         List<string> failures;
         try
         {
-            failures = new ClickScriptRunner(run, folder, window).Play(script);
+            failures = new ClickScriptRunner(run, outputFolder, window).Play(script);
         }
         catch (OperationCanceledException stopRequest)
         {

@@ -10,10 +10,10 @@ public sealed class PressRandomButtonsCommand : ICommand
 
     public int? Run(CommandLineOptions options)
     {
-        if (options.Arguments is not ["--press", var count, .. var areaNames] || !int.TryParse(count, out var pressCount) || areaNames is not ([] or [_])) return null;
-        if (areaNames is [var areaName] && !RandomInputTestFactoriesByArea.ContainsKey(areaName)) return null;
+        if (options.Arguments is not ["--press", var count, .. var gameAreaNames] || !int.TryParse(count, out var pressCount) || gameAreaNames is not ([] or [_])) return null;
+        if (gameAreaNames is [var gameAreaName] && !RandomInputTestFactoriesByArea.ContainsKey(gameAreaName)) return null;
         var walkRunner = new RandomInputTestRunner(options.Seed, Path.Combine(Path.GetTempPath(), "undercut-found"));
-        var faultCount = (areaNames.Count == 0 ? [.. RandomInputTestFactoriesByArea.Keys] : areaNames).Sum(area => walkRunner.FindFaults(RandomInputTestFactoriesByArea[area](), pressCount));
+        var faultCount = (gameAreaNames.Count == 0 ? [.. RandomInputTestFactoriesByArea.Keys] : gameAreaNames).Sum(area => walkRunner.FindFaults(RandomInputTestFactoriesByArea[area](), pressCount));
         Console.WriteLine(faultCount == 0 ? $"No faults after {pressCount} presses." : $"{faultCount} faults found.");
         return faultCount == 0 ? 0 : 1;
     }

@@ -8,24 +8,24 @@ using SkiaSharp;
 /// </summary>
 public static class Debug
 {
-    public static void Log(object? message, object? context = null) => Engine.Log.Info(FormatMessage(message, context));
-    public static void LogInfo(object? message, object? context = null) => Log(message, context);
-    public static void LogWarning(object? message, object? context = null) => Engine.Log.Warning(FormatMessage(message, context));
-    public static void LogError(object? message, object? context = null) => Engine.Log.Error(FormatMessage(message, context));
+    public static void Log(object? message, object? sourceObject = null) => Engine.Log.Info(FormatMessage(message, sourceObject));
+    public static void LogInfo(object? message, object? sourceObject = null) => Log(message, sourceObject);
+    public static void LogWarning(object? message, object? sourceObject = null) => Engine.Log.Warning(FormatMessage(message, sourceObject));
+    public static void LogError(object? message, object? sourceObject = null) => Engine.Log.Error(FormatMessage(message, sourceObject));
 
     public static void LogFormat(string format, params object?[] values) => Log(Fill(format, values));
     public static void LogWarningFormat(string format, params object?[] values) => LogWarning(Fill(format, values));
     public static void LogErrorFormat(string format, params object?[] values) => LogError(Fill(format, values));
-    public static void LogFormat(Node context, string format, params object?[] values) => Log(Fill(format, values), context);
-    public static void LogWarningFormat(Node context, string format, params object?[] values) => LogWarning(Fill(format, values), context);
-    public static void LogErrorFormat(Node context, string format, params object?[] values) => LogError(Fill(format, values), context);
+    public static void LogFormat(Node sourceObject, string format, params object?[] values) => Log(Fill(format, values), sourceObject);
+    public static void LogWarningFormat(Node sourceObject, string format, params object?[] values) => LogWarning(Fill(format, values), sourceObject);
+    public static void LogErrorFormat(Node sourceObject, string format, params object?[] values) => LogError(Fill(format, values), sourceObject);
 
     public static void LogCat(params object?[] items) => Log(string.Concat(items));
     public static void LogInfoCat(params object?[] items) => Log(string.Concat(items));
     public static void LogWarningCat(params object?[] items) => LogWarning(string.Concat(items));
     public static void LogErrorCat(params object?[] items) => LogError(string.Concat(items));
 
-    public static void LogException(Exception exception, object? context = null) => Engine.Log.Exception(exception);
+    public static void LogException(Exception exception, object? sourceObject = null) => Engine.Log.Exception(exception);
 
     /// <summary>Logs an exception that the game can recover from, without ending the session.</summary>
     public static void LogExceptionSilent(Exception exception)
@@ -73,10 +73,10 @@ public static class Debug
 
     private static string Fill(string format, object?[] values) => string.Format(CultureInfo.InvariantCulture, format, values);
 
-    private static string FormatMessage(object? message, object? context)
+    private static string FormatMessage(object? message, object? sourceObject)
     {
         var text = message?.ToString() ?? "";
-        var node = context as Node ?? (context as Component)?.Node;
+        var node = sourceObject as Node ?? (sourceObject as Component)?.Node;
         return node == null ? text : $"{text} ({node.Path})";
     }
 }

@@ -29,6 +29,6 @@ public static class GameStatsConstants
     public static void SetPlayerCrashesSeason() =>
         maxPlayerCrashesSeason = RandomUtility.GetRandom(minRandomPlayerCrashesSeason, maxRandomPlayerCrashesSeason);
 
-    private static int GetLevel(float millions, float minForLevel2, float minForLevel3, float minForLevel4) =>
-        millions < minForLevel2 ? 1 : millions < minForLevel3 ? 2 : millions < minForLevel4 ? 3 : 4;
+    private static int GetLevel(float moneyInMillions, float minForLevel2, float minForLevel3, float minForLevel4) =>
+        moneyInMillions < minForLevel2 ? 1 : moneyInMillions < minForLevel3 ? 2 : moneyInMillions < minForLevel4 ? 3 : 4;
 }

@@ -40,7 +40,7 @@ public static partial class GameUtility
     }
 
     /// <summary>Shows the text of a key. If the key is unknown, the key itself is shown.</summary>
-    public static void SetOptionalTextLocalise(Label? field, string? key, object? textValues = null) => Localisation.Localise(key, field, textValues);
+    public static void SetOptionalTextLocalise(Label? field, string? key, object? placeholderValuesOrSubject = null) => Localisation.Localise(key, field, placeholderValuesOrSubject);
 
     // Labels that show numbers
 

@@ -34,12 +34,12 @@ public static partial class GameUtility
     /// <summary>
     /// Writes two numbers into a template such as "00.000": the first one replaces the first group of zeros, the second one the last.
     /// </summary>
-    public static void Format(StringBuilder builder, string format, int firstNumber, int secondNumber, bool isMilliseconds) =>
-        Format(builder, format, firstNumber, firstNumber, secondNumber, isMilliseconds);
+    public static void Format(StringBuilder builder, string format, int firstPlaceholderValue, int secondPlaceholderValue, bool isMilliseconds) =>
+        Format(builder, format, firstPlaceholderValue, firstPlaceholderValue, secondPlaceholderValue, isMilliseconds);
 
-    public static void Format(StringBuilder builder, string format, int firstNumber, int secondNumber, int thirdNumber, bool isMilliseconds)
+    public static void Format(StringBuilder builder, string format, int firstPlaceholderValue, int secondPlaceholderValue, int thirdPlaceholderValue, bool isMilliseconds)
     {
-        int digitCount = 0, finishedGroupCount = 0;
+        int digitCount = 0, filledPlaceholderCount = 0;
         var isFraction = false;
 
         foreach (var character in format)
@@ -49,11 +49,11 @@ public static partial class GameUtility
                 digitCount++;
                 continue;
             }
-            if (digitCount > 0) AppendGroup(finishedGroupCount++ == 0 ? firstNumber : secondNumber);
+            if (digitCount > 0) AppendGroup(filledPlaceholderCount++ == 0 ? firstPlaceholderValue : secondPlaceholderValue);
             builder.Append(character);
             isFraction = character is '.' or ',';
         }
-        if (digitCount > 0) AppendGroup(thirdNumber);
+        if (digitCount > 0) AppendGroup(thirdPlaceholderValue);
 
         void AppendGroup(int value)
         {

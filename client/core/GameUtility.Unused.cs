@@ -280,14 +280,14 @@ public static partial class GameUtility
     public static IEnumerator<Wait> ResetElasticity(ScrollView? view, int inFrameWait)
     {
         if (!view.IsAlive()) yield break;
-        var elasticity = view.SpringBackSeconds;
+        var springBackSeconds = view.SpringBackSeconds;
         try
         {
             while (inFrameWait-- > 0) yield return Wait.NextFrame;
         }
         finally
         {
-            view.SpringBackSeconds = elasticity;
+            view.SpringBackSeconds = springBackSeconds;
         }
     }
 
@@ -490,11 +490,11 @@ public static partial class GameUtility
     }
 
     public static string GetTranslation(string inKey) => inKey;
-    public static string GetTranslation(string inKey, string inVariable, string inVariableData) => inKey.Replace(inVariable, inVariableData);
+    public static string GetTranslation(string inKey, string placeholder, string placeholderValue) => inKey.Replace(placeholder, placeholderValue);
 
     public static string GetTranslation(
-        string inKey, string inVariable, string inVariableData, string inVariable2, string inVariableData2) =>
-        inKey.Replace(inVariable, inVariableData).Replace(inVariable2, inVariableData2);
+        string inKey, string placeholder, string placeholderValue, string secondPlaceholder, string secondPlaceholderValue) =>
+        inKey.Replace(placeholder, placeholderValue).Replace(secondPlaceholder, secondPlaceholderValue);
 
     public static bool IsValidEmail(string? text) => !string.IsNullOrEmpty(text) && EmailPattern.IsMatch(text);
 

@@ -218,14 +218,14 @@ public sealed partial class Game
     /// <summary>Runs a coroutine that is stopped when this game is destroyed.</summary>
     public void RunCoroutine(IEnumerator<Wait> steps)
     {
-        mRoutines.RemoveAll(static routine => routine.Done);
+        mRoutines.RemoveAll(static coroutine => coroutine.Done);
         mRoutines.Add(UIManager.instance.Run(steps));
     }
 
     public void Destroy()
     {
         mIsBeingDestroyed = true;
-        mRoutines.ForEach(static routine => routine.Stop());
+        mRoutines.ForEach(static coroutine => coroutine.Stop());
         if (App.IsActive()) App.instance.sessionCameraManager?.ClearReferences();
         stateManager?.Destroy();
         championship?.Destroy();

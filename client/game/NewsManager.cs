@@ -20,7 +20,7 @@ public sealed class NewsManager
     {
         public readonly TitleNewsItem Item = item;
         public readonly bool GMA = body.GMA, HomeScreen = body.HomeScreen;
-        public readonly NewsActionOpenURL? OpenUrl = body.OpenUrl is { URL.Length: > 0 } openUrl ? openUrl : null;
+        public readonly NewsActionOpenURL? OpenUrl = body.OpenUrl is { URL.Length: > 0 } openUrlAction ? openUrlAction : null;
         public readonly NewsQueueNotification? Notification = body.Notification is { Text.Length: > 0 } notification ? notification : null;
 
         /// <summary>The address of a picture that still has to be downloaded; otherwise empty.</summary>
@@ -55,12 +55,12 @@ public sealed class NewsManager
     {
         if (!includeReadNews)
         {
-            var releaseNotifications = Game.instance.popupNotificationQueue.PauseNotifications();
+            var resumeNotifications = Game.instance.popupNotificationQueue.PauseNotifications();
             PlayFabUtils.SendRequest(new GetTitleNewsRequest(), reply =>
             {
                 OnNewsFetched(reply.News);
-                releaseNotifications();
-            }, _ => releaseNotifications());
+                resumeNotifications();
+            }, _ => resumeNotifications());
             return;
         }
         mNewsIDToShowFirst = first?.Item.NewsId;
@@ -82,7 +82,7 @@ public sealed class NewsManager
         ChooseHeadline(news);
         // Ignore the time of the last news that was read if it is in the future, because the device's
         // clock was ahead then. Otherwise, no news would count as new until that time.
-        mLastReadNewsTimestamp = ParseTime(Preferences.GetText(READ_NEWS_PREF)) is { } lastReadTime && lastReadTime <= Now ? lastReadTime : DateTime.MinValue;
+        mLastReadNewsTimestamp = ParseTime(Preferences.GetText(READ_NEWS_PREF)) is { } newestReadItemTime && newestReadItemTime <= Now ? newestReadItemTime : DateTime.MinValue;
         newsItems.Clear();
         ParseTheNews(news, newsItems, false);
         if (newsItems.Count == 0) return;
@@ -92,10 +92,10 @@ public sealed class NewsManager
         if (newsItems.Exists(item => item.ImageURL.Length > 0)) Game.instance.RunCoroutine(DownloadImages(false));
     }
 
-    public void MarkNewsRead(DateTime lastReadTime)
+    public void MarkNewsRead(DateTime newestReadItemTime)
     {
-        mLastReadNewsTimestamp = lastReadTime;
-        Preferences.SetText(READ_NEWS_PREF, lastReadTime.ToString("O", CultureInfo.InvariantCulture));
+        mLastReadNewsTimestamp = newestReadItemTime;
+        Preferences.SetText(READ_NEWS_PREF, newestReadItemTime.ToString("O", CultureInfo.InvariantCulture));
         Preferences.Save();
     }
 
@@ -192,14 +192,14 @@ public static class NewsFormatter
         });
     }
 
-    private static string GetItemNames(string itemReference) => string.Join(", ", itemReference.Split('|').Select(one => one.Split(':') switch
+    private static string GetItemNames(string itemReferences) => string.Join(", ", itemReferences.Split('|').Select(one => one.Split(':') switch
     {
         ["circuit", ..] => FindCircuit(one) is { } circuit ? Localisation.GetTextOrKey(circuit.Name) : "",
         ["strategy", var id] => Localisation.Localise(Game.instance.balanceDataManager.GetStrategyBalanceData(id)?.trait?.name),
         _ => Localisation.GetTextOrKey(one),
     }));
 
-    private static Circuit? FindCircuit(string itemReference) => itemReference.Split(':') is ["circuit", var place, var layout] && int.TryParse(place, out var locationID) && int.TryParse(layout, out var layoutID)
+    private static Circuit? FindCircuit(string circuitReference) => circuitReference.Split(':') is ["circuit", var place, var layout] && int.TryParse(place, out var locationID) && int.TryParse(layout, out var layoutID)
         ? Game.instance.circuitManager.GetCircuitByLocationNameLayout(locationID, layoutID) : null;
 
     /// <summary>Draws the picture for a news item: a circuit or an icon. Returns null if the name stands for neither.</summary>

@@ -80,16 +80,16 @@ public sealed class LiveGameUIFacade : GameAccessForUI
 
     private static CameraManager? SessionCameraManager => App.IsActive() ? App.instance.sessionCameraManager : null;
 
-    public override void ShowCircuitBackground(string? cameraUsageName)
+    public override void ShowCircuitBackground(string? cameraPurpose)
     {
-        Running?.sessionManager?.SetCircuitActive(cameraUsageName != null);
-        SessionCameraManager?.SetCameraEnabled(cameraUsageName != null, cameraUsageName == null ? default : Enum.Parse<SessionCameraController.Usage>(cameraUsageName));
+        Running?.sessionManager?.SetCircuitActive(cameraPurpose != null);
+        SessionCameraManager?.SetCameraEnabled(cameraPurpose != null, cameraPurpose == null ? default : Enum.Parse<SessionCameraController.Usage>(cameraPurpose));
     }
 
-    public override void SetCamerasEnabled(bool session, bool shouldShowCars)
+    public override void SetCamerasEnabled(bool areRaceCamerasOn, bool areCarStudioCamerasOn)
     {
-        if (SessionCameraManager?.cameraController?.GetCamera() is { } camera) camera.Enabled = session;
-        if (CarRenderManager.instance is { isEnabled: true, carDisplay: { } carDisplay }) carDisplay.ToggleAllCameras(shouldShowCars);
+        if (SessionCameraManager?.cameraController?.GetCamera() is { } camera) camera.Enabled = areRaceCamerasOn;
+        if (CarRenderManager.instance is { isEnabled: true, carDisplay: { } carDisplay }) carDisplay.ToggleAllCameras(areCarStudioCamerasOn);
     }
 
     public override string PlayerName => Player.mPlayerName;

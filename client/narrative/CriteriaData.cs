@@ -15,8 +15,8 @@ public sealed class CriteriaData
         var data = new CriteriaData { criteriaString = text };
         foreach (var step in text.Replace(" ", "").Split(CriteriaEnum.splitChar))
         {
-            if (!Enum.TryParse<CriteriaEnum.Criteria>(step, out var parsedStep)) Debug.LogWarning($"Could not parse {step}.");
-            data.criteria.Add(parsedStep);
+            if (!Enum.TryParse<CriteriaEnum.Criteria>(step, out var criterion)) Debug.LogWarning($"Could not parse {step}.");
+            data.criteria.Add(criterion);
         }
         return data;
     }
@@ -51,16 +51,16 @@ public static partial class CriteriaEnum
     /// <exception cref="NotImplementedException">This object has no such step.</exception>
     public static object? GetData(Criteria step, object? from, StringBuilder? builder, StringVariableParser values)
     {
-        var (errorSubject, steps) = ("Criteria value", TextPlaceholderResolvers.FirstPlaceholderSegments);
+        var (errorMessageStart, steps) = ("Criteria value", TextPlaceholderResolvers.FirstPlaceholderSegments);
         foreach (var table in TextPlaceholderResolvers.PlaceholderSegmentsByObjectType)
         {
             if (!table.Of.IsInstanceOfType(from)) continue;
-            (errorSubject, steps) = (table.Fault, table.Steps);
+            (errorMessageStart, steps) = (table.Fault, table.Steps);
             break;
         }
-        return steps.TryGetValue(step, out var foundStep)
-            ? foundStep.Resolve(from, builder, values)
-            : throw new NotImplementedException($"{errorSubject} is not implemented: {step}");
+        return steps.TryGetValue(step, out var placeholderSegment)
+            ? placeholderSegment.Resolve(from, builder, values)
+            : throw new NotImplementedException($"{errorMessageStart} is not implemented: {step}");
     }
 
     /// <summary>

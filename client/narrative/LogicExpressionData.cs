@@ -130,13 +130,13 @@ public sealed class LogicExpressionData
         {
             Skip();
             var start = _textIndex;
-            var (first, firstPlaceholderPaths) = ParseSideOfComparison();
+            var (leftSide, leftSidePlaceholderPaths) = ParseSideOfComparison();
             var comparison = (LogicalOperators)Array.FindIndex(logicalOperatorsStrings, TryConsume);
             if (comparison == LogicalOperators.None) throw CreateSyntaxError("a comparison");
-            var (second, secondPlaceholderPaths) = ParseSideOfComparison();
-            if (firstPlaceholderPaths.Length + secondPlaceholderPaths.Length == 0) throw new FormatException($"No criteria data for logic expression: {text[start.._textIndex]}");
+            var (rightSide, rightSidePlaceholderPaths) = ParseSideOfComparison();
+            if (leftSidePlaceholderPaths.Length + rightSidePlaceholderPaths.Length == 0) throw new FormatException($"No criteria data for logic expression: {text[start.._textIndex]}");
 
-            var statement = new LogicStatement(text[start.._textIndex].TrimEnd(), firstPlaceholderPaths, secondPlaceholderPaths, comparison, values => Compare(comparison, first(values), second(values)));
+            var statement = new LogicStatement(text[start.._textIndex].TrimEnd(), leftSidePlaceholderPaths, rightSidePlaceholderPaths, comparison, values => Compare(comparison, leftSide(values), rightSide(values)));
             Statements.Add(statement);
             return statement.GetResult;
         }

@@ -182,18 +182,18 @@ public static class TextPlaceholderResolvers
         return null;
     }
 
-    private static PlaceholderSegmentBuilder<T> AddSegmentsForType<T>(string errorSubject)
+    private static PlaceholderSegmentBuilder<T> AddSegmentsForType<T>(string errorMessageStart)
     {
         var steps = new Dictionary<Criteria, PlaceholderSegment>();
-        PlaceholderSegmentsByObjectType.Add((typeof(T), errorSubject, steps));
+        PlaceholderSegmentsByObjectType.Add((typeof(T), errorMessageStart, steps));
         return new(steps);
     }
 
     private sealed class PlaceholderSegmentBuilder<T>(Dictionary<Criteria, PlaceholderSegment> steps)
     {
-        public PlaceholderSegmentBuilder<T> AddRelatedObjectSegment(Criteria step, Func<T, object?> findObject)
+        public PlaceholderSegmentBuilder<T> AddRelatedObjectSegment(Criteria step, Func<T, object?> findRelatedObject)
         {
-            steps.Add(step, new(null, (from, _, _) => findObject((T)from!)));
+            steps.Add(step, new(null, (from, _, _) => findRelatedObject((T)from!)));
             return this;
         }
 

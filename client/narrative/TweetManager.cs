@@ -49,14 +49,14 @@ public sealed class TweetManager
         Action? onClose, TweetAccesssoryData? extraData, StringVariableParser values)
     {
         if (CurrentTweetsDatabase.GetTweet(source, this, values: values) is not { } tweet) return null;
-        var (uniquePeople, who) = (Services.Current.GameCharacterData.uniquePeopleDatabase, tweet.who.criteria[0]);
+        var (recurringCharacterDatabase, who) = (Services.Current.GameCharacterData.uniquePeopleDatabase, tweet.who.criteria[0]);
         switch (who)
         {
             case CriteriaEnum.Criteria.MediaPerson or CriteriaEnum.Criteria.MediaOutlet or CriteriaEnum.Criteria.RandomMediaOutlet:
                 press ??= Services.Current.GameCharacterData.pressDatabase.GetRandomPressOutlet();
                 return new TweetQueueEntryPress(press, tweet, onClose, LocaliseTweet(tweet, null, values with { mediaOutlet = press }), extraData);
             case CriteriaEnum.Criteria.Builder or CriteriaEnum.Criteria.GMAHead:
-                unique ??= who == CriteriaEnum.Criteria.Builder ? uniquePeople.GetBuilder() : uniquePeople.GetGMAHead();
+                unique ??= who == CriteriaEnum.Criteria.Builder ? recurringCharacterDatabase.GetBuilder() : recurringCharacterDatabase.GetGMAHead();
                 return new TweetQueueEntryUnique(unique, tweet, onClose, LocaliseTweet(tweet, null, values), extraData);
             default:
                 var author = CriteriaEnum.IsPersonValidSender(sender, who) ? sender : CriteriaEnum.GetData(who, null, null, values) as IPerson;

@@ -88,7 +88,7 @@ public sealed class DeadReckoning
     public IEnumerable<PredictedPosition> PredictMovement(Vehicle car, FrequentNetworkState last, float pace)
     {
         var (type, from) = ((PathType)last.currentPathType, new SimVector3(last.positionX, 0, last.positionZ));
-        var isCalledToPits = last.currentStrategyState is (int)SessionStrategy.Status.Pitting or (int)SessionStrategy.Status.WaitingForSetupCompletion;
+        var hasUnfinishedPitStop = last.currentStrategyState is (int)SessionStrategy.Status.Pitting or (int)SessionStrategy.Status.WaitingForSetupCompletion;
         var path = car.pathController.GetPathData(type);
         var drivingLine = GetDrivingLine(path);
         var points = drivingLine.splinePositions;
@@ -100,14 +100,14 @@ public sealed class DeadReckoning
 
         for (var time = 0f; ;)
         {
-            if (Next(car, type, point, points.Length, isCalledToPits) is { } next)
+            if (Next(car, type, point, points.Length, hasUnfinishedPitStop) is { } next)
             {
                 var endPosition = points[point].position;
                 (type, path) = (next, car.pathController.GetPathData(next));
                 drivingLine = GetDrivingLine(path);
                 (points, point, sidewaysOffset) = (drivingLine.splinePositions, drivingLine.FindClosestPointIDToPosition(endPosition, -1), 0);
                 if (type != PathType.PitboxExit) continue;
-                isCalledToPits = false;
+                hasUnfinishedPitStop = false;
                 yield return GetPosition();
                 time += PitStopSeconds / TimeScale;
                 speed = 0;
@@ -144,21 +144,21 @@ public sealed class DeadReckoning
     /// Finds the path onto which a car turns when it reaches a point of its current
     /// path, for example the pit lane. Null if the car stays on its current path.
     /// </summary>
-    private static PathType? Next(Vehicle car, PathType type, int point, int points, bool isCalledToPits)
+    private static PathType? Next(Vehicle car, PathType type, int point, int points, bool hasUnfinishedPitStop)
     {
         var isAtPathEnd = point == points - 1;
         switch (type)
         {
-            case PathType.Track when isCalledToPits:
+            case PathType.Track when hasUnfinishedPitStop:
                 var gates = car.pathController.GetPathData(type).gates.Count;
                 return point * gates / points == Game.instance.sessionManager.circuit!.pitlaneEntryTrackPathID ? PathType.PitlaneEntry : null;
             case PathType.PitlaneEntry when isAtPathEnd: return PathType.Pitlane;
-            case PathType.Pitlane when isCalledToPits:
+            case PathType.Pitlane when hasUnfinishedPitStop:
                 var pitLane = car.pathController.GetPathData(type).centerLineSpline;
                 var pitBoxEntrance = car.pathController.GetPathData(PathType.PitboxEntry).centerLineSpline.splinePositions[0].position;
                 return point >= pitLane.FindClosestPointIDToPosition(pitBoxEntrance, -1) ? PathType.PitboxEntry : null;
             case PathType.Pitlane when isAtPathEnd: return PathType.PitlaneExit;
-            case PathType.PitboxEntry when isAtPathEnd && isCalledToPits: return PathType.PitboxExit;
+            case PathType.PitboxEntry when isAtPathEnd && hasUnfinishedPitStop: return PathType.PitboxExit;
             case PathType.PitboxExit when isAtPathEnd: return PathType.Pitlane;
             case PathType.PitlaneExit when isAtPathEnd: return PathType.Track;
             default: return null;
@@ -182,10 +182,10 @@ public sealed class TrackSpeedProfile
 
     public void Reset() => mPace = [];
 
-    public void RecordPace(int gate, int passedGateCount, int gates, float pace)
+    public void RecordPace(int gate, int measuredGateCount, int gates, float pace)
     {
         if (mPace.Length != gates) mPace = new float[gates];
-        for (var i = 0; i <= passedGateCount; i++)
+        for (var i = 0; i <= measuredGateCount; i++)
         {
             ref var gatePace = ref mPace[PathUtility.WrapIndex(gate + i, gates)];
             gatePace = gatePace > MinValidSpeed ? float.Lerp(gatePace, pace, 0.3f) : pace;

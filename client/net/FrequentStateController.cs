@@ -141,12 +141,12 @@ public class FrequentStateController : NetworkStateController
     /// <returns>False if the car is too far from its path, or too far ahead of the other cars or behind them.</returns>
     private bool TryContinueFromShownPosition(Vehicle car, int count)
     {
-        var shownTime = mLastDisplayedRaceTime + mSecondsShownTooEarly;
+        var raceTimeAtShownPosition = mLastDisplayedRaceTime + mSecondsShownTooEarly;
         var last = networkStates[count - 1];
-        var duration = 2 * Math.Max(0, shownTime - last.serverTime) + MaxSecondsTooEarlyOrLate;
+        var duration = 2 * Math.Max(0, raceTimeAtShownPosition - last.serverTime) + MaxSecondsTooEarlyOrLate;
         List<(double Time, SimVector3 Place)> pathPoints = [.. GetShownPath(count),
             .. IsStillDriving(GetState(last), GetSpeedBeforeUpdate(count - 1)) ? PredictPath(car, count - 1, duration) : [(last.serverTime + duration, GetStatePosition(GetState(last)))]];
-        var (time, position) = FindNearestPoint(pathPoints, Flatten(car.position), shownTime);
+        var (time, position) = FindNearestPoint(pathPoints, Flatten(car.position), raceTimeAtShownPosition);
         (mSecondsShownTooEarly, mOffsetFromRealPath) = (time - mLastDisplayedRaceTime, Flatten(car.position) - position);
         var next = pathPoints.Find(point => point.Time > time + UpdateIntervalSeconds);
         var pace = (next.Place - position).magnitude / (next.Time - time);
@@ -173,10 +173,10 @@ public class FrequentStateController : NetworkStateController
     /// The car's position between an update and the one before it. All updates are joined by
     /// a curve, because on straight lines the cars would turn with a jerk at each update.
     /// </summary>
-    private SimVector3 GetPosition(int updateIndex, float time01)
+    private SimVector3 GetPosition(int updateIndex, float interpolationFactor)
     {
         var (previousPosition, nextPosition) = (GetStatePosition(GetState(networkStates[updateIndex - 1])), GetStatePosition(GetState(networkStates[updateIndex])));
-        var (t, seconds) = (time01, GetSecondsBetweenUpdates(networkStates[updateIndex - 1], networkStates[updateIndex]));
+        var (t, seconds) = (interpolationFactor, GetSecondsBetweenUpdates(networkStates[updateIndex - 1], networkStates[updateIndex]));
         if (WasMovedToGarage(updateIndex)) return t < 1 ? previousPosition + GetVelocity(updateIndex - 1) * (t * seconds) : nextPosition;
         return previousPosition + (nextPosition - previousPosition) * (t * t * (3 - 2 * t)) + (GetVelocity(updateIndex - 1) * (1 - t) - GetVelocity(updateIndex) * t) * (t * (1 - t) * seconds);
     }
@@ -191,12 +191,12 @@ public class FrequentStateController : NetworkStateController
     /// <summary>The car's velocity at the time of an update, calculated from the updates before and after it.</summary>
     private SimVector3 GetVelocity(int updateIndex)
     {
-        var (velocityBeforeUpdate, velocityAfterUpdate) = (GetVelocityBeforeUpdate(updateIndex), GetVelocityBeforeUpdate(updateIndex + 1));
-        if (velocityBeforeUpdate is not { } incomingVelocity || velocityAfterUpdate is not { } outgoingVelocity) return velocityBeforeUpdate ?? velocityAfterUpdate ?? default;
+        var (velocityFromPreviousUpdate, velocityToNextUpdate) = (GetVelocityBeforeUpdate(updateIndex), GetVelocityBeforeUpdate(updateIndex + 1));
+        if (velocityFromPreviousUpdate is not { } earlierVelocity || velocityToNextUpdate is not { } laterVelocity) return velocityFromPreviousUpdate ?? velocityToNextUpdate ?? default;
         var (last, next) = (GetSecondsBetweenUpdates(networkStates[updateIndex - 1], networkStates[updateIndex]), GetSecondsBetweenUpdates(networkStates[updateIndex], networkStates[updateIndex + 1]));
-        var velocity = SimVector3.Lerp(incomingVelocity, outgoingVelocity, last / (last + next));
+        var velocity = SimVector3.Lerp(earlierVelocity, laterVelocity, last / (last + next));
         // Limit the velocity, because a car that comes to a stop would otherwise be seen rolling forwards and back.
-        return velocity * Math.Min(1, 3 * Math.Min(incomingVelocity.magnitude, outgoingVelocity.magnitude) / Math.Max((float)MaxStandstillSpeed, velocity.magnitude));
+        return velocity * Math.Min(1, 3 * Math.Min(earlierVelocity.magnitude, laterVelocity.magnitude) / Math.Max((float)MaxStandstillSpeed, velocity.magnitude));
     }
 
     private SimVector3? GetVelocityBeforeUpdate(int updateIndex) => updateIndex < 1 || updateIndex >= networkStates.Count || WasMovedToGarage(updateIndex) ? null
@@ -231,8 +231,8 @@ public class FrequentStateController : NetworkStateController
             var (start, step, duration) = (pathPoints[i - 1].Place, pathPoints[i].Place - pathPoints[i - 1].Place, pathPoints[i].Time - pathPoints[i - 1].Time);
             var t = step.magnitude > 0 ? Math.Clamp(SimVector3.Dot(position - start, step) / (step.magnitude * step.magnitude), 0, 1) : duration > 0 ? Math.Clamp((expectedTime - pathPoints[i - 1].Time) / duration, 0, 1) : 0;
             var (pointTime, pointPosition) = (pathPoints[i - 1].Time + duration * t, start + step * (float)t);
-            var deviation = (pointPosition - position).magnitude + Math.Abs(pointTime - expectedTime);
-            if (deviation < min) (nearestTime, nearestPosition, min) = (pointTime, pointPosition, deviation);
+            var mismatchScore = (pointPosition - position).magnitude + Math.Abs(pointTime - expectedTime);
+            if (mismatchScore < min) (nearestTime, nearestPosition, min) = (pointTime, pointPosition, mismatchScore);
         }
         return (nearestTime, nearestPosition);
     }
@@ -246,18 +246,18 @@ public class FrequentStateController : NetworkStateController
     {
         var (last, newUpdate, gapSeconds) = (networkStates[updateIndex - 1], networkStates[updateIndex], GetSecondsSincePreviousUpdate(updateIndex));
         var (from, to) = (GetState(last), GetState(newUpdate));
-        var (arrivalTime, nearestPosition) = FindNearestPoint([(last.serverTime, GetStatePosition(from)), .. PredictPath(car, updateIndex - 1, gapSeconds * 2)], GetStatePosition(to), newUpdate.serverTime);
-        if ((GetStatePosition(to) - nearestPosition).magnitude > MaxOffsetFromRealPath || Math.Abs(arrivalTime - newUpdate.serverTime) > MaxSecondsTooEarlyOrLate) return false;
-        var (driveSeconds, pace) = ((float)(arrivalTime - last.serverTime), GetSpeedBeforeUpdate(updateIndex - 1));
-        var offsetAtArrival = GetStatePosition(to) - mDeadReckoning.PredictMovement(car, from, pace, driveSeconds).Position;
+        var (carArrivalTime, nearestPosition) = FindNearestPoint([(last.serverTime, GetStatePosition(from)), .. PredictPath(car, updateIndex - 1, gapSeconds * 2)], GetStatePosition(to), newUpdate.serverTime);
+        if ((GetStatePosition(to) - nearestPosition).magnitude > MaxOffsetFromRealPath || Math.Abs(carArrivalTime - newUpdate.serverTime) > MaxSecondsTooEarlyOrLate) return false;
+        var (predictedDrivingSeconds, pace) = ((float)(carArrivalTime - last.serverTime), GetSpeedBeforeUpdate(updateIndex - 1));
+        var predictionError = GetStatePosition(to) - mDeadReckoning.PredictMovement(car, from, pace, predictedDrivingSeconds).Position;
         var count = (int)(gapSeconds / UpdateIntervalSeconds);
         for (var i = 1; i < count; i++)
         {
             var t = (float)i / count;
-            var predictedPosition = mDeadReckoning.PredictMovement(car, from, pace, driveSeconds * t);
+            var predictedPosition = mDeadReckoning.PredictMovement(car, from, pace, predictedDrivingSeconds * t);
             var state = NetworkStatePool<FrequentNetworkState>.Get();
             state.Clone(from);
-            (state.positionX, state.positionZ, state.heading) = (predictedPosition.Position.x + offsetAtArrival.x * t, predictedPosition.Position.z + offsetAtArrival.z * t, GetHeading(predictedPosition.Forward));
+            (state.positionX, state.positionZ, state.heading) = (predictedPosition.Position.x + predictionError.x * t, predictedPosition.Position.z + predictionError.z * t, GetHeading(predictedPosition.Forward));
             (state.currentPathType, state.previousGateID) = ((int)predictedPosition.Path, predictedPosition.Gate);
             state.speed = (int)SimMathf.Lerp(from.speed, to.speed, t);
             InsertGuessedState(updateIndex + i - 1, last.serverTime + gapSeconds * t, state);
@@ -267,11 +267,11 @@ public class FrequentStateController : NetworkStateController
 
     // ---- Moving the car on screen ----
 
-    protected override void Interpolate(Vehicle inVehicle, NetworkStateEntry inMostRecentEntry, NetworkStateEntry inPreviousEntry, float inTime01)
+    protected override void Interpolate(Vehicle inVehicle, NetworkStateEntry inMostRecentEntry, NetworkStateEntry inPreviousEntry, float interpolationFactor)
     {
         var (updateIndex, from, to) = (IndexOf(inMostRecentEntry), GetState(inPreviousEntry), GetState(inMostRecentEntry));
         mAreCarCoordinatesGuessed = false;
-        Show(inVehicle, GetPosition(updateIndex, inTime01), Quaternion.Lerp(GetRotation(from.heading), GetRotation(to.heading), WasMovedToGarage(updateIndex) ? 0 : inTime01), GetPathAndGate(WasMovedToGarage(updateIndex) ? from : to), from, to, inTime01);
+        Show(inVehicle, GetPosition(updateIndex, interpolationFactor), Quaternion.Lerp(GetRotation(from.heading), GetRotation(to.heading), WasMovedToGarage(updateIndex) ? 0 : interpolationFactor), GetPathAndGate(WasMovedToGarage(updateIndex) ? from : to), from, to, interpolationFactor);
     }
 
     protected override void Extrapolate(Vehicle inVehicle, NetworkStateEntry inMostRecentEntry, NetworkStateEntry inPreviousEntry, double inTimeSinceLastPacket)
@@ -301,13 +301,13 @@ public class FrequentStateController : NetworkStateController
         float ExtrapolateValue(float previousValue, float last) => Math.Clamp(previousValue + (last - previousValue) * t, 0, 1);
     }
 
-    private static Quaternion GetRotation(float heading01) => Quaternion.CreateFromAxisAngle(Vector3.UnitY, heading01 * MathF.Tau);
+    private static Quaternion GetRotation(float headingInFullTurns) => Quaternion.CreateFromAxisAngle(Vector3.UnitY, headingInFullTurns * MathF.Tau);
     protected static float GetHeading(SimVector3 forward) => MathsUtility.NormalizeEulerAngle01(MathF.Atan2(forward.x, forward.z) * SimMathf.Rad2Deg);
 
-    private static void SetPosition(Vehicle car, SimVector3 position, float heading01, (PathController.PathType Path, int Gate) path)
+    private static void SetPosition(Vehicle car, SimVector3 position, float headingInFullTurns, (PathController.PathType Path, int Gate) path)
     {
         car.SetPosition(position);
-        car.SetRotation(heading01);
+        car.SetRotation(headingInFullTurns);
         car.pathController.UpdateCurrentPath(path.Path, path.Gate);
         car.pathController.SetDistanceOnTrackPath01(position);
     }
@@ -319,10 +319,10 @@ public class FrequentStateController : NetworkStateController
     protected override void SetStateData(Vehicle inVehicle, NetworkStateEntry inMostRecentEntry)
     {
         var (now, updateIndex) = (GetMostRecentState(GetCurrentClientTimeStamp()), IndexOf(inMostRecentEntry));
-        var (state, shownState) = (GetState(now), GetState(networkStates[WasMovedToGarage(updateIndex) && !mAreCarCoordinatesGuessed ? updateIndex - 1 : updateIndex]));
+        var (state, stateAtShownPosition) = (GetState(now), GetState(networkStates[WasMovedToGarage(updateIndex) && !mAreCarCoordinatesGuessed ? updateIndex - 1 : updateIndex]));
         if (inVehicle is RacingVehicle racing) racing.mStandingsPosition = state.standingsPosition;
         inVehicle.vehicleData.UpdateStrategyStatus(now.serverTime, (SessionStrategy.Status)state.currentStrategyState);
         inVehicle.vehicleData.SetCurrentBehaviour((AIBehaviourStateManager.Behaviour)state.currentBehaviour);
-        inVehicle.speed = shownState.speed;
+        inVehicle.speed = stateAtShownPosition.speed;
     }
 }

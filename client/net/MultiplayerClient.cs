@@ -206,13 +206,13 @@ public abstract class MatchServerRequester(MultiplayerClient client)
     protected void StopMessageLoops() => mMessageLoops.ForEach(loop => loop.Stop());
 
     /// <summary>Logs the player in to the match server again, for example because the server was restarted and has forgotten him.</summary>
-    /// <param name="onQueued">Called if the server is full and others log in first.</param>
-    protected void LogInAgain(Action onDone, Action? onFailed = null, Action? onQueued = null) =>
+    /// <param name="onLoginQueued">Called if the server is full and others log in first.</param>
+    protected void LogInAgain(Action onDone, Action? onFailed = null, Action? onLoginQueued = null) =>
         ServerLogin.Login(_ => onDone(), reason =>
         {
             if (reason == ServerLoginErrorStatus.InvalidSessionID) TellPlayerIfLoggedOut();
             (onFailed ?? onDone)();
-        }, (_, _) => (onQueued ?? onFailed ?? onDone)(), true);
+        }, (_, _) => (onLoginQueued ?? onFailed ?? onDone)(), true);
 
     /// <summary>
     /// Tells the player if his career was opened on another machine, which now has his

@@ -188,8 +188,8 @@ public sealed class MultiplayerNetwork
         return next;
     }
 
-    public bool SendAuthRequest(ORDAuthRequest inOrder) =>
-        inOrder.isValid() && security.EncryptRSA(Serializer.Serialize(inOrder)) is { } request && Send(MessageType.AUTH_request, request);
+    public bool SendAuthRequest(ORDAuthRequest authRequest) =>
+        authRequest.isValid() && security.EncryptRSA(Serializer.Serialize(authRequest)) is { } request && Send(MessageType.AUTH_request, request);
 
     public bool SendServiceHealthMessage() => Send(MessageType.SERVICE_status, []);
 

@@ -20,23 +20,23 @@ public sealed class MultiplayerNetworkResolver(MultiplayerClient client)
     /// <summary>Whether the game has tried to reach a match server, but none has replied since the game was started.</summary>
     public bool hasNoServerReplied => mHasRequestTimedOut && mLastIPServerUsed == null;
 
-    public void Run(Action inSuccess, Action inTimeout)
+    public void Run(Action onSuccess, Action onTimeout)
     {
         if (isRunning) return;
-        (mSuccessHandler, mTimeoutHandler) = (inSuccess, inTimeout);
+        (mSuccessHandler, mTimeoutHandler) = (onSuccess, onTimeout);
         var run = ++mCurrentServerSearchID;
         // Use the server that holds the player's room. It is already known from the room's code.
-        if (client.data.mGameMode == GameModes.PlayWithFriends && client.playWithFriends.loginManager.TargetServer is { } roomServer)
+        if (client.data.mGameMode == GameModes.PlayWithFriends && client.playWithFriends.loginManager.TargetServer is { } friendsLobbyServer)
         {
-            if (client.network.security.SetCertificate(roomServer.certificate)) ResolveAddress(run, new() { ServerDns = Socket.OSSupportsIPv4 ? roomServer.ipv4Address : roomServer.ipv6Address });
+            if (client.network.security.SetCertificate(friendsLobbyServer.certificate)) ResolveAddress(run, new() { ServerDns = Socket.OSSupportsIPv4 ? friendsLobbyServer.ipv4Address : friendsLobbyServer.ipv6Address });
             else FinishSearch(false);
             return;
         }
         PlayFabUtils.SendRequest(new GetTitleDataRequest(["VersionData"]), reply =>
         {
             if (run != mCurrentServerSearchID) return;
-            var versions = reply.Data.TryGetValue("VersionData", out var text) ? Json.Read<Dictionary<string, VersionData?>>(text) : [];
-            if (versions.GetValueOrDefault(PlayFabUtils.GetClientFullVersion()) is { ServerDns.Length: > 0 } server && client.network.security.SetCertificate(server.ServerCertificate))
+            var serversByClientVersion = reply.Data.TryGetValue("VersionData", out var text) ? Json.Read<Dictionary<string, VersionData?>>(text) : [];
+            if (serversByClientVersion.GetValueOrDefault(PlayFabUtils.GetClientFullVersion()) is { ServerDns.Length: > 0 } server && client.network.security.SetCertificate(server.ServerCertificate))
                 ResolveAddress(run, server);
             else FinishSearch(false);
         }, _ =>

@@ -25,10 +25,10 @@ public sealed class MultiplayerOrdersManager(Action<MessageType, byte[]> send)
 
     public bool HasOrders => mEntries.Count > 0;
 
-    public void AddOrder(MultiplayerOrder inOrder)
+    public void AddOrder(MultiplayerOrder driverOrder)
     {
-        inOrder.ID = ++mCurrentOrderID;
-        mEntries.Add(new(inOrder));
+        driverOrder.ID = ++mCurrentOrderID;
+        mEntries.Add(new(driverOrder));
     }
 
     /// <summary>Sends all orders that are due, newest first. An order that is sent replaces older ones of the same kind, which are dropped.</summary>

@@ -45,9 +45,9 @@ public sealed class MultiplayerRaceManager : MatchServerRequester
                 Network.orders.ProcessAcknowledgement(Serializer.Deserialize(new MSG_ORDER_Acknowledgement(), inPacket.Read<TimestampMessage>().message)!);
                 break;
             case MessageType.MATCH_order_PitVehicle_Acknowledgement:
-                var pitStop = Serializer.Deserialize(new MSG_ORDER_PitData_Acknowledgement(), inPacket.Read<TimestampMessage>().message)!;
-                if (Game.instance.vehicleManager.GetVehicle(pitStop.vehicleID) is { } car && car.driver.IsPlayersDriver()) car.vehicleData.UpdatePitStop(pitStop);
-                Network.orders.ProcessAcknowledgement(pitStop);
+                var pitStopAcknowledgement = Serializer.Deserialize(new MSG_ORDER_PitData_Acknowledgement(), inPacket.Read<TimestampMessage>().message)!;
+                if (Game.instance.vehicleManager.GetVehicle(pitStopAcknowledgement.vehicleID) is { } car && car.driver.IsPlayersDriver()) car.vehicleData.UpdatePitStop(pitStopAcknowledgement);
+                Network.orders.ProcessAcknowledgement(pitStopAcknowledgement);
                 break;
             case MessageType.MATCH_update_FrequentUpdate or MessageType.MATCH_update_RegularUpdate:
                 var raceUpdate = inPacket.Read(MessagePooling.GetTimestampMessage());

@@ -57,13 +57,13 @@ public sealed class MultiplayerResourcesManager : MatchServerRequester
                 LogInAgain(() => SetStatus(MPManagerResourcesStatus.inLoadingResources), () => SetStatus(MPManagerResourcesStatus.Resources_Error));
                 break;
             case MessageType.MATCH_response_ResourceData when status != MPManagerResourcesStatus.WaitingTeamsLoad:
-                var match = inPacket.ReadBody<MSG_Response_ResourceData>();
-                if (match.playerData.Length is 0 or > TeamManager.TEAM_COUNT || match.playerData.Any(team => team.playerTeamIndex is < 0 or >= TeamManager.TEAM_COUNT)) return false;
-                Client.time.sync.SetupSyncedTime(match);
+                var matchData = inPacket.ReadBody<MSG_Response_ResourceData>();
+                if (matchData.playerData.Length is 0 or > TeamManager.TEAM_COUNT || matchData.playerData.Any(team => team.playerTeamIndex is < 0 or >= TeamManager.TEAM_COUNT)) return false;
+                Client.time.sync.SetupSyncedTime(matchData);
                 // Set the colours of the players' teams first. SetupTeams then gives the computer teams their own colours.
-                Game.instance.championship.AssignPlayerColour(Array.FindIndex(match.playerData, team => team.playerPlayfabID == MultiplayerClient.instance.data.mPlayfabPlayerID) is >= 0 and var own
-                    ? match.playerData[own].playerTeamIndex : TeamManager.PLAYER_TEAM_INDEX);
-                Game.instance.teamManager.SetupTeams(match.playerData);
+                Game.instance.championship.AssignPlayerColour(Array.FindIndex(matchData.playerData, team => team.playerPlayfabID == MultiplayerClient.instance.data.mPlayfabPlayerID) is >= 0 and var own
+                    ? matchData.playerData[own].playerTeamIndex : TeamManager.PLAYER_TEAM_INDEX);
+                Game.instance.teamManager.SetupTeams(matchData.playerData);
                 SetStatus(MPManagerResourcesStatus.WaitingTeamsLoad);
                 break;
             case MessageType.MATCH_response_NoMatchFound: SetStatus(MPManagerResourcesStatus.NoRaceFound); break;

@@ -94,7 +94,7 @@ public abstract class NetworkStateController
 
     /// <summary>Puts a car where a single update says, because there is no earlier update or the race isn't running.</summary>
     protected virtual void SetState(Vehicle inVehicle, NetworkStateEntry inEntry) { }
-    protected abstract void Interpolate(Vehicle inVehicle, NetworkStateEntry inMostRecentEntry, NetworkStateEntry inPreviousEntry, float inTime01);
+    protected abstract void Interpolate(Vehicle inVehicle, NetworkStateEntry inMostRecentEntry, NetworkStateEntry inPreviousEntry, float interpolationFactor);
 
     /// <summary>Shows a car whose next update is late.</summary>
     protected abstract void Extrapolate(Vehicle inVehicle, NetworkStateEntry inMostRecentEntry, NetworkStateEntry inPreviousEntry, double inTimeSinceLastPacket);
@@ -113,7 +113,7 @@ public sealed class RegularStateController : NetworkStateController
 
     private static RegularNetworkState GetState(NetworkStateEntry entry) => (RegularNetworkState)entry.networkState;
 
-    protected override void Interpolate(Vehicle inVehicle, NetworkStateEntry inMostRecentEntry, NetworkStateEntry inPreviousEntry, float inTime01)
+    protected override void Interpolate(Vehicle inVehicle, NetworkStateEntry inMostRecentEntry, NetworkStateEntry inPreviousEntry, float interpolationFactor)
     {
         var (data, from, to) = (inVehicle.vehicleData, GetState(inPreviousEntry), GetState(inMostRecentEntry));
         // Show the newest tyres and condition of the car at once. With the delay of the other
@@ -125,8 +125,8 @@ public sealed class RegularStateController : NetworkStateController
             data.UpdateTyreSet((TyreSet.Compound)newestState.tyreCompound, newestState.tyreCondition);
             data.carConditionNormalized = newestState.carConditionNormalized;
         }
-        data.fuel.fuelLapCount = SimMathf.Lerp(data.fuel.fuelLapCount, SimMathf.Lerp(from.fuelLapCount, to.fuelLapCount, inTime01), LerpValue);
-        data.fuel.fuelLapDelta = SimMathf.Lerp(data.fuel.fuelLapDelta, SimMathf.Lerp(from.fuelLapDelta, to.fuelLapDelta, inTime01), LerpValue);
+        data.fuel.fuelLapCount = SimMathf.Lerp(data.fuel.fuelLapCount, SimMathf.Lerp(from.fuelLapCount, to.fuelLapCount, interpolationFactor), LerpValue);
+        data.fuel.fuelLapDelta = SimMathf.Lerp(data.fuel.fuelLapDelta, SimMathf.Lerp(from.fuelLapDelta, to.fuelLapDelta, interpolationFactor), LerpValue);
         // While updates were missing, the game may have counted a lap too many, so take the lap from the update. Not in the
         // first quarter of a lap, because there the update may still be from before the car crossed the line.
         if (inVehicle.pathController.GetDistanceAlongTrackPath01() > .25f) data.currentLap = to.currentLap;

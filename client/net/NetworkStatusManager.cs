@@ -34,10 +34,10 @@ public sealed class NetworkStatusManager
 
     public void Start() => (mActive, mLastPacketReceivedTime) = (true, Now);
 
-    public void Stop(bool inShouldReset)
+    public void Stop(bool shouldResetStatusAndPings)
     {
         mActive = false;
-        if (!inShouldReset) return;
+        if (!shouldResetStatusAndPings) return;
         mOperations.Clear();
         (clientStatus, mLastPacketReceivedTime, mPingCounter) = (NetworkClientStatusType.Connected, -1, -1);
     }
@@ -118,8 +118,8 @@ public sealed class NetworkStatusManager
         // Two games on this machine can race each other, on a match server inside one of them. If that
         // game was closed, the race is over. So don't show the dialog below, which says that the computer
         // drives the player's cars until he is back. Another message tells the player what has happened.
-        var isPeerGameClosed = Services.Current is { IsOnline: false, Backend: JoinedGameBackend };
-        if ((isConnectionLost || isConnectionSlow) && !isPeerGameClosed) dialogManager.GetDialog<ConnectionStatusDialogBox>()?.Show(isConnectionLost);
+        var isJoinedGameClosed = Services.Current is { IsOnline: false, Backend: JoinedGameBackend };
+        if ((isConnectionLost || isConnectionSlow) && !isJoinedGameClosed) dialogManager.GetDialog<ConnectionStatusDialogBox>()?.Show(isConnectionLost);
         else dialogManager.TryGetCachedDialog<ConnectionStatusDialogBox>()?.Hide();
     }
 

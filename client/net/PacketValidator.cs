@@ -13,12 +13,12 @@ public static class PacketValidator
     /// Checks the length, the encryption mode and the sender of a received datagram. Returns
     /// what is wrong with it, or null. Called on the thread that receives the datagrams.
     /// </summary>
-    public static string? ValidateServerPacket(ReadOnlySpan<byte> inDatagram, EndPoint inSender, IPEndPoint? inTarget)
+    public static string? ValidateServerPacket(ReadOnlySpan<byte> inDatagram, EndPoint inSender, IPEndPoint? serverAddress)
     {
         if (inDatagram.Length < 2) return "ValidateServerPacket - Invalid packet detected - Length is too short";
         if (BinaryPrimitives.ReadInt16LittleEndian(inDatagram) is < 0 or > (short)ServerPacketEncryptionMode.RSA)
             return "ValidateServerPacket - Invalid ServerPacketEncryptionMode - Enum not defined";
-        return inSender.Equals(inTarget) ? null : "ValidateServerPacket - Invalid IP Sender";
+        return inSender.Equals(serverAddress) ? null : "ValidateServerPacket - Invalid IP Sender";
     }
 
     /// <summary>
@@ -34,8 +34,8 @@ public static class PacketValidator
         if (type == short.MaxValue) return "ValidateMessageType - Message Type - Short is too big";
         if (!Enum.IsDefined((MessageType)type)) return "ValidateMessageType - Message Type - Type not defined";
         if (length < 0 || length > unreadBytes.Length) return "ValidateMessageType - Message Length - Underflow Exception";
-        var envelopeType = MessageTypeHeader.GetMessageTypeHeaderFromMessageType((MessageType)type);
-        if (unreadBytes.Length == 0 || envelopeType == MessageTypeHeader.PingExtended) return null;
+        var messageEnvelopeType = MessageTypeHeader.GetMessageTypeHeaderFromMessageType((MessageType)type);
+        if (unreadBytes.Length == 0 || messageEnvelopeType == MessageTypeHeader.PingExtended) return null;
 
         // Each message begins with a list of the fields that are null. Check the length of this list, and skip it.
         if (unreadBytes.Length < 4) return "ValidateNullOccurrences - Null Counter - Underflow Exception";
@@ -43,7 +43,7 @@ public static class PacketValidator
         unreadBytes = unreadBytes[4..];
         if (nullFieldListLength > unreadBytes.Length) return "ValidateNullOccurrences - Null Counter Array - Length is Too Big";
         unreadBytes = unreadBytes[(int)nullFieldListLength..];
-        return envelopeType switch
+        return messageEnvelopeType switch
         {
             MessageTypeHeader.Ping => ValidatePong(unreadBytes),
             MessageTypeHeader.TimestampMessage when unreadBytes.Length < 8 => "ValidateMessageContent - Timestamp Message - Server Time Stamp is too big",

@@ -36,10 +36,10 @@ public sealed class ResyncSceneFade
     /// </param>
     public void Request(double time)
     {
-        var (coverOpacity, soonestCoveredTime) = (CoverOpacity, Now + (1 - CoverOpacity) * FadeSeconds);
-        mCarRepositioningTime = Math.Max(Now > mCarRepositioningTime ? soonestCoveredTime + SceneCoveredSeconds : mCarRepositioningTime, time);
+        var (coverOpacity, earliestFadeOutEnd) = (CoverOpacity, Now + (1 - CoverOpacity) * FadeSeconds);
+        mCarRepositioningTime = Math.Max(Now > mCarRepositioningTime ? earliestFadeOutEnd + SceneCoveredSeconds : mCarRepositioningTime, time);
         // If the scene is already covered, keep it covered. Otherwise cars would be seen in the wrong places for a moment.
-        mFullyCoveredTime = coverOpacity > 0 ? soonestCoveredTime : mCarRepositioningTime - SceneCoveredSeconds;
+        mFullyCoveredTime = coverOpacity > 0 ? earliestFadeOutEnd : mCarRepositioningTime - SceneCoveredSeconds;
     }
 
     /// <summary>Call in each step before the cars move.</summary>

@@ -53,16 +53,16 @@ public sealed class ServerLoginManager : MatchServerRequester
         return true;
     }
 
-    public void Login(Action<RSPAuthSuccessStatus> inSuccess, Action<ServerLoginErrorStatus> inError, Action<bool, int> inQueue, bool isReconnecting)
+    public void Login(Action<RSPAuthSuccessStatus> onSuccess, Action<ServerLoginErrorStatus> onError, Action<bool, int> onQueueUpdate, bool isReconnecting)
     {
         if (mIsLoggingIn)
         {
             Debug.LogWarning("ServerLoginManager -> Login is already in progress !");
-            inError(ServerLoginErrorStatus.LoginInProgress);
+            onError(ServerLoginErrorStatus.LoginInProgress);
             return;
         }
         mIsLoggingIn = true;
-        (mServerAuthSuccessHandler, mServerAuthErrorHandler, mServerQueueHandler) = (inSuccess, inError, inQueue);
+        (mServerAuthSuccessHandler, mServerAuthErrorHandler, mServerQueueHandler) = (onSuccess, onError, onQueueUpdate);
         mFormerAuthCode = Network.security.GetAuthCode();
         if (isReconnecting) Network.security.RegenerateAuthCredentials();
         mIsPlayerInLoginQueue = hasPlayerLoggedToServers = false;

@@ -25,8 +25,8 @@ public sealed class TrafficLogger
     /// <summary>The newest messages, the oldest of them first.</summary>
     public IReadOnlyCollection<MessageLogData> loggedMessages => mLoggedMessages;
 
-    public void LogMessageSent(MessageType inType, byte[] inBytes) => Log(inType, inBytes, MessageLogData.LoggedState.Sent);
-    public void LogMessageReceived(MessageType inType, byte[] inBytes) => Log(inType, inBytes, MessageLogData.LoggedState.Received);
+    public void LogMessageSent(MessageType inType, byte[] messageBytes) => Log(inType, messageBytes, MessageLogData.LoggedState.Sent);
+    public void LogMessageReceived(MessageType inType, byte[] messageBytes) => Log(inType, messageBytes, MessageLogData.LoggedState.Received);
 
     private void Log(MessageType type, byte[] bytes, MessageLogData.LoggedState state)
     {

@@ -64,7 +64,7 @@ public static class BackendClient
     public static void Pay(CurrencyType currency, int balance, TallyhornManager.VCPurchaseEvent reason)
     {
         TallyhornManager.SaveCurrencyDataSnapshot();
-        Game.instance.financeManager.Set(currency, balance, forceUpdate: false, sendEvent: true);
+        Game.instance.financeManager.Set(currency, balance, shouldShowGainsAtOnce: false, shouldNotifyBalanceListeners: true);
         TallyhornManager.OnVirtualCurrencyPurchaseEvent(reason, currency, balance, true);
     }
 
@@ -80,7 +80,7 @@ public static class BackendClient
         {
             if (left is not { } balance) continue;
             TallyhornManager.SaveCurrencyDataSnapshot();
-            Game.instance.financeManager.Set(currency, balance, forceUpdate: false, sendEvent: true);
+            Game.instance.financeManager.Set(currency, balance, shouldShowGainsAtOnce: false, shouldNotifyBalanceListeners: true);
             TallyhornManager.OnVirtualCurrencyEvent(function, currency, balance, true);
         }
     }

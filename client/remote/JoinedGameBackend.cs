@@ -60,8 +60,8 @@ public sealed class SharedBackendHost : IDisposable
 
 /// <summary>The backend inside another game on this machine. Until that game is open to others, all requests wait.</summary>
 /// <param name="profile">The other game's profile folder.</param>
-/// <param name="shouldFramesWait">Whether frames wait for replies; see <see cref="HttpBackend"/>.</param>
-public sealed class JoinedGameBackend(string profile, bool shouldFramesWait) : IGameBackend
+/// <param name="shouldWaitForReplies">Whether frames wait for replies; see <see cref="HttpBackend"/>.</param>
+public sealed class JoinedGameBackend(string profile, bool shouldWaitForReplies) : IGameBackend
 {
     private const int SearchIntervalMilliseconds = 500, ConnectionCheckIntervalMilliseconds = 2000;
 
@@ -82,7 +82,7 @@ public sealed class JoinedGameBackend(string profile, bool shouldFramesWait) : I
     public void Update()
     {
         if (_backend == null) FindOtherGameInstance();
-        else if (!shouldFramesWait && _backend.IsReachable && Environment.TickCount64 - _lastContactAttemptMilliseconds >= ConnectionCheckIntervalMilliseconds)
+        else if (!shouldWaitForReplies && _backend.IsReachable && Environment.TickCount64 - _lastContactAttemptMilliseconds >= ConnectionCheckIntervalMilliseconds)
         {
             // Send a request regularly. During a race, no other request would notice that the other game was closed, and the cars would drive on.
             _lastContactAttemptMilliseconds = Environment.TickCount64;
@@ -93,12 +93,12 @@ public sealed class JoinedGameBackend(string profile, bool shouldFramesWait) : I
 
     private void FindOtherGameInstance()
     {
-        if (shouldFramesWait) _addressSearchTask ??= Task.Run(FindAddress);
-        if (_addressSearchTask != null && (shouldFramesWait || _addressSearchTask.IsCompleted))
+        if (shouldWaitForReplies) _addressSearchTask ??= Task.Run(FindAddress);
+        if (_addressSearchTask != null && (shouldWaitForReplies || _addressSearchTask.IsCompleted))
         {
             if (_addressSearchTask.GetAwaiter().GetResult() is { } address)
             {
-                _backend = new(address, shouldFramesWait);
+                _backend = new(address, shouldWaitForReplies);
                 while (_waitingRequests.TryDequeue(out var request)) request(_backend);
             }
             _addressSearchTask = null;
@@ -114,7 +114,7 @@ public sealed class JoinedGameBackend(string profile, bool shouldFramesWait) : I
     private async Task<string?> FindAddress()
     {
         if (SharedBackendHost.ReadAddress(profile) is not { } address) return null;
-        using var client = new ServiceClient(address, shouldUseLongTimeout: shouldFramesWait);
+        using var client = new ServiceClient(address, shouldUseLongTimeout: shouldWaitForReplies);
         return (await client.Send(new GetServerTimeRequest(), null)).Error?.Code == BackendErrorCode.NotLoggedIn ? address : null;
     }
 

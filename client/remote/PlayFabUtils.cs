@@ -351,7 +351,7 @@ public static class PlayFabUtils
     public static string GetUniqueDeviceID()
     {
         // The login refuses keys with fewer than 8 characters, so a shorter one means that the settings are damaged.
-        if (Preferences.GetText(DeviceUID) is { Length: >= 8 } savedKey) return savedKey;
+        if (Preferences.GetText(DeviceUID) is { Length: >= 8 } savedDeviceId) return savedDeviceId;
         var id = AccountKeyFile.Read() ?? AccountKeyFile.CreateKey();
         AccountKeyFile.SaveToFile(id);
         Preferences.SetText(DeviceUID, id);

@@ -46,8 +46,8 @@ public static partial class ServerTime
             var (min, max) = (reply.Time - Now, reply.Time - requestTime);
             // Keep the game's clock slightly behind the backend's. If it were ahead, the game would begin
             // a new day too early, and the backend would still send the data of the previous day.
-            var maxClockOffset = (max < TimeSpan.Zero ? max : TimeSpan.Zero) - TimeSpan.FromSeconds(1);
-            Services.Current.ServerTimeOffset = min > maxClockOffset ? min : maxClockOffset;
+            var preferredServerTimeOffset = (max < TimeSpan.Zero ? max : TimeSpan.Zero) - TimeSpan.FromSeconds(1);
+            Services.Current.ServerTimeOffset = min > preferredServerTimeOffset ? min : preferredServerTimeOffset;
             onDone();
         }, error =>
         {

@@ -104,8 +104,8 @@ public sealed class CarRenderManager
     /// Whether a car's meshes and its livery, painted at this size in pixels, are
     /// ready, so that it can be drawn at once. If not, other cores start to prepare them.
     /// </summary>
-    public bool IsReady(LiveryPropertiesEntry inLivery, int inSize, int inNumber = 1, string? inSponsor = null, bool inIsUrgent = false) =>
-        mLiveryTextures.IsTextureReady(GetPaint(inLivery, inNumber, inSponsor), GetCarBodyType(inLivery), inSize, inIsUrgent) & AreCarMeshesReady(inLivery, inIsUrgent);
+    public bool IsReady(LiveryPropertiesEntry inLivery, int inTextureSizePixels, int inNumber = 1, string? inSponsor = null, bool inIsUrgent = false) =>
+        mLiveryTextures.IsTextureReady(GetPaint(inLivery, inNumber, inSponsor), GetCarBodyType(inLivery), inTextureSizePixels, inIsUrgent) & AreCarMeshesReady(inLivery, inIsUrgent);
 
     private void OnSceneLoaded()
     {
@@ -181,7 +181,7 @@ public sealed class CarRenderManager
     // ---- Vehicles ----
 
     public VehicleData? GetVehicle(int inID) => vehicleData?.Find(vehicle => vehicle.id == inID);
-    public VehicleFilter? GetVehicleFilterByName(string inName) => VehicleCatalogue?.championshipFilters.Find(vehicleFilter => vehicleFilter.name == inName);
+    public VehicleFilter? GetVehicleFilterByName(string inName) => VehicleCatalogue?.championshipFilters.Find(championshipFilter => championshipFilter.name == inName);
 
     /// <exception cref="InvalidOperationException">There is no vehicle filter for the championship's type of car.</exception>
     public int[] GetAvailableVehiclesForChampionship(ChampionshipData inChampionship) => GetVehicleFilterByName(inChampionship.CarType)?.vehiclesIDs
@@ -199,24 +199,24 @@ public sealed class CarRenderManager
     public void SortVehiclesByOwnership() => vehicleData?.Sort((a, b) =>
         InventoryManager.IsVehicleOwned(b.id).CompareTo(InventoryManager.IsVehicleOwned(a.id)) is not 0 and var owned ? owned : a.order.CompareTo(b.order));
 
-    public void CountVehicleLiveries(VehicleData inVehicle, out int outOwnedCount, out int outOwnedVariantCount, out int outTotalCount, out int outTotalVariantCount)
+    public void CountVehicleLiveries(VehicleData inVehicle, out int outOwnedLiveryCount, out int outOwnedLiveryVariantCount, out int outTotalLiveryCount, out int outTotalLiveryVariantCount)
     {
         var liveries = GetLiveryListForVehicle(inVehicle.id) ?? [];
-        outTotalCount = outTotalVariantCount = liveries.Count;
-        outOwnedCount = outOwnedVariantCount = liveries.Count(livery => InventoryManager.IsLiveryOwned(livery.ID));
+        outTotalLiveryCount = outTotalLiveryVariantCount = liveries.Count;
+        outOwnedLiveryCount = outOwnedLiveryVariantCount = liveries.Count(livery => InventoryManager.IsLiveryOwned(livery.ID));
     }
 
     /// <summary>The livery of the team with the longest car, to show all cars at the same scale; null if no team has one.</summary>
     public LiveryPropertiesEntry? CalculateBiggestLivery(IEnumerable<Team> inTeams)
     {
-        var (maxLength, longestLivery) = (0f, (LiveryPropertiesEntry?)null);
+        var (maxCarLength, liveryOfLongestCar) = (0f, (LiveryPropertiesEntry?)null);
         foreach (var team in inTeams)
         {
             if (team.GetLiveryData() is not { } livery) continue;
             var length = CarMeshes.Body(GetCarBodyType(livery), 2) is var mesh ? mesh.Max.Z - mesh.Min.Z : 0;
-            if (length > maxLength) (maxLength, longestLivery) = (length, livery);
+            if (length > maxCarLength) (maxCarLength, liveryOfLongestCar) = (length, livery);
         }
-        return longestLivery;
+        return liveryOfLongestCar;
     }
 
     // ---- Paint and textures ----
@@ -240,7 +240,7 @@ public sealed class CarRenderManager
         var entry = inLivery == null ? null : liveryDatabase.GetLiveryFileData(inLivery);
         var variation = entry?.GetVariation(inLivery!.VariationID) ?? entry?.variations.FirstOrDefault();
         inSponsor ??= CircuitTexturePainter.Sponsor(inLivery?.ID ?? 0);
-        var partnerSponsor = CircuitTexturePainter.Sponsor((inLivery?.ID ?? 0) * 5 + 3) is var name && name != inSponsor ? name : CircuitTexturePainter.Sponsor((inLivery?.ID ?? 0) * 5 + 4);
+        var secondarySponsor = CircuitTexturePainter.Sponsor((inLivery?.ID ?? 0) * 5 + 3) is var name && name != inSponsor ? name : CircuitTexturePainter.Sponsor((inLivery?.ID ?? 0) * 5 + 4);
         if (entry == null || variation == null)
         {
             Log.WarningOnce($"Could not find meta for: {inLivery?.ID.ToString() ?? "a car without livery"}");
@@ -249,7 +249,7 @@ public sealed class CarRenderManager
         var design = entry.name[(entry.name.IndexOf('_') + 1)..];
         var paint = new CarPaint(design, variation.primary.ToColour(), variation.secondary.ToColour(), variation.tertiary.ToColour(), inNumber, inSponsor)
         {
-            SecondarySponsor = partnerSponsor, SurfaceFinish = new(variation.roughness, variation.secondRoughness, variation.overrideMetallic ? variation.metallicness : 0),
+            SecondarySponsor = secondarySponsor, SurfaceFinish = new(variation.roughness, variation.secondRoughness, variation.overrideMetallic ? variation.metallicness : 0),
         };
         return inLivery!.Colours is { } team
             ? paint with { Primary = team.primaryColor, Secondary = team.secondaryColor, Tertiary = team.tertiaryColor }
@@ -257,7 +257,7 @@ public sealed class CarRenderManager
     }
 
     /// <summary>The texture of a livery, painted on the first call.</summary>
-    public Texture GetLiveryTexture(CarPaint inPaint, string inBodyClass, int inSize) => mLiveryTextures.Get(inPaint, inBodyClass, inSize);
+    public Texture GetLiveryTexture(CarPaint inPaint, string inBodyClass, int inTextureSizePixels) => mLiveryTextures.Get(inPaint, inBodyClass, inTextureSizePixels);
 
     public void LoadLiveryTextures(LiveryPropertiesEntry? inLivery)
     {
@@ -270,7 +270,7 @@ public sealed class CarRenderManager
     public void CleanupTextureCache(LiveryPropertiesEntry[]? inKeptLiveries)
     {
         var keptTextures = new HashSet<Texture>();
-        if (mIsEnable && carDisplay?.customizedCar.picture is { } studioTexture) keptTextures.Add(studioTexture);
+        if (mIsEnable && carDisplay?.customizedCar.picture is { } displayedCarTexture) keptTextures.Add(displayedCarTexture);
         foreach (var livery in liveryData ?? [])
         {
             if (livery.Texture is not { } texture) continue;

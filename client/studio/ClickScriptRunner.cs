@@ -9,10 +9,10 @@ using Career;
 /// </summary>
 /// <param name="first">The game in which the script begins. A step of the script can start more games, which join this one.</param>
 /// <param name="window">The window that draws races. Without one, the pictures show only the interface.</param>
-public sealed class ClickScriptRunner(World first, Action<string> open, string folder, GameWindow? window = null, GameRun? run = null)
+public sealed class ClickScriptRunner(World first, Action<string> open, string outputFolder, GameWindow? window = null, GameRun? run = null)
 {
-    public ClickScriptRunner(StandaloneUserInterface run, string folder) : this(run.World, run.Open, folder) { }
-    public ClickScriptRunner(GameRun run, string folder, GameWindow? window = null) : this(run.World, OpenPage, folder, window, run) { }
+    public ClickScriptRunner(StandaloneUserInterface run, string outputFolder) : this(run.World, run.Open, outputFolder) { }
+    public ClickScriptRunner(GameRun run, string outputFolder, GameWindow? window = null) : this(run.World, OpenPage, outputFolder, window, run) { }
 
     // Each game has its own thread. This is the world of the game whose thread runs the current step.
     private static World world => World.Current;
@@ -30,8 +30,8 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string f
     /// <returns>A message for the step that failed; empty if all steps succeeded. The script ends at the first failure.</returns>
     public List<string> Play(string script)
     {
-        Directory.CreateDirectory(folder);
-        using var games = Games;
+        Directory.CreateDirectory(outputFolder);
+        using var gameInstances = Games;
         var failures = new List<string>();
         var number = 0;
         var isTypedOnConsole = script == "-";
@@ -41,7 +41,7 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string f
             if (line.Trim() is not { Length: > 0 } step || step[0] == '#') continue;
             var (game, _) = ParseGameNumberAndCommand(step);
             var failure = Step(step);
-            var picture = Path.Combine(folder, $"{++_stepNumber:000}-{GetFileName(step)}.png");
+            var picture = Path.Combine(outputFolder, $"{++_stepNumber:000}-{GetFileName(step)}.png");
             Games.In(game, () => SaveScreenshot(picture));
             if (isTypedOnConsole) Console.WriteLine(failure ?? picture);
             if (isTypedOnConsole || failure == null) continue;
@@ -169,7 +169,7 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string f
         new("shot NAME", "only saves a picture, like every step", _ => { }),
         new("size WIDTH HEIGHT", "resizes the window", a =>
         {
-            var findCoveredControl = Checker == null ? null : Invariants.CreateWindowResizeButtonCheck(world);
+            var findButtonCoveredAfterResize = Checker == null ? null : Invariants.CreateWindowResizeButtonCheck(world);
             var (width, height) = (Number(a[1], 320, 7680), Number(a[2], 200, 4320));
             // If there is a window, resizes it instead of the game's world. The world alone wouldn't
             // keep its new size, because the window gives it the window's size before each picture.
@@ -178,7 +178,7 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string f
             world.RunFrames(12);
             Checker?.Race.ForgetLastOpenChoicePanel();
             // Waits a moment before it reports a covered control, because a control may be covered briefly after a resize.
-            return world.RunUntil(() => findCoveredControl?.Invoke() == null, MaxFramesUntilEnabled) ? null : findCoveredControl!();
+            return world.RunUntil(() => findButtonCoveredAfterResize?.Invoke() == null, MaxFramesUntilEnabled) ? null : findButtonCoveredAfterResize!();
         }),
         new("away MINUTES", "minimises the game for this long", a => MinimiseFor(TimeSpan.FromMinutes(Number(a[1])))),
         new("at pass", "minimises it until two minutes before the season pass ends", _ => MinimiseFor(Game.instance.seasonPassManager.GetSeasonPassEndTimeSpan() - TimeSpan.FromMinutes(2))),
@@ -223,7 +223,7 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string f
             return Play(() => Game.instance.playerRank.numTotalRaces >= last && UIManager.instance.currentScreen is HomeScreen);
         }),
         new("play series SERIES", "plays on like this until the team reaches this series", a => Play(() => UIManager.instance.currentScreen is HomeScreen && Game.instance.player.playerChampionshipData.currentSeriesID >= int.Parse(a[2]))),
-        new("survive", "plays the introduction, with the game killed once", _ => new BeginnerBot(world, moment => RepeatedKillTest.KillProcessOnce(folder, moment)).PlayUntil(() => BeginnerBot.IsTutorialOver, MaxBeginnerBotFrames)),
+        new("survive", "plays the introduction, with the game killed once", _ => new BeginnerBot(world, pageDescription => RepeatedKillTest.KillProcessOnce(outputFolder, pageDescription)).PlayUntil(() => BeginnerBot.IsTutorialOver, MaxBeginnerBotFrames)),
         new("read", "collects and closes all dialogs on the home screen, and checks that none comes twice", _ => ReadAndCloseDialogs()),
         new("home", "finishes the current race, then presses on until the home screen", _ => ContinueToHomeScreen(world) ? null : NotFoundMessage),
         new("home or PAGE", "the same, but stops at this screen if it comes first", a => ContinueToHomeScreen(world, a[2]) ? null : NotFoundMessage),
@@ -393,11 +393,11 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string f
             var dialog = manager.openDialogs[^1];
             world.RunFrames(45);
             var (name, dialogText) = (dialog.GetType().Name, GetText(dialog));
-            SaveScreenshot(Path.Combine(folder, $"{++_stepNumber:000}-{name}.png"));
+            SaveScreenshot(Path.Combine(outputFolder, $"{++_stepNumber:000}-{name}.png"));
             // Fails if a dialog opens a second time with the same text. Offers may come again, and so may daily presents on another day.
             if (name != nameof(OpenAppBundleDialogBox) && !_alreadyReadDialogs.Add((world, $"{name} {(dialog is DailyLoginDialogBox ? DateCalculator.DayIndex(Services.Current.Clock.UtcNow) : dialogText)}"))) return $"{name} came twice: {dialogText}";
 
-            if (dialog is DailyLoginDialogBox loginDialog && Array.Find(loginDialog.days, day => day.today.Active) is { } today)
+            if (dialog is DailyLoginDialogBox dailyRewardDialog && Array.Find(dailyRewardDialog.days, day => day.today.Active) is { } today)
             {
                 world.Click(today.button.Node);
                 world.RunUntil(() => !today.today.Active, 300);
@@ -421,17 +421,17 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string f
         return play(new(world, pageDescription =>
         {
             Console.WriteLine(pageDescription);
-            SaveScreenshot(Path.Combine(folder, $"{_stepNumber + 1:000}-{++pictureNumber:000}-{GetFileName(pageDescription)}.png"));
+            SaveScreenshot(Path.Combine(outputFolder, $"{_stepNumber + 1:000}-{++pictureNumber:000}-{GetFileName(pageDescription)}.png"));
         }));
     }
 
-    internal static bool ContinueToHomeScreen(World world, string page = "")
+    internal static bool ContinueToHomeScreen(World world, string pageToStopAt = "")
     {
         var (frame, reader) = (0, new BeginnerBot(world, static _ => { }));
         return world.RunUntil(() =>
         {
             if (UIManager.instance is not { isChangingScreen: false, currentScreen: { } screen } ui) return false;
-            if (screen is HomeScreen || ui.currentScreenName == page) return true;
+            if (screen is HomeScreen || ui.currentScreenName == pageToStopAt) return true;
             if (++frame % 30 != 0) return false;
             if (reader.FollowLesson()) return false;
             // Closes the dialog that covers the page, because the page doesn't continue until then.
@@ -563,10 +563,10 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string f
     /// </summary>
     private const int MaxFramesUntilEnabled = 90;
 
-    private string? ClickControlEvenIfCovered(string query)
+    private string? ClickControlEvenIfCovered(string controlSelector)
     {
         Node? target = null;
-        if (!world.RunUntil(() => (target = FindControl(query)) is { Active: true } && !IsDisabled(target), MaxFramesUntilEnabled))
+        if (!world.RunUntil(() => (target = FindControl(controlSelector)) is { Active: true } && !IsDisabled(target), MaxFramesUntilEnabled))
             return target is { Active: true } ? Closed : NotFoundMessage;
         Checker?.RecordStateBeforePress(target!.Get<Control>());
         world.ClickEvenIfCovered(target!);
@@ -574,14 +574,14 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string f
         return null;
     }
 
-    private string? Click(string query)
+    private string? Click(string controlSelector)
     {
         Node? target = null;
         bool IsClickable(Node? node) => node != null && world.CanClick(node) && !IsDisabled(node);
         // If the control can't be clicked, looks for another one with the same
         // text, because a page and the dialog that covers it may both have one.
-        if (!world.RunUntil(() => IsClickable(target = FindControl(query)), MaxFramesUntilEnabled) && FindByText(query).FirstOrDefault(IsClickable) is { } other) target = other;
-        if (target == null) return FindLabels(query).Any() ? $"that is a text: click \"{query}\"" : NotFoundMessage;
+        if (!world.RunUntil(() => IsClickable(target = FindControl(controlSelector)), MaxFramesUntilEnabled) && FindByText(controlSelector).FirstOrDefault(IsClickable) is { } other) target = other;
+        if (target == null) return FindLabels(controlSelector).Any() ? $"that is a text: click \"{controlSelector}\"" : NotFoundMessage;
         if (!IsClickable(target)) return IsDisabled(target) ? Closed : "something covers this control; use \"press\" to click it anyway";
         Checker?.RecordStateBeforePress(target.Get<Control>());
         world.Click(target);
@@ -609,21 +609,21 @@ public sealed class ClickScriptRunner(World first, Action<string> open, string f
     /// <summary>
     /// Finds the controls that show a text, which is given in quotes. If the text isn't on a control, finds the text itself.
     /// </summary>
-    private static IEnumerable<Node> FindByText(string query) =>
-        query.StartsWith('"') ? FindLabels(Unquote(query)).Select(label => label.Node.GetAbove<Control>()?.Node ?? label.Node) : [];
+    private static IEnumerable<Node> FindByText(string controlSelector) =>
+        controlSelector.StartsWith('"') ? FindLabels(Unquote(controlSelector)).Select(label => label.Node.GetAbove<Control>()?.Node ?? label.Node) : [];
 
     /// <summary>
     /// Finds a control by its path, by its text in quotes, or by the name of its field
     /// in the open lesson, dialog, screen or bar. Returns null if there is none.
     /// </summary>
-    internal static Node? FindControl(string query)
+    internal static Node? FindControl(string controlSelector)
     {
-        if (query.StartsWith('/')) return ScreenInspector.FindNode(query);
-        if (query.StartsWith('"')) return FindByText(query).FirstOrDefault();
+        if (controlSelector.StartsWith('/')) return ScreenInspector.FindNode(controlSelector);
+        if (controlSelector.StartsWith('"')) return FindByText(controlSelector).FirstOrDefault();
         var manager = UIManager.instance;
         var topBar = manager.navigationBars is { } navBars ? navBars.GetTopBar(navBars.GetActiveTopBar()) : null;
         foreach (var place in new Component?[] { BeginnerBot.CurrentLesson, manager.dialogBoxManager?.openDialogs.LastOrDefault(), manager.currentScreen, topBar })
-            if (place != null && Field(place, query) is { } fieldNode) return fieldNode;
+            if (place != null && Field(place, controlSelector) is { } fieldNode) return fieldNode;
         return null;
     }
 

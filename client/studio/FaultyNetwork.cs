@@ -90,7 +90,7 @@ public sealed class FaultyNetwork : IDisposable
                 var bytes = _buffer[..playerSocket.Receive(_buffer)];
                 ForwardDatagram(() => _listeningSocket.SendTo(bytes, player));
             }
-        while (!IsHoldingDatagrams && _delayedDatagrams.TryPeek(out var sendDatagram, out var sendingOrder) && sendingOrder.Time <= _elapsedSeconds)
+        while (!IsHoldingDatagrams && _delayedDatagrams.TryPeek(out var sendDatagram, out var sendTimeAndNumber) && sendTimeAndNumber.Time <= _elapsedSeconds)
         {
             _delayedDatagrams.Dequeue();
             sendDatagram();

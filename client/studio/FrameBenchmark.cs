@@ -57,23 +57,23 @@ public sealed class FrameBenchmark : IDisposable
         for (var place = BackdropType.HQ; place < BackdropType.Count; place++)
         {
             CarRenderManager.instance.carDisplay!.SetBackdrop((int)place);
-            areFramesFast &= Measure($"home, {place}");
+            areFramesFast &= AreCurrentPageFramesFast($"home, {place}");
         }
         foreach (var page in MeasuredPages)
         {
             UIManager.instance.ChangeScreen(page);
             Open(page);
-            areFramesFast &= Measure($"{page}");
+            areFramesFast &= AreCurrentPageFramesFast($"{page}");
         }
         return areFramesFast;
 
-        bool Measure(string name)
+        bool AreCurrentPageFramesFast(string printedName)
         {
             var frameTimes = new FrameTimes();
             // Skips the first frames, because they also draw what a page needs only once.
             for (var i = 0; i < 5; i++) _window.Step(1 / 30f);
             for (var i = 0; i < 30; i++) frameTimes.Step(_window);
-            return PrintTimes(name, frameTimes);
+            return PrintTimes(printedName, frameTimes);
         }
     }
 

@@ -19,14 +19,14 @@ public sealed class FrameTimes
     /// </param>
     public void Step(GameWindow window, Action? playerAction = null)
     {
-        var (start, threadTime, processorTime) = (Stopwatch.GetTimestamp(), GetThreadTime(), Environment.CpuUsage.TotalTime.TotalMilliseconds);
+        var (start, threadCpuMilliseconds, processCpuMilliseconds) = (Stopwatch.GetTimestamp(), GetThreadTime(), Environment.CpuUsage.TotalTime.TotalMilliseconds);
         playerAction?.Invoke();
         window.Step(1 / 30f);
         var time = Stopwatch.GetElapsedTime(start).TotalMilliseconds;
-        threadTime = GetThreadTime() - threadTime;
+        threadCpuMilliseconds = GetThreadTime() - threadCpuMilliseconds;
         if (time > _frameTimes.DefaultIfEmpty().Max()) _slowestFrameDetails = $"logic {window.LogicFrameMilliseconds:0}, scene {window.SceneDrawMilliseconds:0}, interface {window.InterfaceDrawMilliseconds:0}";
         _frameTimes.Add(time);
-        _cpuTimesPerFrame.Add(threadTime + Math.Max(0, Environment.CpuUsage.TotalTime.TotalMilliseconds - processorTime - threadTime) / Environment.ProcessorCount);
+        _cpuTimesPerFrame.Add(threadCpuMilliseconds + Math.Max(0, Environment.CpuUsage.TotalTime.TotalMilliseconds - processCpuMilliseconds - threadCpuMilliseconds) / Environment.ProcessorCount);
     }
 
     public void Add(FrameTimes otherTimes)

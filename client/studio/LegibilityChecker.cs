@@ -170,18 +170,18 @@ public sealed class LegibilityChecker
     private static bool IsTextInFront(SKBitmap imageWithWhiteTexts, SKBitmap imageWithoutTexts, SKRectI place)
     {
         const int minRed = 200;
-        return FindLetterPixels(imageWithWhiteTexts, imageWithoutTexts, place).Exists(pixel => pixel.With.Red > minRed);
+        return FindLetterPixels(imageWithWhiteTexts, imageWithoutTexts, place).Exists(pixelColours => pixelColours.With.Red > minRed);
     }
 
     private static List<(SKColor With, SKColor Without)> FindLetterPixels(SKBitmap imageWithTexts, SKBitmap imageWithoutTexts, SKRectI place)
     {
         var with = MemoryMarshal.Cast<byte, SKColor>(imageWithTexts.GetPixelSpan());
         var without = MemoryMarshal.Cast<byte, SKColor>(imageWithoutTexts.GetPixelSpan());
-        var letterPixels = new List<(SKColor, SKColor)>();
+        var coloursWithAndWithoutText = new List<(SKColor, SKColor)>();
         for (var y = place.Top; y < place.Bottom; y++)
             for (var pixelIndex = y * imageWithTexts.Width + place.Left; pixelIndex < y * imageWithTexts.Width + place.Right; pixelIndex++)
-                if (with[pixelIndex] != without[pixelIndex]) letterPixels.Add((with[pixelIndex], without[pixelIndex]));
-        return letterPixels;
+                if (with[pixelIndex] != without[pixelIndex]) coloursWithAndWithoutText.Add((with[pixelIndex], without[pixelIndex]));
+        return coloursWithAndWithoutText;
     }
 
     private static SKColor Blend(SKColor background, SKColor foreground)
@@ -211,10 +211,10 @@ public sealed class LegibilityChecker
         return new((int)corners[1].X, height - (int)corners[1].Y, (int)corners[3].X, height - (int)corners[3].Y);
     }
 
-    /// <param name="labels">The texts to draw in <paramref name="colour"/>; the others keep their own colours.</param>
-    private static SKBitmap DrawScreenAreas(List<SKRectI> places, List<Label>? labels = null, SKColor colour = default)
+    /// <param name="labelsToRecolour">The texts to draw in <paramref name="colour"/>; the others keep their own colours.</param>
+    private static SKBitmap DrawScreenAreas(List<SKRectI> places, List<Label>? labelsToRecolour = null, SKColor colour = default)
     {
-        foreach (var label in labels ?? []) label.Color = colour;
+        foreach (var label in labelsToRecolour ?? []) label.Color = colour;
         var bitmap = new SKBitmap(new SKImageInfo(World.Current.Width, World.Current.Height, SKColorType.Bgra8888, SKAlphaType.Premul));
         bitmap.Erase(SKColors.Transparent);
         using var canvas = new SKCanvas(bitmap);

@@ -83,12 +83,12 @@ public sealed class RaceBenchmark
     private void MeasureFrames(string phaseName, int frameCount, Key? heldKey = null)
     {
         var frameTimes = new FrameTimes();
-        var (allocatedBytes, garbageCollectionTime) = (GC.GetAllocatedBytesForCurrentThread(), GC.GetTotalPauseDuration());
+        var (allocatedBytesAtStart, garbageCollectionTimeAtStart) = (GC.GetAllocatedBytesForCurrentThread(), GC.GetTotalPauseDuration());
         if (heldKey is { } down) _run.World.PressKey(down);
         for (var i = 0; i < frameCount; i++) frameTimes.Step(_window);
         if (heldKey is { } up) _run.World.ReleaseKey(up);
         _raceFrameTimes.Add(frameTimes);
-        Console.WriteLine($"  {phaseName,-13} {frameTimes}; {(GC.GetAllocatedBytesForCurrentThread() - allocatedBytes) / 1024.0 / frameCount:0} KB allocated a frame, "
-            + $"{(GC.GetTotalPauseDuration() - garbageCollectionTime).TotalMilliseconds:0.0} ms of collecting");
+        Console.WriteLine($"  {phaseName,-13} {frameTimes}; {(GC.GetAllocatedBytesForCurrentThread() - allocatedBytesAtStart) / 1024.0 / frameCount:0} KB allocated a frame, "
+            + $"{(GC.GetTotalPauseDuration() - garbageCollectionTimeAtStart).TotalMilliseconds:0.0} ms of collecting");
     }
 }

@@ -44,11 +44,11 @@ public sealed class RaceMotionChecker
 
     /// <summary>Call after each frame.</summary>
     /// <param name="seconds">Seconds since the last frame.</param>
-    /// <param name="arePositionsGuessed">
+    /// <param name="arePositionsExtrapolated">
     /// Whether the match server sends no updates, so that the cars' positions
     /// are guessed. Such cars may be anywhere, but still mustn't jump.
     /// </param>
-    public void Update(float seconds, bool arePositionsGuessed = false)
+    public void Update(float seconds, bool arePositionsExtrapolated = false)
     {
         // Measures nothing while a match corrects the positions of all cars. The
         // cars then jump, but the player doesn't see it, because the race is covered.
@@ -64,9 +64,9 @@ public sealed class RaceMotionChecker
         _visibleCars.Clear();
         foreach (var car in _cars)
             if (car.Update(session.circuit!.road!, seconds, _raceTime)) _visibleCars.Add(car);
-        if (arePositionsGuessed) _cameraMotion?.Reset();
-        foreach (var car in _visibleCars) CheckMotion(car, seconds, arePositionsGuessed);
-        if (arePositionsGuessed) return;
+        if (arePositionsExtrapolated) _cameraMotion?.Reset();
+        foreach (var car in _visibleCars) CheckMotion(car, seconds, arePositionsExtrapolated);
+        if (arePositionsExtrapolated) return;
         for (var i = 0; i < _visibleCars.Count; i++)
             for (var k = i + 1; k < _visibleCars.Count; k++)
                 if (CarMotionAnalyser.GetOverlap(_visibleCars[i], _visibleCars[k]) is > 0.02f and var overlap)
@@ -81,18 +81,18 @@ public sealed class RaceMotionChecker
     private static bool IsRaceVisible => App.instance.stateManager.IsCurrentState(AppState.StateType.Playing) && Game.instance.stateManager is { isChangingState: false, currentState: IRaceGamePhase or TutorialSessionState } && !LocalSimRaceState.IsRaceCoveredByDialog
         && RaceHudValues.UnpausedDeltaTime > 0 && SessionCameraController.instance.GetCamera().Enabled;
 
-    private void CheckMotion(CarMotionAnalyser car, float seconds, bool arePositionsGuessed)
+    private void CheckMotion(CarMotionAnalyser car, float seconds, bool arePositionsExtrapolated)
     {
-        const float walkingSpeed = 3, minTurnRadius = 4, minDistanceOffRoad = 0.1f, highSpeed = 60, maxDeceleration = 600, maxAcceleration = 400, maxUnexplainedMovement = 1.5f;
+        const float walkingSpeed = 3, minTurnRadius = 4, minDistanceOffRoad = 0.1f, highSpeed = 60, suddenSpeedLossPerSecond = 600, suddenSpeedGainPerSecond = 400, maxUnexplainedMovement = 1.5f;
         if (car.ImpossibleMovementMetres > maxUnexplainedMovement) _carJumpFault.Add(1, car.ImpossibleMovementMetres, "m", DescribeSituation(car));
-        if (arePositionsGuessed) return;
+        if (arePositionsExtrapolated) return;
         var frame = Math.Max(seconds, Clock.RealDelta);
         if (car.GetDistanceOffRoad(Game.instance.sessionManager.circuit!.road!) is > minDistanceOffRoad and var distance) _carBesideRoadFault.Add(seconds, distance, "m", DescribeSituation(car));
         if (car.Speed > walkingSpeed && car.SlipAngle > 12 * RadiansPerDegree) _carSlideFault.Add(seconds, car.SlipAngle / RadiansPerDegree, "°", DescribeSituation(car));
         if (MathF.Abs(car.TurnRadiansSinceLastFrame) > car.MovementSinceLastFrame.Length() / minTurnRadius + 0.2f * RadiansPerDegree) _turnOnTheSpotFault.Add(seconds, MathF.Abs(car.TurnRadiansSinceLastFrame) / RadiansPerDegree, "° in a picture", DescribeSituation(car));
         if (car.Speed > highSpeed && car.SidewaysJitterMetres > 0) _sidewaysJitterFault.Add(1, car.SidewaysJitterMetres, "m", DescribeSituation(car));
         if (car.TurnJitter > 0) _turnJitterFault.Add(1, car.TurnJitter / RadiansPerDegree, "°/s", DescribeSituation(car));
-        if (car.SpeedGainSinceLastFrame > maxAcceleration * frame || car.SpeedGainSinceLastFrame < -maxDeceleration * frame) _suddenSpeedChangeFault.Add(1, MathF.Abs(car.SpeedGainSinceLastFrame), "m/s", DescribeSituation(car));
+        if (car.SpeedGainSinceLastFrame > suddenSpeedGainPerSecond * frame || car.SpeedGainSinceLastFrame < -suddenSpeedLossPerSecond * frame) _suddenSpeedChangeFault.Add(1, MathF.Abs(car.SpeedGainSinceLastFrame), "m/s", DescribeSituation(car));
     }
 
     private void CheckMotion(CameraMotionAnalyser camera, float seconds)

@@ -43,11 +43,11 @@ public sealed class RaceMotionTest
             using var run = new GameRun(new() { Profile = profile.FullName, RandomSeed = kind.Seed, ShouldNewTeamSkipFirstSeries = true, ClockOffset = StartTime - new GameClock().UtcNow });
             FrameDrivenClock.Start(shouldRoundStartTime: true);
             Console.WriteLine($"{(kind.IsOnlineMatch ? "match" : $"alone, circuit {kind.Circuit}")}, {(kind.IsWet ? "wet" : "dry")}, {kind.FrameRateMode}, seed {kind.Seed}");
-            var raceMotion = new RaceMotionChecker();
+            var motionChecker = new RaceMotionChecker();
             using var window = StartRace(run, kind, profile.FullName);
-            DriveRace(kind, window, raceMotion);
-            foreach (var fault in raceMotion.Faults) Console.WriteLine(fault);
-            return !raceMotion.Faults.Any(fault => fault.IsOverLimit);
+            DriveRace(kind, window, motionChecker);
+            foreach (var fault in motionChecker.Faults) Console.WriteLine(fault);
+            return !motionChecker.Faults.Any(fault => fault.IsOverLimit);
         }
         finally
         {
@@ -77,20 +77,20 @@ public sealed class RaceMotionTest
 
     private static bool IsRacing => Game.instance.stateManager.currentState?.type is EGameState.LocalSimRaceState or EGameState.MultiplayerRaceState;
 
-    private static void DriveRace(MotionRaceSetup kind, HeadlessWindow window, RaceMotionChecker raceMotion)
+    private static void DriveRace(MotionRaceSetup kind, HeadlessWindow window, RaceMotionChecker motionChecker)
     {
-        var (race, random, pitStopCount, hasShownFlag) = (RaceHudValues.Race!, new Random(kind.Seed), 0, kind.IsOnlineMatch);
+        var (race, random, pitStopCount, isSafetyCarTestOver) = (RaceHudValues.Race!, new Random(kind.Seed), 0, kind.IsOnlineMatch);
         while (IsRacing)
         {
             var seconds = kind.FrameRateMode != UnevenFrameRate ? 1 / float.Parse(kind.FrameRateMode[..2]) : random.Next(12) switch { 0 => 0.05f, 1 => 0.035f, 2 => 0.06f, _ => 1 / 60f };
             window.Step(seconds);
             if (!IsRacing) break;
-            raceMotion.Update(seconds);
+            motionChecker.Update(seconds);
             // Calls the player's two cars into the pits in different laps, so that both stops are checked.
             if (pitStopCount < 2 && race.LeaderLap > pitStopCount + 1)
                 race.GetPlayersCars().ElementAt(pitStopCount++).Orders!.Pit(kind.IsWet ? Compound.Wet : Compound.Medium, shouldRepair: true, fuelLaps: null);
-            if (hasShownFlag || race.LeaderLap < RaceLapCount - 2) continue;
-            hasShownFlag = true;
+            if (isSafetyCarTestOver || race.LeaderLap < RaceLapCount - 2) continue;
+            isSafetyCarTestOver = true;
             ClickScriptRunner.ShowFlag(RaceFlag.SafetyCar);
         }
     }
@@ -103,9 +103,9 @@ public sealed class RaceMotionTest
 
         public static IMatchServerBackend Wrap(IMatchServerBackend backend, bool isWet)
         {
-            var wrappedBackend = Create<IMatchServerBackend, Weather>();
-            (((Weather)wrappedBackend)._backend, ((Weather)wrappedBackend)._weatherCurveIndex) = (backend, isWet ? new QuickRace(0).WettestWeatherCurveIndex : -1);
-            return wrappedBackend;
+            var backendProxy = Create<IMatchServerBackend, Weather>();
+            (((Weather)backendProxy)._backend, ((Weather)backendProxy)._weatherCurveIndex) = (backend, isWet ? new QuickRace(0).WettestWeatherCurveIndex : -1);
+            return backendProxy;
         }
 
         protected override object? Invoke(MethodInfo? method, object?[]? arguments)

@@ -46,12 +46,12 @@ public sealed class RacePhotographer : IDisposable
     }
 
     /// <summary>Runs the race until a moment such as the start or a pit stop, and moves the camera to the best position for it.</summary>
-    public void GoToMoment(string moment)
+    public void GoToMoment(string raceMomentName)
     {
         if (_freeCamera != null) _freeCamera.Enabled = false;
         Effects.Camera = Controller.GetCamera();
         Effects.Camera.Enabled = true;
-        switch (moment)
+        switch (raceMomentName)
         {
             case "grid":
                 Run(1);
@@ -91,9 +91,9 @@ public sealed class RacePhotographer : IDisposable
     private void MoveCameraToGrandstand()
     {
         var grid = Track.GetPositionAlongLap(-45, 0, 0);
-        var grandstands = Game.instance.sessionManager.circuit!.Node.GetAllBelow<InstancedRenderer>().First(renderer => renderer.Node.Name == "Crowd").Instances;
+        var grandstandCrowds = Game.instance.sessionManager.circuit!.Node.GetAllBelow<InstancedRenderer>().First(renderer => renderer.Node.Name == "Crowd").Instances;
         // Chooses a grandstand behind the last cars, because from the others the bridge over the finish line would hide the grid.
-        var grandstand = grandstands.MinBy(one => Vector3.Distance(one.Position, Track.GetPositionAlongLap(-95, -Track.Venue.Pits.Sign * 18, 0)));
+        var grandstand = grandstandCrowds.MinBy(one => Vector3.Distance(one.Position, Track.GetPositionAlongLap(-95, -Track.Venue.Pits.Sign * 18, 0)));
         var (one, other) = (grandstand.Transform(new(15, 5.6f, -1.4f)), grandstand.Transform(new(-15, 5.6f, -1.4f)));
         var from = Vector3.Distance(one, grid) > Vector3.Distance(other, grid) ? one : other;
         PointCamera(from, grid);

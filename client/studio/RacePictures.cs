@@ -59,12 +59,12 @@ public static class RacePictures
     /// <param name="options">A moment of the race, a weather, a time of day and a track layout, in any order. Each may be missing.</param>
     private static void Race(string circuit, string[] options, string file, int width, int height)
     {
-        var moment = options.FirstOrDefault(option => !Enum.TryParse<QuickRaceWeather>(option, true, out _) && !Enum.TryParse<Daylight.TimeOfDay>(option, true, out _) && !option.StartsWith("layout"));
+        var raceMomentName = options.FirstOrDefault(option => !Enum.TryParse<QuickRaceWeather>(option, true, out _) && !Enum.TryParse<Daylight.TimeOfDay>(option, true, out _) && !option.StartsWith("layout"));
         var weather = options.Contains("rain") ? QuickRaceWeather.Rain : QuickRaceWeather.Dry;
         var light = Array.Find(options, option => Enum.TryParse<Daylight.TimeOfDay>(option, true, out _));
         var layout = Array.Find(options, option => option.StartsWith("layout")) is { } number ? int.Parse(number["layout".Length..]) - 1 : 0;
         using var race = new RacePhotographer(QuickRace.At(circuit, 3, weather) with { Layout = layout }, width, height, light == null ? null : Enum.Parse<Daylight.TimeOfDay>(light, true));
-        race.GoToMoment(moment ?? "");
+        race.GoToMoment(raceMomentName ?? "");
         race.SaveScreenshot(file);
     }
 
@@ -149,14 +149,14 @@ public static class RacePictures
             (new RenderTexture(width, height, 2), 26, Atmosphere.Showroom, CameraBackground.Color, SKColors.Transparent, null);
         camera.Node.Transform.Position = new(-5.6f, 2.1f, 7.2f);
         camera.Node.Transform.LookAt(new(0, 0.45f, 0));
-        foreach (var isShadowOnly in new[] { false, true })
+        foreach (var isPictureOfCarShadow in new[] { false, true })
         {
-            carModel.EnableBakeShadowMode(isShadowOnly);
-            carModel.Node.Find("ShadowPlane")!.SetActive(isShadowOnly);
+            carModel.EnableBakeShadowMode(isPictureOfCarShadow);
+            carModel.Node.Find("ShadowPlane")!.SetActive(isPictureOfCarShadow);
             window.Step(1 / 30f);
             window.Step(1 / 30f);
             using var picture = camera.Target.Read();
-            if (picture != null) StandaloneUserInterface.SaveImage(SKImage.FromBitmap(picture), isShadowOnly ? Path.ChangeExtension(file, null) + "_shadow.png" : file);
+            if (picture != null) StandaloneUserInterface.SaveImage(SKImage.FromBitmap(picture), isPictureOfCarShadow ? Path.ChangeExtension(file, null) + "_shadow.png" : file);
         }
         camera.Target.Dispose();
         root.Destroy();

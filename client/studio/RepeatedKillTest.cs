@@ -8,12 +8,12 @@ public static class RepeatedKillTest
     /// Kills this process, as a power cut would. Does so only once at each
     /// new page of the introduction, so that the next start gets further.
     /// </summary>
-    public static void KillProcessOnce(string folder, string moment)
+    public static void KillProcessOnce(string killLogFolder, string pageDescription)
     {
-        var list = Path.Combine(folder, "killed.txt");
-        if (File.Exists(list) && File.ReadLines(list).Contains(moment)) return;
-        File.AppendAllLines(list, [moment]);
-        Console.WriteLine(string.Create(CultureInfo.InvariantCulture, $"{Clock.Time,5:0.0} s  {moment}"));
+        var list = Path.Combine(killLogFolder, "killed.txt");
+        if (File.Exists(list) && File.ReadLines(list).Contains(pageDescription)) return;
+        File.AppendAllLines(list, [pageDescription]);
+        Console.WriteLine(string.Create(CultureInfo.InvariantCulture, $"{Clock.Time,5:0.0} s  {pageDescription}"));
         Console.Out.Flush();
         Process.GetCurrentProcess().Kill();
     }
@@ -21,17 +21,17 @@ public static class RepeatedKillTest
     /// <summary>
     /// Plays the introduction, and kills the game whenever a new page appears. After each kill, starts the game again in a new process.
     /// </summary>
-    public static int Run(string folder)
+    public static int Run(string outputFolder)
     {
-        Directory.CreateDirectory(folder);
-        var scriptPath = Path.Combine(folder, "survive.film");
+        Directory.CreateDirectory(outputFolder);
+        var scriptPath = Path.Combine(outputFolder, "survive.film");
         File.WriteAllText(scriptPath, "survive\n");
         const int exitCodeWhenKilled = 137, maxStartCount = 200;
         for (var start = 1; start <= maxStartCount; start++)
         {
             var info = new ProcessStartInfo(Environment.ProcessPath!);
             if (Path.GetFileNameWithoutExtension(info.FileName) == "dotnet") info.ArgumentList.Add(Environment.GetCommandLineArgs()[0]);
-            foreach (var argument in new[] { "--film-game", scriptPath, folder, "--newcomer", "--profile", Path.Combine(folder, "profile"), "--seed", $"{start}" }) info.ArgumentList.Add(argument);
+            foreach (var argument in new[] { "--film-game", scriptPath, outputFolder, "--newcomer", "--profile", Path.Combine(outputFolder, "profile"), "--seed", $"{start}" }) info.ArgumentList.Add(argument);
             using var game = Process.Start(info)!;
             game.WaitForExit();
             if (game.ExitCode == exitCodeWhenKilled) continue;

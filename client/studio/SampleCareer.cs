@@ -13,18 +13,18 @@ public static class SampleCareer
     /// <summary>
     /// Marks today's news as read and today's present as collected, because their dialogs would otherwise open before every page.
     /// </summary>
-    public static void MarkNewsAsRead(ServerCall account)
+    public static void MarkNewsAsRead(ServerCall call)
     {
-        Preferences.SetText(NewsManager.READ_NEWS_PREF, $"{account.Now:O}");
-        account.Player.Get<GMAPlayerData>("GMAData").LastObservedPublicBanEnd = DateCalculator.ToMilliseconds(DateCalculator.GetWeekStart(account.Week + 1));
-        (account.Player.Get<RewardFunctions.DailyLogin>("$dailyLogin").LastDay, account.Player.Get<RewardFunctions.DailyLogin>("$dailyLogin").Index) = (account.Day, 1);
+        Preferences.SetText(NewsManager.READ_NEWS_PREF, $"{call.Now:O}");
+        call.Player.Get<GMAPlayerData>("GMAData").LastObservedPublicBanEnd = DateCalculator.ToMilliseconds(DateCalculator.GetWeekStart(call.Week + 1));
+        (call.Player.Get<RewardFunctions.DailyLogin>("$dailyLogin").LastDay, call.Player.Get<RewardFunctions.DailyLogin>("$dailyLogin").Index) = (call.Day, 1);
     }
 
     /// <summary>Sets up the career in the backend's own data, so that a developer can play on from this point.</summary>
-    public static void SetUpCareer(ServerCall account)
+    public static void SetUpCareer(ServerCall call)
     {
-        MarkNewsAsRead(account);
-        var (progress, player) = (account.CareerProgress, account.Player);
+        MarkNewsAsRead(call);
+        var (progress, player) = (call.CareerProgress, call.Player);
         (progress.Series, progress.Championship, progress.ChampInterview, progress.HasJoinedSeries) = (2, Championship, Championship, true);
         progress.ChampionshipPoints[$"C{Championship}"] = 212;
         progress.Results[$"C{Championship}"] = [38, 44];
@@ -36,25 +36,25 @@ public static class SampleCareer
             ("Wins", 31), ("Podiums", 88), ("Pole Positions", 25), ("Points", 2_140), (PlayerStatistics.MoneySpent, 212_000), ("Pitstops", 306), ("PartsBuilt", 64),
             ("Races", 174), ("TotalPlacements", 765), ("WeeklyRaces", 4),
         }) player.Statistics.Set(count, value);
-        account.GiveUnlockedCards();
+        call.GiveUnlockedCards();
 
-        var seasonPass = SeasonPassFunctions.GetCurrentProgress(account);
+        var seasonPass = SeasonPassFunctions.GetCurrentProgress(call);
         (seasonPass.totalValue, seasonPass.freeClaims) = (64, [.. Enumerable.Range(0, 10).Select(level => new PlayerSeasonPassClaim { level = level })]);
-        if (SampleHeadquarters.HasWorkingStaff) SampleHeadquarters.SetUpFactory(account);
+        if (SampleHeadquarters.HasWorkingStaff) SampleHeadquarters.SetUpFactory(call);
 
         // Gives the team good drivers for this series, but not the best one, so that the player can still negotiate with him.
         var best = player.Items.Where(item => ItemTypeAndRarityCodes.GetInventoryItemType(item.ItemClass) == InventoryItemType.Driver)
-            .OrderByDescending(item => account.Content.Driver(item.ItemId)!.GetOverallStat()).Select(item => item.ItemId).ToList();
+            .OrderByDescending(item => call.Content.Driver(item.ItemId)!.GetOverallStat()).Select(item => item.ItemId).ToList();
         for (var car = 0; car < 2; car++)
         {
-            var driver = account.Driver(best[1 + car * 2]).State;
+            var driver = call.Driver(best[1 + car * 2]).State;
             (driver.Level, driver.XP, driver.ContractRaceCount) = (4 - car, 640 - car * 470, 6 - car);
             driver.Contract = new() { CarQuality = GameEnums.CarQuality.Equal + car, Cost = 52, Staff = 2 - car, Length = 8 };
-            account.CurrentTeam.Drivers[car].ItemId = best[1 + car * 2];
+            call.CurrentTeam.Drivers[car].ItemId = best[1 + car * 2];
         }
-        var bannedStrategies = GoverningBody.GetBannedStrategies(account, progress.Series);
+        var bannedStrategies = GoverningBody.GetBannedStrategies(call, progress.Series);
         var allowedStrategies = player.Items.Where(item => ItemTypeAndRarityCodes.GetInventoryItemType(item.ItemClass) == InventoryItemType.Strategy && !bannedStrategies.Contains(item.ItemId)).Take(2).ToList();
-        for (var car = 0; car < 2; car++) account.CurrentTeam.Strategies[car].ItemId = allowedStrategies[car].ItemId;
+        for (var car = 0; car < 2; car++) call.CurrentTeam.Strategies[car].ItemId = allowedStrategies[car].ItemId;
     }
 
     /// <summary>
@@ -150,7 +150,7 @@ public static class SampleCareer
             case BuildPartsChoiceDialog choiceDialog: choiceDialog.Show(PartType.Gearbox, 6, 95, 3, TimeSpan.FromMinutes(14), 6, () => { }, () => { }); return true;
             case EditEngineModesDialogBox engineModesDialog: engineModesDialog.Show(0); return true;
             case BuildPointsPopup points: points.Show(BuildPointsPopup.Mode.InsufficientFunds, 12); return true;
-            case DoubleSponsorDialogBox doubleSponsorDialog: doubleSponsorDialog.Show(game.titleDataManager.careerBalancingTables.Sponsors.Objectives[0].GetSeriesReward(2)); return true;
+            case DoubleSponsorDialogBox doubleSponsorPaymentDialog: doubleSponsorPaymentDialog.Show(game.titleDataManager.careerBalancingTables.Sponsors.Objectives[0].GetSeriesReward(2)); return true;
             case PartUnlockedDialogBox part: return part.Show();
             case RecyclePartsDialogBox recycled: recycled.Show(new() { DevItem = 1, Amount = 4 }, true); return true;
             case CustomEngineColourDialogBox colours: SampleHeadquarters.GiveCustomEngine(); colours.Show(); return true;

@@ -8,17 +8,17 @@ public static class SampleCompletedCareer
 {
     private const int HighStatisticValue = 1_000_000_000;
 
-    public static void CompleteCareer(ServerCall account)
+    public static void CompleteCareer(ServerCall call)
     {
-        var (content, player) = (account.Content, account.Player);
-        player.Set("RankPoints", account.Number("MaxRankPoints"));
+        var (content, player) = (call.Content, call.Player);
+        player.Set("RankPoints", call.Number("MaxRankPoints"));
         player.Set("HoFPoints", HighStatisticValue);
-        account.CareerProgress.Championship = account.CareerProgress.ChampInterview = account.Series.Championships[^1];
+        call.CareerProgress.Championship = call.CareerProgress.ChampInterview = call.Series.Championships[^1];
         player.Get<League>("$league").Tier = LeaderboardTier.Platinum;
 
         var levels = content.Parts.Brakes.Count - 1;
-        foreach (var department in account.Parts.PartBuilder) department.Level = levels;
-        foreach (var part in account.Parts.CarParts.Car1.Concat(account.Parts.CarParts.Car2)) SampleHeadquarters.SetPartLevel(account, part, levels);
+        foreach (var department in call.Parts.PartBuilder) department.Level = levels;
+        foreach (var part in call.Parts.CarParts.Car1.Concat(call.Parts.CarParts.Car2)) SampleHeadquarters.SetPartLevel(call, part, levels);
 
         foreach (var item in player.Items)
         {
@@ -34,22 +34,22 @@ public static class SampleCompletedCareer
             driver.State.Stats = [.. card.Stats.Select(stat => DriverBalanceData.MAX_DRIVER_STAT_VALUE - stat)];
         }
 
-        account.Garage.vehicles = [.. content.Vehicles.vehicleData.Select(vehicle => vehicle.id)];
-        account.Garage.liveries = [.. content.Vehicles.liveryData.Select(livery => livery.ID)];
+        call.Garage.vehicles = [.. content.Vehicles.vehicleData.Select(vehicle => vehicle.id)];
+        call.Garage.liveries = [.. content.Vehicles.liveryData.Select(livery => livery.ID)];
         foreach (var statistic in new[] { "Wins", "Podiums", "Pole Positions", "Points", PlayerStatistics.MoneySpent, "Pitstops", "PartsBuilt", "Races" })
             player.Statistics.Set(statistic, HighStatisticValue);
-        new CosmeticFunctions(account).CosmeticRewards_CollectAllAchievements();
+        new CosmeticFunctions(call).CosmeticRewards_CollectAllAchievements();
 
-        var seasonPass = SeasonPassFunctions.GetCurrentProgress(account);
-        var steps = account.Server.TitleData.GetSeasonPassByNumber(seasonPass.seasonPassID).levels;
+        var seasonPass = SeasonPassFunctions.GetCurrentProgress(call);
+        var steps = call.Server.TitleData.GetSeasonPassByNumber(seasonPass.seasonPassID).levels;
         seasonPass.totalValue = 10_000;
         (seasonPass.freeClaims, seasonPass.premiumClaims) = (Claimed(), Claimed());
 
-        var customEngine = CustomBuiltEngineFunctions.GetCurrentEngine(account).Data;
+        var customEngine = CustomBuiltEngineFunctions.GetCurrentEngine(call).Data;
         for (var step = 0; step < 18; step++)
         {
-            customEngine.Building = new() { Col = step / 2, Idx = step % 2, EndTime = account.NowMs };
-            new CustomBuiltEngineFunctions(account).CustomEngine_TryFinishBuild();
+            customEngine.Building = new() { Col = step / 2, Idx = step % 2, EndTime = call.NowMs };
+            new CustomBuiltEngineFunctions(call).CustomEngine_TryFinishBuild();
         }
 
         List<PlayerSeasonPassClaim> Claimed() => [.. Enumerable.Range(0, steps).Select(level => new PlayerSeasonPassClaim { level = level })];

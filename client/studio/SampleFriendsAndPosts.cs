@@ -3,8 +3,8 @@ using Career;
 /// <summary>Sample data for races with friends, and for posts, questions and the tutorial's lessons.</summary>
 public static class SampleFriendsAndPosts
 {
-    private static LogoLook CreateLogo(string colours, string field, string charge, string division = "plain") =>
-        TeamLogos.GetLogo(colours) with { BackgroundShape = field, Emblem = charge, BackgroundPattern = division };
+    private static LogoLook CreateLogo(string colours, string backgroundShape, string emblem, string backgroundPattern = "plain") =>
+        TeamLogos.GetLogo(colours) with { BackgroundShape = backgroundShape, Emblem = emblem, BackgroundPattern = backgroundPattern };
 
     private static readonly LogoLook
         BoltLogo = CreateLogo("Solmare", "round", "bolt", "half"), SunLogo = CreateLogo("Kestrel Nord", "shield", "sun"), WaterDropLogo = CreateLogo("Greywick", "hex", "drop", "band"),
@@ -47,9 +47,9 @@ public static class SampleFriendsAndPosts
 
     public static void Show(TweetDialogBox post)
     {
-        var postDecoration = new TweetAccesssoryData(TweetAccesssoryData.TweetDecoration.PersonalityTrait);
-        postDecoration.traits.Add(new() { ID = TraitManager.GetTraitIDFromDesignString("DS26") });
-        Game.instance.tweetManager.SendTweet(SourceEnum.Source.TraitInForm, Game.instance.player.team.driver2, extraData: postDecoration);
+        var traitAttachment = new TweetAccesssoryData(TweetAccesssoryData.TweetDecoration.PersonalityTrait);
+        traitAttachment.traits.Add(new() { ID = TraitManager.GetTraitIDFromDesignString("DS26") });
+        Game.instance.tweetManager.SendTweet(SourceEnum.Source.TraitInForm, Game.instance.player.team.driver2, extraData: traitAttachment);
     }
 
     public static void Show(DilemmaDialogBox dialog)

@@ -7,38 +7,38 @@ public static class SampleHeadquarters
     /// <summary>Whether staff work in the sample factory. They do in pictures of screens, but test scripts begin with an empty factory.</summary>
     [field: ThreadStatic] public static bool HasWorkingStaff { get; set; }
 
-    public static void SetUpFactory(ServerCall account)
+    public static void SetUpFactory(ServerCall call)
     {
-        var headquarters = account.Headquarters;
-        (headquarters.HQLevel, headquarters.StaffLevel, headquarters.IsUpgrading, headquarters.UpgradeTime) = (4, 7, true, account.NowMs + 1_122_000);
+        var headquarters = call.Headquarters;
+        (headquarters.HQLevel, headquarters.StaffLevel, headquarters.IsUpgrading, headquarters.UpgradeTime) = (4, 7, true, call.NowMs + 1_122_000);
         headquarters.CompletedProjects = [10, 11, 12, 13, 20, 21, 23, 30];
-        headquarters.ProjectInProgress = new() { ProjectID = 31, EndTime = account.NowMs + 407_000, StaffAllocated = 24 };
+        headquarters.ProjectInProgress = new() { ProjectID = 31, EndTime = call.NowMs + 407_000, StaffAllocated = 24 };
         if (headquarters.Engineer is { } engineer) (engineer.ovr, engineer.performance, engineer.reliability, engineer.pitstop, engineer.contractRaces) = (64, 4, 9, 11, 6);
 
         // Wears the parts as two races do, and lets one department finish a better part.
-        var parts = account.Parts;
+        var parts = call.Parts;
         int[] levels = [6, 5, 4, 5, 4, 3];
         foreach (var (part, i) in parts.CarParts.Car1.Concat(parts.CarParts.Car2).Select((part, i) => (part, i)))
         {
-            SetPartLevel(account, part, levels[i]);
+            SetPartLevel(call, part, levels[i]);
             (part.performance, part.reliability) = (part.performance - i % 3, part.reliability - i * 2 % 7);
         }
         (parts.CarParts.Car1[1].performanceDamage, parts.CarParts.Car2[0].reliabilityDamage) = (3, 5);
         parts.CarParts.Car1[1].performance -= 3;
-        var next = account.Content.Parts.GetPartBalanceData(PartType.Gearbox, 8)!;
+        var next = call.Content.Parts.GetPartBalanceData(PartType.Gearbox, 8)!;
         foreach (var department in parts.PartBuilder) department.Level = 7;
         while (parts.Building.Count < 3) parts.Building.Add(null);
         parts.Building[(int)PartType.Gearbox] = new()
         {
-            Level = 8, StaffAllocated = 0, EndTime = account.NowMs - 1_000,
+            Level = 8, StaffAllocated = 0, EndTime = call.NowMs - 1_000,
             Part = new() { partType = PartType.Gearbox, level = 8, performance = next.Perf, maxPerformance = next.Perf, reliability = next.Rel, isNew = true },
         };
     }
 
     /// <summary>Sets a part to this level, without any wear.</summary>
-    public static void SetPartLevel(ServerCall account, Part part, int level)
+    public static void SetPartLevel(ServerCall call, Part part, int level)
     {
-        var row = account.Content.Parts.GetPartBalanceData(part.partType, level)!;
+        var row = call.Content.Parts.GetPartBalanceData(part.partType, level)!;
         (part.level, part.maxPerformance, part.performance, part.reliability, part.isSpecPart) = (level, row.Perf, row.Perf, row.Rel, false);
     }
 

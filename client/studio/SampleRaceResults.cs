@@ -80,9 +80,9 @@ public static class SampleRaceResults
     private static void SetRewards(Game game)
     {
         var (team, progress) = (game.player.team, game.player.playerChampionshipData);
-        int[] prizes = [.. progress.perRacePayment ?? []];
+        int[] prizeMoneyByPlace = [.. progress.perRacePayment ?? []];
         var (target, sponsorMoney, traits) = (game.sessionManager.target.position, progress.currentSeries?.SponsorBonus ?? 0, team.raceTeam.TraitBonus(0, "PRZMNY") + team.raceTeam.TraitBonus(1, "PRZMNY"));
-        var money = prizes.ElementAtOrDefault(FirstCarPlace - 1) + prizes.ElementAtOrDefault(SecondCarPlace - 1) + sponsorMoney + traits;
+        var money = prizeMoneyByPlace.ElementAtOrDefault(FirstCarPlace - 1) + prizeMoneyByPlace.ElementAtOrDefault(SecondCarPlace - 1) + sponsorMoney + traits;
         var points = progress.GetPointsForPosition(FirstCarPlace) + progress.GetPointsForPosition(SecondCarPlace);
         var award = new AwardDevelopmentCurrencyData { Delta = [4, 3, 0, 2, 0, 2, 0, 1, 0], TraitDeltas = [new() { TraitId = 1, Items = [new() { DevItem = 1, Amount = 2 }] }] };
         award.DevCurrency.DevItems = [.. award.Delta.Select((gainedAmount, kind) => gainedAmount + game.userDataManager.GetAmountOfDevelopmentItem(kind))];

@@ -7,31 +7,31 @@ using Career;
 /// </summary>
 public static class SampleStrugglingCareer
 {
-    public static void SetUpStrugglingCareer(ServerCall account, Random random)
+    public static void SetUpStrugglingCareer(ServerCall call, Random random)
     {
-        foreach (var driverSlot in account.CurrentTeam.Drivers)
+        foreach (var driverSlot in call.CurrentTeam.Drivers)
         {
-            var state = account.Driver(driverSlot.ItemId).State;
+            var state = call.Driver(driverSlot.ItemId).State;
             (state.ContractRaceCount, state.IsWillingToRenewContract, state.XP) = (random.Next(2) == 0 ? 0 : random.Next(1, 8), random.Next(2) == 0, random.Next(3) * 4000);
         }
-        account.Player[CurrencyType.Money] = ChooseOne(400, 5_000, 90_000);
-        account.Player[CurrencyType.Tokens] = ChooseOne(3, 60, 900);
-        Array.Fill(account.Materials.DevItems, ChooseOne(0, 300));
-        var headquarters = account.Headquarters;
+        call.Player[CurrencyType.Money] = ChooseOne(400, 5_000, 90_000);
+        call.Player[CurrencyType.Tokens] = ChooseOne(3, 60, 900);
+        Array.Fill(call.Materials.DevItems, ChooseOne(0, 300));
+        var headquarters = call.Headquarters;
         (headquarters.StaffLevel, headquarters.HQLevel) = (random.Next(1, 20), random.Next(3, 10));
         if (headquarters.Engineer is { } engineer) engineer.contractRaces = random.Next(4);
-        headquarters.CompletedProjects = [.. account.Content.Projects.Projects.Where(project => project.hqLvl < headquarters.HQLevel - 1).Select(project => project.id)];
-        CareerMaintenance.RecalculateHeadquartersBonuses(account);
+        headquarters.CompletedProjects = [.. call.Content.Projects.Projects.Where(project => project.hqLvl < headquarters.HQLevel - 1).Select(project => project.id)];
+        CareerMaintenance.RecalculateHeadquartersBonuses(call);
 
         int ChooseOne(params int[] amounts) => amounts[random.Next(amounts.Length)];
     }
 
     /// <summary>Starts the factory's next project with half of its free staff, unless a project is already running.</summary>
-    public static HeadquartersData StartNextFactoryProject(ServerCall account)
+    public static HeadquartersData StartNextFactoryProject(ServerCall call)
     {
-        var headquarters = account.Headquarters;
-        if (account.CareerProgress.Series >= account.Number("StaffUnlockTier") && account.Content.Projects.Projects.Find(project => !headquarters.CompletedProjects.Contains(project.id)) is { } next)
-            headquarters.ProjectInProgress ??= new() { ProjectID = next.id, StaffAllocated = FactoryFunctions.GetUnassignedStaffCount(account) / 2, EndTime = account.MinutesFromNow(next.buildTimeMins) };
+        var headquarters = call.Headquarters;
+        if (call.CareerProgress.Series >= call.Number("StaffUnlockTier") && call.Content.Projects.Projects.Find(project => !headquarters.CompletedProjects.Contains(project.id)) is { } next)
+            headquarters.ProjectInProgress ??= new() { ProjectID = next.id, StaffAllocated = FactoryFunctions.GetUnassignedStaffCount(call) / 2, EndTime = call.MinutesFromNow(next.buildTimeMins) };
         return headquarters;
     }
 }

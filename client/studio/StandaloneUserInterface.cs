@@ -7,11 +7,11 @@ public sealed class StandaloneUserInterface : IDisposable
     /// <summary>The player's account and its backend.</summary>
     public SampleGame SampleAccount => _game;
 
-    public StandaloneUserInterface(int width = 1280, int height = 720, string? language = null, int seed = 1, string? folder = null, bool shouldRunInRealTime = false)
+    public StandaloneUserInterface(int width = 1280, int height = 720, string? language = null, int seed = 1, string? profileFolder = null, bool shouldRunInRealTime = false)
     {
         var clock = new GameClock();
         if (!shouldRunInRealTime) clock.Hold(new DateTimeOffset(2031, 6, 14, 18, 0, 0, TimeSpan.Zero));
-        World = new World(new WorldOptions { Width = width, Height = height, DataFolder = folder, ContentFolder = ContentFolder.Root, Seed = seed });
+        World = new World(new WorldOptions { Width = width, Height = height, DataFolder = profileFolder, ContentFolder = ContentFolder.Root, Seed = seed });
         Services.Current = new Services(clock, seed);
         Localisation.Start();
         if (language != null) Localisation.SetCurrentLanguage(Enum.Parse<DeviceLanguage>(language, true), true);

@@ -59,17 +59,17 @@ public static class TutorialControlFinder
     {
         var (pageName, fieldPath) = (path.Split('.')[0], path.Split('.')[1..]);
         var ui = UIManager.instance;
-        object? objectOnPath = pageName == nameof(UINavigationBars) ? ui.navigationBars
+        object? pageOrFieldValue = pageName == nameof(UINavigationBars) ? ui.navigationBars
             : ui.currentScreen?.GetType().Name == pageName ? ui.currentScreen
             : ui.dialogBoxManager.openDialogs.FirstOrDefault(dialog => dialog.GetType().Name == pageName);
         foreach (var part in fieldPath)
         {
-            if (objectOnPath == null) return null;
+            if (pageOrFieldValue == null) return null;
             var (name, index) = SplitNameAndIndex(part);
-            objectOnPath = objectOnPath.GetType().GetField(name, Public)?.GetValue(objectOnPath) ?? objectOnPath.GetType().GetProperty(name, Public)?.GetValue(objectOnPath);
-            if (index is { } i) objectOnPath = objectOnPath is IList list && i < list.Count ? list[i] : null;
+            pageOrFieldValue = pageOrFieldValue.GetType().GetField(name, Public)?.GetValue(pageOrFieldValue) ?? pageOrFieldValue.GetType().GetProperty(name, Public)?.GetValue(pageOrFieldValue);
+            if (index is { } i) pageOrFieldValue = pageOrFieldValue is IList list && i < list.Count ? list[i] : null;
         }
-        return objectOnPath as Node ?? (objectOnPath as Component)?.Node;
+        return pageOrFieldValue as Node ?? (pageOrFieldValue as Component)?.Node;
     }
 
     private static (string Name, int? Index) SplitNameAndIndex(string part) =>

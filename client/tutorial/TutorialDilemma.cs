@@ -92,7 +92,7 @@ public sealed class DilemmaMask : TutorialMask
         (highlightImage.ShouldDarkenPage, highlightImage.CatchesTouches) = (false, false);
     }
 
-    protected override bool CanHighlightTarget(TutorialMaskTarget marker) => marker is DilemmaMaskTarget;
+    protected override bool CanHighlightTarget(TutorialMaskTarget target) => target is DilemmaMaskTarget;
 }
 
 /// <summary>Marks the button that the player should press after a driver's question.</summary>
@@ -100,5 +100,5 @@ public sealed class DilemmaButtonMaskTarget : TutorialButtonMaskTarget;
 
 public sealed class DilemmaButtonMask : TutorialButtonMask
 {
-    protected override bool CanHighlightTarget(TutorialMaskTarget marker) => marker is DilemmaButtonMaskTarget;
+    protected override bool CanHighlightTarget(TutorialMaskTarget target) => target is DilemmaButtonMaskTarget;
 }

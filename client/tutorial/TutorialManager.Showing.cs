@@ -13,8 +13,8 @@ public sealed partial class TutorialManager
     /// <returns>Whether a step was shown.</returns>
     public bool TryShowTutorial()
     {
-        if (!Game.IsActive() || tutorialHolder is not { } holder) return false;
-        SkipObsoleteSteps(holder);
+        if (!Game.IsActive() || tutorialHolder is not { } tutorialOverlay) return false;
+        SkipObsoleteSteps(tutorialOverlay);
         if (mNextTutorial is not { } next)
         {
             TryShowFullScreenTooltip();
@@ -22,17 +22,17 @@ public sealed partial class TutorialManager
         }
         if (currentTutorial is TutorialStep { isPaused: true }) return false;
 
-        var screen = holder.GetCurrentScreen();
-        var isInDialog = mDialogBoxHolder?.ContainsTutorial(next) == true;
-        if (mDialogBoxHolder != null && !isInDialog)
+        var screen = tutorialOverlay.GetCurrentScreen();
+        var isNextStepInDialog = mDialogBoxHolder?.ContainsTutorial(next) == true;
+        if (mDialogBoxHolder != null && !isNextStepInDialog)
         {
             mDialogBoxHolder.TurnOff();
             screen?.TurnOn();
         }
-        if (holder.GetTutorialByID(next) is not TutorialStep step || step.isOn) return false;
+        if (tutorialOverlay.GetTutorialByID(next) is not TutorialStep step || step.isOn) return false;
 
         if (screen?.ContainsTutorial(next) == true) return !UIManager.instance.dialogBoxManager.IsDialogOpen() && Show(step, next);
-        if (isInDialog)
+        if (isNextStepInDialog)
         {
             if (!Show(step, next)) return false;
             mDialogBoxHolder!.TurnOn();
@@ -47,10 +47,10 @@ public sealed partial class TutorialManager
     /// Skips steps that are no longer useful, and steps that the player
     /// has missed because he is already on the page of a later one.
     /// </summary>
-    private void SkipObsoleteSteps(TutorialScreenHolder holder)
+    private void SkipObsoleteSteps(TutorialScreenHolder tutorialOverlay)
     {
         while (GetNextTutorialData() is { } row && GetTutorialByID(row.Id) is TutorialStep { isOn: false, IsObsolete: true }) SetTutorialSeen(row.Id);
-        if (UIManager.instance.isChangingScreen || Game.instance.stateManager.isChangingState || currentTutorial != null || holder.GetCurrentScreen() is not { } screen) return;
+        if (UIManager.instance.isChangingScreen || Game.instance.stateManager.isChangingState || currentTutorial != null || tutorialOverlay.GetCurrentScreen() is not { } screen) return;
         // Don't skip missed steps while a dialog is open. When the player enters a race, this
         // page can stay open behind a dialog until the backend replies. If the step after the
         // race is on this page, the steps during the race would seem to have been missed.
@@ -73,14 +73,14 @@ public sealed partial class TutorialManager
     /// <summary>If the tutorial was interrupted at a step on another page, opens that page and returns true. Call on the home page.</summary>
     public bool TryResumeTutorial()
     {
-        if (!Game.IsActive() || tutorialHolder is not { } holder) return false;
-        SkipObsoleteSteps(holder);
+        if (!Game.IsActive() || tutorialHolder is not { } tutorialOverlay) return false;
+        SkipObsoleteSteps(tutorialOverlay);
         if (mNextTutorial is not { } next) return false;
         var ui = UIManager.instance;
-        if (holder.GetTutorialByID(next) is not TutorialStep { isOn: false } step || holder.GetCurrentScreen()?.ContainsTutorial(next) == true
+        if (tutorialOverlay.GetTutorialByID(next) is not TutorialStep { isOn: false } step || tutorialOverlay.GetCurrentScreen()?.ContainsTutorial(next) == true
             || ui.currentScreenName != nameof(UIScreenType.HomeScreen) || !step.MeetsConditionsToShow()) return false;
         if (!ui.previousScreenName.Contains("Loading", StringComparison.Ordinal) && ui.previousScreenName != nameof(UIScreenType.PartDesignSelectionScreen)) return false;
-        if (!Enum.TryParse<UIScreenType>(holder.GetScreenNameForTutorial(next), out var page) || !UIScreenSet.GetScreens(UIScreenSet.Type.Frontend).Contains(page)) return false;
+        if (!Enum.TryParse<UIScreenType>(tutorialOverlay.GetScreenNameForTutorial(next), out var page) || !UIScreenSet.GetScreens(UIScreenSet.Type.Frontend).Contains(page)) return false;
         ui.ChangeScreen(page);
         return true;
     }

@@ -90,7 +90,7 @@ public sealed partial class TutorialManager
     private bool IsTutorialPausedInSeries(int series) =>
         tutorialsActive && sessionTutorialId == SANDBOX_STATE && Game.instance.player.playerChampionshipData.currentSeriesID == series;
 
-    public void RegisterTutorialHolder(TutorialScreenHolder inHolder) => tutorialHolder = inHolder;
+    public void RegisterTutorialHolder(TutorialScreenHolder tutorialOverlay) => tutorialHolder = tutorialOverlay;
     public void RegisterTooltipHolder(TutorialTooltipHolder inHolder) => tooltipHolder = inHolder;
 
     // ---- The list of steps ----

@@ -73,16 +73,16 @@ public class TutorialMask : UIElement
         };
     }
 
-    protected virtual bool CanHighlightTarget(TutorialMaskTarget marker) => marker.GetType() == typeof(TutorialMaskTarget);
+    protected virtual bool CanHighlightTarget(TutorialMaskTarget target) => target.GetType() == typeof(TutorialMaskTarget);
 
     /// <returns>Whether a control for the step was found on the page, in the navigation bars or in a dialog.</returns>
     public bool TrySetupTarget(int inID)
     {
         foreach (var source in Enum.GetValues<MaskSource>())
-            foreach (var marker in GetMaskTargets(source))
+            foreach (var maskTarget in GetMaskTargets(source))
             {
-                if (marker.tutorialId != inID || !marker.IsAlive() || !marker.Node.Active || !CanHighlightTarget(marker)) continue;
-                mTarget = marker;
+                if (maskTarget.tutorialId != inID || !maskTarget.IsAlive() || !maskTarget.Node.Active || !CanHighlightTarget(maskTarget)) continue;
+                mTarget = maskTarget;
                 return true;
             }
         return false;
@@ -148,7 +148,7 @@ public class TutorialButtonMask : TutorialMask
         fakeButton.Clicked.AddPermanent(() => OnPressed());
     }
 
-    protected override bool CanHighlightTarget(TutorialMaskTarget marker) => marker.GetType() == typeof(TutorialButtonMaskTarget);
+    protected override bool CanHighlightTarget(TutorialMaskTarget target) => target.GetType() == typeof(TutorialButtonMaskTarget);
     public bool IsTargetAvailable() => ButtonTarget is { Node.Active: true, buttonToPress: null or { Interactable: true } };
 
     public override void Show()

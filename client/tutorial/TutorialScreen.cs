@@ -152,8 +152,8 @@ public sealed class TutorialScreen : Component
         FindDilemma(kind)?.Show(widget.vehicle!);
 
         static bool AreTyresWornOut(UISessionDriverWidget widget) => NeedsNewTyres(widget, BalancingValues.TutorialTyresDilemmaPercentage);
-        static bool NeedsNewTyres(UISessionDriverWidget widget, float maxTyreCondition) =>
-            widget.vehicle is { IsGoingToPit: false, IsInPitLane: false, IsOutOfRace: false, HasFinished: false } car && car.TyreCondition <= maxTyreCondition;
+        static bool NeedsNewTyres(UISessionDriverWidget widget, float tyreConditionThreshold) =>
+            widget.vehicle is { IsGoingToPit: false, IsInPitLane: false, IsOutOfRace: false, HasFinished: false } car && car.TyreCondition <= tyreConditionThreshold;
     }
 
     private TutorialDilemma? FindDilemma(TutorialDilemma.SessionDilemma kind) => mTutorialDilemmas.Find(dilemma => dilemma.dilemmaType == kind);

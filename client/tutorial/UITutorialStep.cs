@@ -375,10 +375,10 @@ public class UITutorialStep : TutorialStep
         Input.FocusedControl ??= teamName;
         if (teamName.Text == mCachedTeamName) return;
         mCachedTeamName = teamName.Text;
-        var checkResult = ProfaneUtility.IsAllowableUserName(mCachedTeamName);
-        gotItButton.Interactable = mCanConfirm = checkResult == ProfaneUtility.Result.Okay;
-        invalidNameContainer.SetActive(checkResult != ProfaneUtility.Result.Okay && mCachedTeamName.Length > 0);
-        invalidNameReason.Text = ProfaneUtility.GetRefusalText(checkResult);
+        var okayOrRefusalReason = ProfaneUtility.IsAllowableUserName(mCachedTeamName);
+        gotItButton.Interactable = mCanConfirm = okayOrRefusalReason == ProfaneUtility.Result.Okay;
+        invalidNameContainer.SetActive(okayOrRefusalReason != ProfaneUtility.Result.Okay && mCachedTeamName.Length > 0);
+        invalidNameReason.Text = ProfaneUtility.GetRefusalText(okayOrRefusalReason);
     }
 
     protected override void OnFrame()
@@ -502,14 +502,14 @@ public sealed class UITutorialStepToggleHolder : UIElement
         ui.Row(row => dialogBoxButtons = row.AddMany<TutorialOptionButton>(Max), 8, stretch: true).Fill();
     }
 
-    public void Setup(List<TutorialOptionData> inOptions, IReadOnlyList<string> texts, Action<TutorialOptionData> inOnChosen)
+    public void Setup(List<TutorialOptionData> inOptions, IReadOnlyList<string> texts, Action<TutorialOptionData> onOptionChosen)
     {
         SetActive(inOptions.Count > 1);
-        if (inOptions.Count == 1) inOnChosen(inOptions[0]);
+        if (inOptions.Count == 1) onOptionChosen(inOptions[0]);
         for (var i = 0; i < dialogBoxButtons.Length; i++)
         {
             dialogBoxButtons[i].SetActive(i < inOptions.Count);
-            if (i < inOptions.Count) dialogBoxButtons[i].Setup(inOptions[i], texts[i], inOnChosen);
+            if (i < inOptions.Count) dialogBoxButtons[i].Setup(inOptions[i], texts[i], onOptionChosen);
         }
     }
 

@@ -16,7 +16,7 @@ public readonly struct Wait
 
     public static Wait Seconds(float seconds) => new() { AwaitedEvent = Kind.Seconds, Time = seconds };
 
-    public static Wait Until(Coroutine routine) => new() { AwaitedEvent = Kind.Coroutine, Other = routine };
+    public static Wait Until(Coroutine coroutine) => new() { AwaitedEvent = Kind.Coroutine, Other = coroutine };
 
     public static Wait Until(Func<bool> condition) => new() { AwaitedEvent = Kind.Condition, Other = condition };
 }

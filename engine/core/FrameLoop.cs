@@ -83,16 +83,16 @@ internal sealed class FrameLoop
 
     public Coroutine Start(Component owner, IEnumerator<Wait> steps)
     {
-        var routine = new Coroutine(owner, steps);
+        var coroutine = new Coroutine(owner, steps);
         if (!owner.Node.Active)
         {
             Log.Warning($"{owner.GetType().Name} on {owner.Node.Path} is inactive, so its routine wasn't started.");
-            routine.Stop();
-            return routine;
+            coroutine.Stop();
+            return coroutine;
         }
-        _coroutines.Add(routine);
-        routine.Step();
-        return routine;
+        _coroutines.Add(coroutine);
+        coroutine.Step();
+        return coroutine;
     }
 
     public void StopCoroutines(Component owner)

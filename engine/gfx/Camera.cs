@@ -95,7 +95,7 @@ public sealed class Camera : Component
     /// </summary>
     public Vector3 ToViewport(Vector3 world)
     {
-        var clipPosition = Vector4.Transform(new Vector4(world, 1), GetViewProjectionMatrix(shouldSmooth: false));
+        var clipPosition = Vector4.Transform(new Vector4(world, 1), GetViewProjectionMatrix(shouldSmoothMovement: false));
         var ahead = clipPosition.W;
         if (MathF.Abs(ahead) < 1e-5f) ahead = 1e-5f;
         return new(clipPosition.X / ahead * 0.5f + 0.5f, clipPosition.Y / ahead * 0.5f + 0.5f, clipPosition.W);
@@ -122,11 +122,11 @@ public sealed class Camera : Component
     /// The matrix from the world to the camera's view. It also flips z,
     /// because the world is left-handed and the graphics card right-handed.
     /// </summary>
-    internal Matrix4x4 GetViewMatrix(bool shouldSmooth)
+    internal Matrix4x4 GetViewMatrix(bool shouldSmoothMovement)
     {
         var transform = Node.Transform;
         var (position, rotation) = (transform.Position, transform.Rotation);
-        if (shouldSmooth) (position, rotation) = GetSmoothedPose(position, rotation);
+        if (shouldSmoothMovement) (position, rotation) = GetSmoothedPose(position, rotation);
         EyePosition = position;
         Ahead = Vector3.Transform(Vector3.UnitZ, rotation);
         return Matrix4x4.CreateTranslation(-position) * Matrix4x4.CreateFromQuaternion(Quaternion.Conjugate(rotation))
@@ -144,7 +144,7 @@ public sealed class Camera : Component
         };
     }
 
-    internal Matrix4x4 GetViewProjectionMatrix(bool shouldSmooth) => GetViewMatrix(shouldSmooth) * GetProjectionMatrix();
+    internal Matrix4x4 GetViewProjectionMatrix(bool shouldSmoothMovement) => GetViewMatrix(shouldSmoothMovement) * GetProjectionMatrix();
 
     /// <summary>
     /// The camera's position and rotation for the picture that is drawn next, smoothed between the last two logic frames.

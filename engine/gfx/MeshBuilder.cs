@@ -113,14 +113,14 @@ public sealed class MeshBuilder
     /// </summary>
     /// <param name="right">The vector from the rectangle's centre to the middle of its right edge.</param>
     /// <param name="ahead">The vector from the rectangle's centre to the middle of its front edge.</param>
-    public void Mark(Vector3 centre, Vector3 right, Vector3 ahead, float margin = 0.45f)
+    public void Mark(Vector3 centre, Vector3 right, Vector3 ahead, float outerMargin = 0.45f)
     {
         var (width, length) = (right.Length(), ahead.Length());
         var (x, z) = (right / width, ahead / length);
         var first = Count;
         foreach (var (a, b) in (ReadOnlySpan<(int, int)>)[(-1, -1), (-1, 1), (1, 1), (1, -1)])
         {
-            var uv = new Vector2(a * (width + margin), b * (length + margin));
+            var uv = new Vector2(a * (width + outerMargin), b * (length + outerMargin));
             var index = Point(centre + x * uv.X + z * uv.Y, uv, Vector3.Normalize(Vector3.Cross(z, x)));
             _vertices[index] = _vertices[index] with { Occlusion = width, SurfaceKindPlusGloss = length };
         }
@@ -230,7 +230,7 @@ public sealed class MeshBuilder
     /// How much light reaches each point, from 0 to 1. To build the same shape in other
     /// colours, pass these values to <see cref="Darken"/> instead of computing them again.
     /// </returns>
-    public float[] DarkenCorners(float maxDistance = 1.2f, float groundShade = 0.55f, int rayCount = 40)
+    public float[] DarkenCorners(float maxDistance = 1.2f, float lightBlockedByGround = 0.55f, int rayCount = 40)
     {
         var grid = new TriangleLookupGrid(_vertices, _indices, maxDistance);
         var directions = new Vector3[rayCount];
@@ -257,7 +257,7 @@ public sealed class MeshBuilder
                 var ray = side * direction.X + up * direction.Y + front * direction.Z;
                 if (grid.HitsTriangle(from, ray, maxDistance)) continue;
                 var down = ray.Y < 0 && -from.Y / ray.Y < maxDistance * 2;
-                light += down ? 1 - groundShade : 1;
+                light += down ? 1 - lightBlockedByGround : 1;
             }
             lightLevels[i] = light / directions.Length;
         });
@@ -272,10 +272,10 @@ public sealed class MeshBuilder
     }
 
     /// <summary>Splits the mesh into several pieces, so that those outside the camera's view needn't be drawn.</summary>
-    /// <param name="getPieceNumber">Returns the number of the piece to which a triangle belongs, from the triangle's number.</param>
-    public IEnumerable<MeshBuilder> Split(Func<int, int> getPieceNumber)
+    /// <param name="getPieceOfTriangle">Returns the number of the piece to which a triangle belongs, from the triangle's number.</param>
+    public IEnumerable<MeshBuilder> Split(Func<int, int> getPieceOfTriangle)
     {
-        foreach (var trianglesOfPiece in Enumerable.Range(0, TriangleCount).GroupBy(getPieceNumber))
+        foreach (var trianglesOfPiece in Enumerable.Range(0, TriangleCount).GroupBy(getPieceOfTriangle))
         {
             var piece = new MeshBuilder();
             var newIndices = new Dictionary<int, int>();

@@ -27,9 +27,9 @@ internal static class Noise
         for (var y = 0; y < TextureSize; y++)
             for (var x = 0; x < TextureSize; x++)
             {
-                var (cellX, cellY) = (x * cellCount / (float)TextureSize, y * cellCount / (float)TextureSize);
-                var (cellIndexX, cellIndexY) = ((int)cellX, (int)cellY);
-                var (u, v) = (Soft(cellX - cellIndexX), Soft(cellY - cellIndexY));
+                var (xInCells, yInCells) = (x * cellCount / (float)TextureSize, y * cellCount / (float)TextureSize);
+                var (cellIndexX, cellIndexY) = ((int)xInCells, (int)yInCells);
+                var (u, v) = (Soft(xInCells - cellIndexX), Soft(yInCells - cellIndexY));
                 var topValue = Value(cellIndexX, cellIndexY) + (Value(cellIndexX + 1, cellIndexY) - Value(cellIndexX, cellIndexY)) * u;
                 var bottomValue = Value(cellIndexX, cellIndexY + 1) + (Value(cellIndexX + 1, cellIndexY + 1) - Value(cellIndexX, cellIndexY + 1)) * u;
                 values[y * TextureSize + x] += (topValue + (bottomValue - topValue) * v) * strength;

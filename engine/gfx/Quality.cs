@@ -37,9 +37,9 @@ public static class Quality
     };
 
     /// <summary>The width and height of the 3D picture, as a share of the window's.</summary>
-    /// <param name="hasSmoothEdges">Whether the camera asks for smooth edges.</param>
-    internal static float Scale(int height, bool hasSmoothEdges) => Level switch { 0 => Math.Min(1, 720f / height), 1 => Math.Min(1, 1080f / height), 3 => 1.5f, _ => 1 }
-        * (IsFullDetailForced ? 1 : hasSmoothEdges ? World.Current.ResolutionScaler.ResolutionScaleForSmoothEdges : World.Current.ResolutionScaler.Scale);
+    /// <param name="hasAntialiasedObject">Whether the camera asks for smooth edges.</param>
+    internal static float Scale(int height, bool hasAntialiasedObject) => Level switch { 0 => Math.Min(1, 720f / height), 1 => Math.Min(1, 1080f / height), 3 => 1.5f, _ => 1 }
+        * (IsFullDetailForced ? 1 : hasAntialiasedObject ? World.Current.ResolutionScaler.ResolutionScaleForSmoothEdges : World.Current.ResolutionScaler.Scale);
 
     /// <summary>
     /// Whether frames are fast enough to smooth the edges of the object in <see cref="Camera.AntialiasedObjectBounds"/>.
@@ -76,23 +76,23 @@ internal sealed class ResolutionScaler
     /// <summary>Whether frames take so long that there is no time for extra work.</summary>
     public bool AreFramesSlow => _averageFrameSeconds > Fast;
 
-    /// <param name="refreshInterval">
+    /// <param name="displayRefreshInterval">
     /// The time between two refreshes of the display, in seconds. No
     /// frame can be shorter than that, however low its resolution is.
     /// </param>
-    public void Count(float seconds, float refreshInterval)
+    public void Count(float seconds, float displayRefreshInterval)
     {
         // Ignore very long frames: they come from loading, not from drawing.
         if (seconds > MaxFrameSeconds) return;
         _averageFrameSeconds += (seconds - _averageFrameSeconds) * 0.2f;
         _secondsSinceScaleChange += seconds;
-        if (_averageFrameSeconds > Math.Max(Slow, refreshInterval * 1.2f) && _secondsSinceScaleChange > 0.2f && _scaleIndex < ResolutionScales.Length - 1)
+        if (_averageFrameSeconds > Math.Max(Slow, displayRefreshInterval * 1.2f) && _secondsSinceScaleChange > 0.2f && _scaleIndex < ResolutionScales.Length - 1)
         {
             // If the resolution has to be reduced soon after it was raised, wait longer before raising it again, otherwise it would keep changing.
             if (_wasResolutionRaised) _secondsBeforeResolutionRaise = _secondsSinceScaleChange < SecondsBeforeResolutionRaise ? Math.Min(_secondsBeforeResolutionRaise * 2, MaxSecondsBeforeResolutionRaise) : SecondsBeforeResolutionRaise;
             Step(1);
         }
-        else if (_averageFrameSeconds < Math.Max(Fast, refreshInterval * 1.1f) && _secondsSinceScaleChange > _secondsBeforeResolutionRaise && _scaleIndex > 0) Step(-1);
+        else if (_averageFrameSeconds < Math.Max(Fast, displayRefreshInterval * 1.1f) && _secondsSinceScaleChange > _secondsBeforeResolutionRaise && _scaleIndex > 0) Step(-1);
     }
 
     private void Step(int by)

@@ -54,14 +54,14 @@ internal sealed unsafe partial class SceneRenderer
     /// <summary>The material that all objects without holes get in the shadow pass, where only their shape matters.</summary>
     private readonly Material _shadowMaterial = new("Depth");
 
-    private void AddToBatch(Mesh mesh, Material material, float distance, bool isInShadowMap, bool hasSmoothEdges, in Matrix4x4 place)
+    private void AddToBatch(Mesh mesh, Material material, float distance, bool isInShadowMap, bool isAntialiased, in Matrix4x4 place)
     {
         ref var batch = ref CollectionsMarshal.GetValueRefOrAddDefault(_instanceBatchesByPass[(int)_passKind], (mesh, material), out _);
         batch ??= new();
-        if (batch.Instances.Count == 0) (batch.NearestDistance, batch.IsInShadowMap, batch.HasSmoothEdges) = (distance, isInShadowMap, hasSmoothEdges);
+        if (batch.Instances.Count == 0) (batch.NearestDistance, batch.IsInShadowMap, batch.HasSmoothEdges) = (distance, isInShadowMap, isAntialiased);
         batch.NearestDistance = Math.Min(batch.NearestDistance, distance);
         batch.IsInShadowMap |= isInShadowMap;
-        batch.HasSmoothEdges &= hasSmoothEdges;
+        batch.HasSmoothEdges &= isAntialiased;
         batch.Instances.Add(new(place));
     }
 
@@ -133,16 +133,16 @@ internal sealed unsafe partial class SceneRenderer
                     if (!material.HasHoles) material = _shadowMaterial;
                 }
                 var isInShadowMap = IsInShadowMap(centre, mesh.Radius * scale);
-                var hasSmoothEdges = material.Blending == Blending.None ? IsPartOfAntialiasedObject(centre, mesh.Radius * scale) : !IsBelowAntialiasedObject(place.M42 + mesh.Max.Y * scale);
-                if (hasSmoothEdges && material.Blending == Blending.None) ExpandAntialiasedArea(mesh, place);
+                var isAntialiased = material.Blending == Blending.None ? IsPartOfAntialiasedObject(centre, mesh.Radius * scale) : !IsBelowAntialiasedObject(place.M42 + mesh.Max.Y * scale);
+                if (isAntialiased && material.Blending == Blending.None) ExpandAntialiasedArea(mesh, place);
                 if ((material.UsesInstancing || material == _shadowMaterial) && renderer.MaterialOverrides == null && !mesh.Uses32BitIndices)
                 {
-                    AddToBatch(mesh, material, distance, isInShadowMap, hasSmoothEdges, place);
+                    AddToBatch(mesh, material, distance, isInShadowMap, isAntialiased, place);
                     return;
                 }
                 _objectsToDraw.Add(new Item
                 {
-                    Key = Key(material, distance), Mesh = mesh, Material = material, MaterialOverrides = renderer.MaterialOverrides, IsInShadowMap = isInShadowMap, HasSmoothEdges = hasSmoothEdges,
+                    Key = Key(material, distance), Mesh = mesh, Material = material, MaterialOverrides = renderer.MaterialOverrides, IsInShadowMap = isInShadowMap, HasSmoothEdges = isAntialiased,
                     TransformColumnX = new(place.M11, place.M21, place.M31, place.M41), TransformColumnY = new(place.M12, place.M22, place.M32, place.M42),
                     TransformColumnZ = new(place.M13, place.M23, place.M33, place.M43),
                 });
@@ -164,7 +164,7 @@ internal sealed unsafe partial class SceneRenderer
     }
 
     /// <summary>Whether an object lies below the camera's <see cref="Camera.AntialiasedObjectBounds"/>, such as the floor, and so can't hide what is in it.</summary>
-    private bool IsBelowAntialiasedObject(float top) => _antialiasedObjectBounds is { } box && top < box.Centre.Y - box.Half.Y;
+    private bool IsBelowAntialiasedObject(float otherObjectTop) => _antialiasedObjectBounds is { } box && otherObjectTop < box.Centre.Y - box.Half.Y;
 
     /// <summary>
     /// Enlarges the area with smooth edges until it contains a mesh. The area is computed from the mesh's vertices and not
@@ -190,9 +190,9 @@ internal sealed unsafe partial class SceneRenderer
     /// </summary>
     private int Level(Camera camera, MeshDetailLevel[] levels, float pixels)
     {
-        var effectivePixels = _passKind == PassKind.Picture && Quality.DetailReductionLevel >= 2 && camera.AntialiasedObjectBounds == null ? pixels / 2 : pixels;
+        var assumedSizeInPixels = _passKind == PassKind.Picture && Quality.DetailReductionLevel >= 2 && camera.AntialiasedObjectBounds == null ? pixels / 2 : pixels;
         for (var i = 0; i < levels.Length; i++)
-            if ((i == levels.Length - 1 ? pixels : effectivePixels) >= levels[i].MinSizeInPixels)
+            if ((i == levels.Length - 1 ? pixels : assumedSizeInPixels) >= levels[i].MinSizeInPixels)
                 return _passKind == PassKind.Shadow && i > 0 ? levels.Length - 1 : _passKind == PassKind.Picture ? i : Math.Min(i + 1, levels.Length - 1);
         return -1;
     }
@@ -220,7 +220,7 @@ internal sealed unsafe partial class SceneRenderer
         var chosenDetailLevels = _chosenDetailLevels.Length < instancedRenderer.Instances.Length ? _chosenDetailLevels = new sbyte[instancedRenderer.Instances.Length] : _chosenDetailLevels;
         var distanceFactor = Quality.DrawDistanceFactor;
         // Only hide obstructing objects if the camera is close to what it follows. From farther away, they hide little.
-        var focusOffset = instancedRenderer.IsHiddenWhenBlockingView && _passKind == PassKind.Picture && camera.FocusPoint is { } focusPoint && Vector3.Distance(focusPoint, _eyePosition) < 120 ? focusPoint - _eyePosition : default;
+        var cameraToFocus = instancedRenderer.IsHiddenWhenBlockingView && _passKind == PassKind.Picture && camera.FocusPoint is { } focusPoint && Vector3.Distance(focusPoint, _eyePosition) < 120 ? focusPoint - _eyePosition : default;
         for (var i = 0; i < instancedRenderer.Instances.Length; i++)
         {
             ref readonly var instance = ref instancedRenderer.Instances[i];
@@ -230,7 +230,7 @@ internal sealed unsafe partial class SceneRenderer
             if (!IsInView(position + mesh.Centre * scale, mesh.Radius * scale)) continue;
             var level = _isPreparingShaders ? i % levels.Length : Level(camera, levels, mesh.Radius * 2 * scale * _focalLengthInPixels * distanceFactor / Math.Max(0.1f, Vector3.Distance(position, _eyePosition)));
             if (level < 0) continue;
-            if (focusOffset != default && IsBlockingView(instance, instancedRenderer.OcclusionMesh ?? mesh, focusOffset)) continue;
+            if (cameraToFocus != default && IsBlockingView(instance, instancedRenderer.OcclusionMesh ?? mesh, cameraToFocus)) continue;
             chosenDetailLevels[i] = (sbyte)level;
             instanceCounts[level]++;
             isInShadowMap[level] = isInShadowMap[level] || IsInShadowMap(position + mesh.Centre * scale, mesh.Radius * scale);
@@ -257,8 +257,8 @@ internal sealed unsafe partial class SceneRenderer
             }
     }
 
-    /// <param name="focusOffset">The vector from the camera to the object that it follows.</param>
-    private bool IsBlockingView(in Instance instance, Mesh mesh, Vector3 focusOffset)
+    /// <param name="cameraToFocus">The vector from the camera to the object that it follows.</param>
+    private bool IsBlockingView(in Instance instance, Mesh mesh, Vector3 cameraToFocus)
     {
         // Check a whole circle round the point that the camera follows, so that an object in front of only one end of the car is found, too.
         const float focusRadius = 2.4f;
@@ -266,9 +266,9 @@ internal sealed unsafe partial class SceneRenderer
         var centre = instance.Transform(mesh.Centre) - _eyePosition;
         // An object right in front of the camera, such as a treetop, always blocks the view, wherever the car is.
         if (centre.LengthSquared() < (radius + 5) * (radius + 5) && radius < 9) return true;
-        var share = Math.Clamp(Vector3.Dot(centre, focusOffset) / focusOffset.LengthSquared(), 0, 0.92f);
-        var margin = focusRadius * share;
-        return (centre - focusOffset * share).LengthSquared() < (radius + margin) * (radius + margin) && instance.IntersectsLine(mesh, _eyePosition, _eyePosition + focusOffset * 0.92f, margin);
+        var share = Math.Clamp(Vector3.Dot(centre, cameraToFocus) / cameraToFocus.LengthSquared(), 0, 0.92f);
+        var viewConeRadius = focusRadius * share;
+        return (centre - cameraToFocus * share).LengthSquared() < (radius + viewConeRadius) * (radius + viewConeRadius) && instance.IntersectsLine(mesh, _eyePosition, _eyePosition + cameraToFocus * 0.92f, viewConeRadius);
     }
 
     private sbyte[] _chosenDetailLevels = new sbyte[1024];
@@ -307,13 +307,13 @@ internal sealed unsafe partial class SceneRenderer
             : 1ul << 63 | order << 40 | (0xFFFFFF - share) << 16 | id;
     }
 
-    /// <param name="hasSmoothEdges">True draws only the objects with smooth edges, false only the others, and null all.</param>
-    private void DrawObjects(bool isTransparent, bool? hasSmoothEdges = null)
+    /// <param name="antialiasedFilter">True draws only the objects with smooth edges, false only the others, and null all.</param>
+    private void DrawObjects(bool isTransparent, bool? antialiasedFilter = null)
     {
         ShaderProgram? current = null;
         foreach (ref readonly var item in CollectionsMarshal.AsSpan(_objectsToDraw))
         {
-            if (item.Key >> 63 != 0 != isTransparent || (hasSmoothEdges ?? item.HasSmoothEdges) != item.HasSmoothEdges) continue;
+            if (item.Key >> 63 != 0 != isTransparent || (antialiasedFilter ?? item.HasSmoothEdges) != item.HasSmoothEdges) continue;
             var program = UseProgram(item, ref current);
             if (program == null) continue;
             if (item.InstanceBufferId != 0)

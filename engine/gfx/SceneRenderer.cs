@@ -193,7 +193,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
     {
         _atmosphere = camera.Atmosphere ?? world.Scenes.Active.Atmosphere;
         (_skyTexture, _skyBrightnessScale, _cloudScrollOffset) = _skyMaps.GetSkyMap(_atmosphere, _noiseTexture);
-        var view = camera.GetViewMatrix(shouldSmooth: true);
+        var view = camera.GetViewMatrix(shouldSmoothMovement: true);
         var projection = camera.GetProjectionMatrix();
         var (eye, ahead) = (camera.EyePosition, camera.Ahead);
         var area = camera.Viewport;
@@ -221,14 +221,14 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
         _shaderKeywordsInShadowMap = $"{_shaderKeywords} SHADOWED";
 
         // 2. Draw the reflections in wet ground and polished floors, but not while the circuit is shown as a map.
-        var mirror = _emptyMirrorTexture;
+        var reflectionTexture = _emptyMirrorTexture;
         if (!isMapView && (_atmosphere.RoadWetness > 0.01f || _atmosphere.IsStudio || _atmosphere.HasMirroringGround) && camera.ReflectingFloorHeight is { } floor && GetShadowStrength(camera) > 0)
-            mirror = DrawReflections(world, camera, view, projection, eye, floor, width, height) ?? _emptyMirrorTexture;
+            reflectionTexture = DrawReflections(world, camera, view, projection, eye, floor, width, height) ?? _emptyMirrorTexture;
 
         // 3. Draw the solid objects and the sky.
         BeginPass(PassKind.Picture, view * projection, eye, view, (width, height));
         _forwardDirection = ahead;
-        BindSharedTextures(mirror);
+        BindSharedTextures(reflectionTexture);
         var isFullyMultisampled = Quality.Level >= 2 || camera.ShouldSmoothAllEdges;
         var multisampleFramebuffer = camera.Target == null && (isFullyMultisampled || camera.AntialiasedObjectBounds != null && Quality.HasTimeForSmoothEdges) ? _multisampleBuffer.GetFramebuffer(target.PixelWidth, target.PixelHeight) : 0;
         _antialiasedObjectBounds = multisampleFramebuffer != 0 && !isFullyMultisampled ? camera.AntialiasedObjectBounds : null;
@@ -253,13 +253,13 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
     {
         Gl.DepthMask(false);
         Gl.Enable(Gl.Blend);
-        DrawObjects(isTransparent: true, hasSmoothEdges: false);
+        DrawObjects(isTransparent: true, antialiasedFilter: false);
         Gl.Disable(Gl.Blend);
         Gl.DepthMask(true);
         _multisampleBuffer.CopyFrom(target, smoothEdgesArea);
         Continue(multisampleFramebuffer, cameraArea, smoothEdgesArea);
-        DrawObjects(isTransparent: false, hasSmoothEdges: true);
-        DrawTransparentObjects(world, camera, hasSmoothEdges: true);
+        DrawObjects(isTransparent: false, antialiasedFilter: true);
+        DrawTransparentObjects(world, camera, antialiasedFilter: true);
         _multisampleBuffer.CopyTo(target, smoothEdgesArea);
 
         // This part of the picture is finished. Set its depth to the nearest value, so that nothing else is drawn over it.
@@ -297,18 +297,18 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
         Gl.FrontFace(Gl.Clockwise);
     }
 
-    private void DrawSolidObjects(Camera camera, in Matrix4x4 projection, bool? hasSmoothEdges)
+    private void DrawSolidObjects(Camera camera, in Matrix4x4 projection, bool? antialiasedFilter)
     {
-        DrawObjects(isTransparent: false, hasSmoothEdges);
+        DrawObjects(isTransparent: false, antialiasedFilter);
         if (camera.Clear == CameraBackground.Sky) DrawSky(projection, camera);
         Gl.DepthMask(true);
     }
 
-    private void DrawTransparentObjects(World world, Camera camera, bool? hasSmoothEdges = null)
+    private void DrawTransparentObjects(World world, Camera camera, bool? antialiasedFilter = null)
     {
         Gl.DepthMask(false);
         Gl.Enable(Gl.Blend);
-        DrawObjects(isTransparent: true, hasSmoothEdges);
+        DrawObjects(isTransparent: true, antialiasedFilter);
         DrawParticles(world, camera);
         if (_atmosphere.RainStrength > 0.01f && camera.Clear == CameraBackground.Sky) DrawRain();
         Gl.Disable(Gl.Blend);
@@ -337,12 +337,12 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
         FindFrustumPlanes(viewProjection, _passFrustumPlanes);
     }
 
-    private void BindSharedTextures(Texture mirror)
+    private void BindSharedTextures(Texture reflectionTexture)
     {
         BindTexture(SkyTextureUnit, _skyTexture);
         if (_shadowMap != null) BindTexture(ShadowTextureUnit, _shadowMap.Id);
         BindTexture(NoiseTextureUnit, _noiseTexture.Id);
-        BindTexture(MirrorTextureUnit, mirror.Id);
+        BindTexture(MirrorTextureUnit, reflectionTexture.Id);
     }
 
     private void FindLights(World world, Camera camera)
@@ -355,12 +355,12 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
             if (!light.Running || light.IsOnlyForAssignedObjects || (light.Mask & camera.Mask) == 0) continue;
             if (light.Kind == LightKind.Directional)
             {
-                var sunDirection = -light.Node.Transform.Forward;
+                var directionToSun = -light.Node.Transform.Forward;
                 _atmosphere = _atmosphere with
                 {
                     Sun = light.Color * light.Intensity,
-                    SunHeight = MathF.Asin(Math.Clamp(sunDirection.Y, -1, 1)) * 180 / MathF.PI,
-                    SunAzimuth = MathF.Atan2(sunDirection.X, sunDirection.Z) * 180 / MathF.PI,
+                    SunHeight = MathF.Asin(Math.Clamp(directionToSun.Y, -1, 1)) * 180 / MathF.PI,
+                    SunAzimuth = MathF.Atan2(directionToSun.X, directionToSun.Z) * 180 / MathF.PI,
                 };
                 continue;
             }
@@ -373,7 +373,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
     public void FreeUnusedTextures()
     {
         _multisampleBuffer.Release();
-        _skyMaps.FreeUnusedMaps(minPicturesSinceUse: 30);
+        _skyMaps.FreeUnusedMaps(minFramesSinceUse: 30);
     }
 
     public void Dispose()

@@ -64,17 +64,17 @@ internal sealed class SkyMaps(Mesh screen) : IDisposable
             Draw(next, noiseTexture);
         }
         bestMap.Used = _skyMapRequestCount;
-        FreeUnusedMaps(minPicturesSinceUse: 900);
+        FreeUnusedMaps(minFramesSinceUse: 900);
         return (bestMap.Texture.Id, GetBrightnessScale(bestMap.DrawnAtmosphere), cloudOffset - bestMap.CloudScrollOffset);
     }
 
     /// <summary>Frees pictures of the sky that haven't been shown for a while.</summary>
-    /// <param name="minPicturesSinceUse">How many pictures the cameras must have drawn since a picture of the sky was last used, before it is freed.</param>
-    public void FreeUnusedMaps(int minPicturesSinceUse)
+    /// <param name="minFramesSinceUse">How many pictures the cameras must have drawn since a picture of the sky was last used, before it is freed.</param>
+    public void FreeUnusedMaps(int minFramesSinceUse)
     {
         for (var i = _skyMaps.Count - 1; i >= 0; i--)
         {
-            if (_skyMaps[i] is not { DrawnStripCount: StripsPerSkyMap } map || _skyMapRequestCount - map.Used < minPicturesSinceUse) continue;
+            if (_skyMaps[i] is not { DrawnStripCount: StripsPerSkyMap } map || _skyMapRequestCount - map.Used < minFramesSinceUse) continue;
             map.Texture.Dispose();
             _skyMaps.RemoveAt(i);
         }
@@ -87,10 +87,10 @@ internal sealed class SkyMaps(Mesh screen) : IDisposable
             _skyMaps.Add(new SkyMap());
             return _skyMaps[^1];
         }
-        SkyMap? longestUnusedMap = null;
+        SkyMap? leastRecentlyUsedMap = null;
         foreach (var map in _skyMaps)
-            if (map != mapToKeep && (longestUnusedMap == null || map.Used < longestUnusedMap.Used)) longestUnusedMap = map;
-        return longestUnusedMap!;
+            if (map != mapToKeep && (leastRecentlyUsedMap == null || map.Used < leastRecentlyUsedMap.Used)) leastRecentlyUsedMap = map;
+        return leastRecentlyUsedMap!;
     }
 
     private static float GetDifference(Atmosphere a, Atmosphere b)

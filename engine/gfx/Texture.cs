@@ -96,14 +96,14 @@ public class Texture : Sprite, IDisposable
         while (width > 1 || height > 1)
         {
             var to = from + width * height * 4;
-            var (rightOffset, belowOffset) = (width > 1 ? 4 : 0, height > 1 ? width * 4 : 0);
+            var (rightPixelOffset, lowerPixelOffset) = (width > 1 ? 4 : 0, height > 1 ? width * 4 : 0);
             var (halfWidth, halfHeight) = (Math.Max(1, width / 2), Math.Max(1, height / 2));
             for (var y = 0; y < halfHeight; y++)
                 for (var x = 0; x < halfWidth; x++)
                 {
                     var pixelIndex = from + (y * 2 * width + x * 2) * 4;
                     for (var channel = 0; channel < 4; channel++, pixelIndex++)
-                        data[to + (y * halfWidth + x) * 4 + channel] = (byte)((data[pixelIndex] + data[pixelIndex + rightOffset] + data[pixelIndex + belowOffset] + data[pixelIndex + rightOffset + belowOffset] + 2) / 4);
+                        data[to + (y * halfWidth + x) * 4 + channel] = (byte)((data[pixelIndex] + data[pixelIndex + rightPixelOffset] + data[pixelIndex + lowerPixelOffset] + data[pixelIndex + rightPixelOffset + lowerPixelOffset] + 2) / 4);
                 }
             (from, width, height) = (to, halfWidth, halfHeight);
         }

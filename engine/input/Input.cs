@@ -99,7 +99,7 @@ internal sealed class InputState(World world)
 
     private readonly Queue<Event> _events = new();
     private readonly PointerEvent _pointerEvent = new();
-    private PointerTarget? _hoveredTarget, _pressedTarget, _dragTarget;
+    private PointerTarget? _hoveredTarget, _pressedTarget, _draggedTarget;
     private Node? _pressedNode;
     private Vector2 _pressPosition, _lastPosition;
     private double _pressStartTime;
@@ -222,19 +222,19 @@ internal sealed class InputState(World world)
         {
             if (IsSamePosition(_pressPosition, point)) return;
             _isDragging = true;
-            _dragTarget = FindOwnOrAncestorTarget(_pressedNode, static target => target.AcceptsDrags);
-            if (_dragTarget == null) return;
+            _draggedTarget = FindOwnOrAncestorTarget(_pressedNode, static target => target.AcceptsDrags);
+            if (_draggedTarget == null) return;
 
             // If a list or another target takes over the drag, the pressed control isn't clicked.
-            if (_dragTarget != _pressedTarget)
+            if (_draggedTarget != _pressedTarget)
             {
                 _pressedTarget?.OnPointerUp(pointerEvent);
                 _pressedTarget = null;
             }
             pointerEvent.Delta = FlipY(point) - FlipY(_pressPosition);
-            _dragTarget.OnDragStart(pointerEvent);
+            _draggedTarget.OnDragStart(pointerEvent);
         }
-        if (_dragTarget is { Running: true }) _dragTarget.OnDrag(pointerEvent);
+        if (_draggedTarget is { Running: true }) _draggedTarget.OnDrag(pointerEvent);
     }
 
     /// <summary>Whether two points are so close that they count as the same position, because the pointer moves a little during a click.</summary>
@@ -269,16 +269,16 @@ internal sealed class InputState(World world)
         WasPointerReleased = true;
         var pointerEvent = At(point);
         var pressedTarget = _pressedTarget;
-        var dragTarget = _dragTarget;
-        _pressedTarget = _dragTarget = null;
+        var draggedTarget = _draggedTarget;
+        _pressedTarget = _draggedTarget = null;
         if (pressedTarget is { Running: true }) pressedTarget.OnPointerUp(pointerEvent);
-        if (dragTarget is { Running: true }) dragTarget.OnDragEnd(pointerEvent);
+        if (draggedTarget is { Running: true }) draggedTarget.OnDragEnd(pointerEvent);
         if (!IsPressOnInterface)
         {
             if (!_isDragging && world.Clock.RealTime - _pressStartTime < 0.4) TapPosition = FlipY(point);
             return;
         }
-        if (pressedTarget is not { Running: true } || (dragTarget != null && dragTarget == pressedTarget && pressedTarget is not Control)) return;
+        if (pressedTarget is not { Running: true } || (draggedTarget != null && draggedTarget == pressedTarget && pressedTarget is not Control)) return;
         if (FindOwnOrAncestorTarget(world.Canvases.FindTouchedNode(point), static target => target.AcceptsClicks) != pressedTarget) return;
         (_clickedTarget, _clickPosition, _secondsSinceClick) = (pressedTarget, point, 0);
         pressedTarget.OnPointerClick(pointerEvent);

@@ -127,10 +127,10 @@ public static class Sound
     /// <returns>The share of one processor core that mixing took: 1 if it took as long as the recording itself.</returns>
     public static double SaveRecording(string path)
     {
-        var sound = World.Current.Sound;
-        var load = sound.SecondsSpentMixing * SoundClip.SampleRate * 2 / Math.Max(1, sound.CapturedOutputSamples?.Count ?? 0);
-        File.WriteAllBytes(path, SoundClip.ToWav(System.Runtime.InteropServices.CollectionsMarshal.AsSpan(sound.CapturedOutputSamples ?? [])));
-        (sound.CapturedOutputSamples, sound.SecondsSpentMixing) = (null, 0);
+        var soundOutput = World.Current.Sound;
+        var load = soundOutput.SecondsSpentMixing * SoundClip.SampleRate * 2 / Math.Max(1, soundOutput.CapturedOutputSamples?.Count ?? 0);
+        File.WriteAllBytes(path, SoundClip.ToWav(System.Runtime.InteropServices.CollectionsMarshal.AsSpan(soundOutput.CapturedOutputSamples ?? [])));
+        (soundOutput.CapturedOutputSamples, soundOutput.SecondsSpentMixing) = (null, 0);
         return load;
     }
 }

@@ -41,10 +41,10 @@ public sealed class Animator : Component
     }
 
     /// <summary>Adds an event that is raised at a certain time of a state, from 0 to 1.</summary>
-    /// <param name="isAlwaysRaised">Whether the event is raised even if the state ends early, because another state is played or the node is switched off.</param>
-    public Animator At(string state, float time, Action callback, bool isAlwaysRaised = false)
+    /// <param name="isCalledWhenInterrupted">Whether the event is raised even if the state ends early, because another state is played or the node is switched off.</param>
+    public Animator At(string state, float time, Action callback, bool isCalledWhenInterrupted = false)
     {
-        _timedEvents.Add(new(state, time, callback, isAlwaysRaised));
+        _timedEvents.Add(new(state, time, callback, isCalledWhenInterrupted));
         return this;
     }
 

@@ -171,9 +171,9 @@ internal sealed class CanvasManager
         while (root.Parent is { } parent) root = parent;
         for (var iteration = 0; iteration < 4; iteration++)
         {
-            var previousVersion = LayoutChangeCount;
+            var previousChangeCount = LayoutChangeCount;
             Layout(root, root.Rect.Size);
-            if (previousVersion == LayoutChangeCount) return;
+            if (previousChangeCount == LayoutChangeCount) return;
         }
     }
 

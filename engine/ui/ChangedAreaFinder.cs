@@ -87,11 +87,11 @@ internal sealed class ChangedAreaFinder
     /// <returns>The area that the node and all below it cover, in pixels.</returns>
     private SKRect Content(Node node, Vector2 size, in Matrix3x2 matrix, float alpha, in SKRect clipArea)
     {
-        var coveredArea = default(SKRect);
+        var drawnArea = default(SKRect);
         if (node.FirstGraphic != null)
         {
             foreach (var component in node.ComponentList)
-                if (component is Graphic { Enabled: true } graphic) coveredArea = Union(coveredArea, CompareGraphic(graphic, size, matrix, alpha, clipArea));
+                if (component is Graphic { Enabled: true } graphic) drawnArea = Union(drawnArea, CompareGraphic(graphic, size, matrix, alpha, clipArea));
         }
         if (node.ChildList.Count > 0)
         {
@@ -99,10 +99,10 @@ internal sealed class ChangedAreaFinder
             if (node.ClipArea is { Enabled: true } enabledClip) childClipArea = Intersect(clipArea, TransformBounds(enabledClip.GetClipRect(size), matrix, 1));
             if (childClipArea.Width > 0 && childClipArea.Height > 0)
                 foreach (var child in node.ChildList)
-                    if (child.IsSwitchedOn) coveredArea = Union(coveredArea, CompareNode(child, size, matrix, alpha, childClipArea));
+                    if (child.IsSwitchedOn) drawnArea = Union(drawnArea, CompareNode(child, size, matrix, alpha, childClipArea));
         }
-        node.LastDrawnArea = coveredArea;
-        return coveredArea;
+        node.LastDrawnArea = drawnArea;
+        return drawnArea;
     }
 
     private SKRect CompareGraphic(Graphic graphic, Vector2 size, in Matrix3x2 matrix, float alpha, in SKRect clipArea)

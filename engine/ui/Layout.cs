@@ -187,24 +187,24 @@ public abstract class LinearGroup : LayoutGroup
 
     public Align CrossAxisAlignment { get; set => Set(ref field, value); }
 
-    private protected void DistributeSpace(float space, bool isHorizontal)
+    private protected void DistributeSpace(float availableSpace, bool isHorizontal)
     {
-        var left = space - Spacing * Math.Max(0, Items.Count - 1);
+        var left = availableSpace - Spacing * Math.Max(0, Items.Count - 1);
         for (var i = 0; i < Items.Count; i++) left -= ChildSizes[i];
         if (left == 0) return;
 
         // Give spare space to the flexible children. If there is too little space, shrink the flexible
         // children, or, if there are none, all children that have a minimum size.
-        var totalWeight = GetTotalWeight(isShrinkingAll: false);
-        var isShrinkingAll = totalWeight == 0 && left < 0;
-        if (isShrinkingAll) totalWeight = GetTotalWeight(isShrinkingAll: true);
+        var totalWeight = GetTotalWeight(isShrinkingAllChildren: false);
+        var isShrinkingAllChildren = totalWeight == 0 && left < 0;
+        if (isShrinkingAllChildren) totalWeight = GetTotalWeight(isShrinkingAllChildren: true);
         for (var attempt = 0; attempt < 3 && MathF.Abs(left) > 0.01f && totalWeight > 0; attempt++)
         {
             var spacePerWeight = left / totalWeight;
             left = totalWeight = 0;
             for (var i = 0; i < Items.Count; i++)
             {
-                var weight = GetWeight(Items[i], isShrinkingAll);
+                var weight = GetWeight(Items[i], isShrinkingAllChildren);
                 if (weight == 0) continue;
                 var min = GetMinSize(Items[i]);
                 var wantedSize = ChildSizes[i] + spacePerWeight * weight;
@@ -214,15 +214,15 @@ public abstract class LinearGroup : LayoutGroup
             }
         }
 
-        float GetTotalWeight(bool isShrinkingAll)
+        float GetTotalWeight(bool isShrinkingAllChildren)
         {
             var sum = 0f;
-            foreach (var item in Items) sum += GetWeight(item, isShrinkingAll);
+            foreach (var item in Items) sum += GetWeight(item, isShrinkingAllChildren);
             return sum;
         }
 
-        float GetWeight(Node node, bool isShrinkingAll) => node.Element is not { Enabled: true } element ? 0
-            : isShrinkingAll ? GetMinSize(node) > 0 ? 1 : 0
+        float GetWeight(Node node, bool isShrinkingAllChildren) => node.Element is not { Enabled: true } element ? 0
+            : isShrinkingAllChildren ? GetMinSize(node) > 0 ? 1 : 0
             : isHorizontal ? element.FlexibleWidth : element.FlexibleHeight;
 
         float GetMinSize(Node node) => node.Element is not { } element ? 0 : isHorizontal ? element.MinWidth : element.MinHeight;
@@ -233,11 +233,11 @@ public abstract class LinearGroup : LayoutGroup
         if (ChildSizes.Length < Items.Count) ChildSizes = new float[Items.Count * 2];
     }
 
-    private protected float Start(float space)
+    private protected float Start(float availableSpace)
     {
         var usedSpace = Spacing * Math.Max(0, Items.Count - 1);
         for (var i = 0; i < Items.Count; i++) usedSpace += ChildSizes[i];
-        return GetAlignmentOffset(MainAxisAlignment, space - usedSpace);
+        return GetAlignmentOffset(MainAxisAlignment, availableSpace - usedSpace);
     }
 
     private protected static float GetAlignmentOffset(Align align, float left) => align switch

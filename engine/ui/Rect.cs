@@ -95,20 +95,20 @@ public sealed class Rect
     }
 
     /// <summary>Fills the parent, except for the margins.</summary>
-    public Rect Fill(float left = 0, float top = 0, float right = 0, float bottom = 0) =>
-        SetAnchors(0, 0, 1, 1, 0.5f, 0.5f, (left - right) / 2, (bottom - top) / 2, -left - right, -top - bottom);
+    public Rect Fill(float leftMargin = 0, float topMargin = 0, float rightMargin = 0, float bottomMargin = 0) =>
+        SetAnchors(0, 0, 1, 1, 0.5f, 0.5f, (leftMargin - rightMargin) / 2, (bottomMargin - topMargin) / 2, -leftMargin - rightMargin, -topMargin - bottomMargin);
 
     public Rect PlaceTopLeft(float x, float y, float width, float height) =>
         SetAnchors(0, 1, 0, 1, 0, 1, x, -y, width, height);
 
-    public Rect PlaceTopRight(float right, float y, float width, float height) =>
-        SetAnchors(1, 1, 1, 1, 1, 1, -right, -y, width, height);
+    public Rect PlaceTopRight(float rightMargin, float y, float width, float height) =>
+        SetAnchors(1, 1, 1, 1, 1, 1, -rightMargin, -y, width, height);
 
-    public Rect PlaceBottomLeft(float x, float bottom, float width, float height) =>
-        SetAnchors(0, 0, 0, 0, 0, 0, x, bottom, width, height);
+    public Rect PlaceBottomLeft(float x, float bottomMargin, float width, float height) =>
+        SetAnchors(0, 0, 0, 0, 0, 0, x, bottomMargin, width, height);
 
-    public Rect PlaceBottomRight(float right, float bottom, float width, float height) =>
-        SetAnchors(1, 0, 1, 0, 1, 0, -right, bottom, width, height);
+    public Rect PlaceBottomRight(float rightMargin, float bottomMargin, float width, float height) =>
+        SetAnchors(1, 0, 1, 0, 1, 0, -rightMargin, bottomMargin, width, height);
 
     /// <summary>Places the rectangle in the middle of the parent, moved right by x and down by y.</summary>
     public Rect PlaceInCentre(float width, float height, float x = 0, float y = 0) =>
@@ -119,17 +119,17 @@ public sealed class Rect
         SetAnchors(0, 0.5f, 0, 0.5f, 0, 0.5f, x, -y, width, height);
 
     /// <summary>Places the rectangle along the parent's top edge, as wide as the parent except for the margins.</summary>
-    public Rect PlaceAlongTop(float height, float y = 0, float left = 0, float right = 0) =>
-        SetAnchors(0, 1, 1, 1, 0.5f, 1, (left - right) / 2, -y, -left - right, height);
+    public Rect PlaceAlongTop(float height, float y = 0, float leftMargin = 0, float rightMargin = 0) =>
+        SetAnchors(0, 1, 1, 1, 0.5f, 1, (leftMargin - rightMargin) / 2, -y, -leftMargin - rightMargin, height);
 
-    public Rect PlaceAlongBottom(float height, float bottom = 0, float left = 0, float right = 0) =>
-        SetAnchors(0, 0, 1, 0, 0.5f, 0, (left - right) / 2, bottom, -left - right, height);
+    public Rect PlaceAlongBottom(float height, float bottomMargin = 0, float leftMargin = 0, float rightMargin = 0) =>
+        SetAnchors(0, 0, 1, 0, 0.5f, 0, (leftMargin - rightMargin) / 2, bottomMargin, -leftMargin - rightMargin, height);
 
-    public Rect PlaceAlongLeft(float width, float x = 0, float top = 0, float bottom = 0) =>
-        SetAnchors(0, 0, 0, 1, 0, 0.5f, x, (bottom - top) / 2, width, -top - bottom);
+    public Rect PlaceAlongLeft(float width, float x = 0, float topMargin = 0, float bottomMargin = 0) =>
+        SetAnchors(0, 0, 0, 1, 0, 0.5f, x, (bottomMargin - topMargin) / 2, width, -topMargin - bottomMargin);
 
-    public Rect PlaceAlongRight(float width, float right = 0, float top = 0, float bottom = 0) =>
-        SetAnchors(1, 0, 1, 1, 1, 0.5f, -right, (bottom - top) / 2, width, -top - bottom);
+    public Rect PlaceAlongRight(float width, float rightMargin = 0, float topMargin = 0, float bottomMargin = 0) =>
+        SetAnchors(1, 0, 1, 1, 1, 0.5f, -rightMargin, (bottomMargin - topMargin) / 2, width, -topMargin - bottomMargin);
 
     private Rect SetAnchors(float minX, float minY, float maxX, float maxY, float pivotX, float pivotY, float x, float y,
         float width, float height)

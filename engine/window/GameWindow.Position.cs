@@ -99,9 +99,9 @@ public sealed partial class GameWindow
     /// desktop's taskbar doesn't cover it. The library would keep it on top even after he has
     /// switched to another window. Not needed on Windows, where the taskbar hides by itself.
     /// </summary>
-    private static void KeepOnTop(bool isInFront)
+    private static void KeepOnTop(bool hasFocus)
     {
-        if (isInFront && !OperatingSystem.IsWindows()) Raylib.SetWindowState(ConfigFlags.TopmostWindow);
+        if (hasFocus && !OperatingSystem.IsWindows()) Raylib.SetWindowState(ConfigFlags.TopmostWindow);
         else Raylib.ClearWindowState(ConfigFlags.TopmostWindow);
     }
 

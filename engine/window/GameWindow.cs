@@ -158,7 +158,7 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
         // Only detect sleep in real time. With frames of a fixed length, much time can pass
         // between two drawn frames without the machine having been asleep.
         if (seconds == null) DetectSleep();
-        UpdateWindowState(isRealTime: seconds == null);
+        UpdateWindowState(isGameInRealTime: seconds == null);
 
         var now = Stopwatch.GetTimestamp();
         var real = (float)Stopwatch.GetElapsedTime(_lastStepTimestamp, now).TotalSeconds;
@@ -243,19 +243,19 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
         return _windowSurface = SKSurface.Create(_graphicsContext, _windowRenderTarget, GRSurfaceOrigin.BottomLeft, SKColorType.Rgba8888);
     }
 
-    private void UpdateWindowState(bool isRealTime)
+    private void UpdateWindowState(bool isGameInRealTime)
     {
-        var (isMinimised, isInFront) = ((bool)Raylib.IsWindowMinimized(), (bool)Raylib.IsWindowFocused());
+        var (isMinimised, hasFocus) = ((bool)Raylib.IsWindowMinimized(), (bool)Raylib.IsWindowFocused());
         _world.Pause(isMinimised);
         if (!isMinimised) _world.Resize(Raylib.GetRenderWidth(), Raylib.GetRenderHeight());
-        if (IsFullScreen) KeepOnTop(isInFront);
+        if (IsFullScreen) KeepOnTop(hasFocus);
         if (!IsFullScreen) _fullScreenArea = null;
         else if (!isMinimised && _windowUpdateCount % 20 == 0) UpdateFullScreenSize();
 
         // Set the frame rate again now and then, because the window may have been moved to another display.
         // While another window is in front, fewer frames are drawn, to leave the machine to other programs.
-        if (_windowUpdateCount++ % 300 == 0 || isInFront != _world.HasWindowFocus) SetMaxFrameRate(isRealTime && !isInFront ? MaxBackgroundFrameRate : MaxFrameRate);
-        _world.HasWindowFocus = isInFront;
+        if (_windowUpdateCount++ % 300 == 0 || hasFocus != _world.HasWindowFocus) SetMaxFrameRate(isGameInRealTime && !hasFocus ? MaxBackgroundFrameRate : MaxFrameRate);
+        _world.HasWindowFocus = hasFocus;
     }
 
     /// <summary>

@@ -45,9 +45,9 @@ internal static unsafe partial class MouseButtonEvents
     }
 
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
-    private static int Read(nint display, byte* eventData, byte* wireData)
+    private static int Read(nint display, byte* eventData, byte* encodedEventData)
     {
-        var shouldKeepEvent = _originalX11EventReader(display, eventData, wireData);
+        var shouldKeepEvent = _originalX11EventReader(display, eventData, encodedEventData);
         if (*(int*)(eventData + ButtonByteOffset) == LeftButton) PendingButtonChanges.Add(new(*(int*)eventData == ButtonPressEvent, *(int*)(eventData + XByteOffset), *(int*)(eventData + YByteOffset)));
         return shouldKeepEvent;
     }

@@ -144,8 +144,8 @@ public sealed class MatchServer : IDisposable
             last = now;
             Match[] matches;
             lock (share) matches = [.. share];
-            var hasSetUpCars = false;
-            foreach (var match in matches) hasSetUpCars |= match.Update((float)frame, canSetUpCars: !hasSetUpCars);
+            var hasCreatedCars = false;
+            foreach (var match in matches) hasCreatedCars |= match.Update((float)frame, canCreateCars: !hasCreatedCars);
             MessageRouter.Load.RecordFrameDuration(frame, Now - now, matches.Length);
         }
     }

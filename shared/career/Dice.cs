@@ -48,9 +48,9 @@ public sealed class Dice(ulong seed)
     {
         var sum = 0;
         foreach (var weight in weights) sum += weight;
-        var remainingWeight = Next(Math.Max(sum, 1));
+        var roll = Next(Math.Max(sum, 1));
         for (var i = 0; i < weights.Length; i++)
-            if ((remainingWeight -= weights[i]) < 0) return i;
+            if ((roll -= weights[i]) < 0) return i;
         return weights.Length - 1;
     }
 

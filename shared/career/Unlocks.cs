@@ -7,8 +7,8 @@ public static class Unlocks
     /// Whether the player has completed the class that unlocks an item. He has completed all classes of
     /// earlier series. In his current series, he has completed the classes below the highest one that he has reached.
     /// </summary>
-    public static bool IsUnlocked(int unlockSeries, int unlockClass, int series, int highestClass) =>
-        unlockSeries < series || unlockSeries == series && highestClass < unlockClass;
+    public static bool IsUnlocked(int requiredSeries, int requiredChampionshipClass, int series, int highestClass) =>
+        requiredSeries < series || requiredSeries == series && highestClass < requiredChampionshipClass;
 
     public static bool IsUnlocked(BalanceData card, int series, int highestClass) => !card.Removed
         && (card is EngineBalanceData ? card.UnlockSeries <= series
@@ -25,8 +25,8 @@ public static class Unlocks
     public static bool IsUnlocked(this PlayerChampionshipData progress, CareerContent content, BalanceData card) =>
         IsUnlocked(card, progress.Series, progress.GetReachedChampionshipClass(content));
 
-    public static bool IsUnlocked(this PlayerChampionshipData progress, CareerContent content, int series, int unlockClass) =>
-        IsUnlocked(series, unlockClass, progress.Series, progress.GetReachedChampionshipClass(content));
+    public static bool IsUnlocked(this PlayerChampionshipData progress, CareerContent content, int series, int requiredChampionshipClass) =>
+        IsUnlocked(series, requiredChampionshipClass, progress.Series, progress.GetReachedChampionshipClass(content));
 
     /// <summary>
     /// Whether the player can join this championship. It has to belong to his series and to the highest class that he has reached

@@ -60,13 +60,13 @@ public sealed class MultiplayerMessageLoop(MultiplayerMessageLoopSettings inSett
         else Stop();
     }
 
-    /// <param name="inFrameTime">Real seconds since the last update.</param>
-    public void OnUpdate(float inFrameTime)
+    /// <param name="inSecondsSinceLastUpdate">Real seconds since the last update.</param>
+    public void OnUpdate(float inSecondsSinceLastUpdate)
     {
         if (!isRunning) return;
         // If the game itself was frozen for a while, the server isn't to blame for the missing answer.
         // So at most one interval is counted, and the message is sent once more before a timeout.
-        mCurrentTime += Math.Min(inFrameTime, settings.sendMessageIntervalSeconds);
+        mCurrentTime += Math.Min(inSecondsSinceLastUpdate, settings.sendMessageIntervalSeconds);
         if (settings.timeoutMaxTimeSec > 0 && mCurrentTime - settings.sendMessageIntervalSeconds >= settings.timeoutMaxTimeSec)
         {
             settings.timeoutHandler?.Invoke();

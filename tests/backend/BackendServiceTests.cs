@@ -114,10 +114,10 @@ public class BackendServiceTests
 
         ServiceCertificate Open() => new(career.CareerFolder, "localhost", TestCareer.Start, file, log.Add);
 
-        string RenewCertificate(ECDsa with, ECDsa? keyInFile = null)
+        string RenewCertificate(ECDsa certificateKey, ECDsa? mismatchedKey = null)
         {
-            using var newCertificate = new CertificateRequest("CN=localhost", with, HashAlgorithmName.SHA256).CreateSelfSigned(DateTimeOffset.UnixEpoch, TestCareer.Start.AddYears(9));
-            File.WriteAllText(file, newCertificate.ExportCertificatePem() + "\n" + (keyInFile ?? with).ExportPkcs8PrivateKeyPem());
+            using var newCertificate = new CertificateRequest("CN=localhost", certificateKey, HashAlgorithmName.SHA256).CreateSelfSigned(DateTimeOffset.UnixEpoch, TestCareer.Start.AddYears(9));
+            File.WriteAllText(file, newCertificate.ExportCertificatePem() + "\n" + (mismatchedKey ?? certificateKey).ExportPkcs8PrivateKeyPem());
             return newCertificate.GetCertHashString(HashAlgorithmName.SHA256);
         }
 
@@ -253,7 +253,7 @@ public class BackendServiceTests
     public void Calls_are_limited_for_each_IP_address_and_shared_fairly_among_its_players()
     {
         var timer = new ManualTimeProvider();
-        var limiter = new AddressRateLimiter(timer, max: 1000, maxCallsPerCaller: 200);
+        var limiter = new AddressRateLimiter(timer, maxCallsPerSecondPerAddress: 1000, maxCallsPerSecondPerCaller: 200);
         Assert.Equal(150, CountAcceptedCalls("school", 30, 5));
         for (timer.Second = 1; timer.Second < 4; timer.Second++)
         {

@@ -28,8 +28,8 @@ public class CareerEconomyTests
                 ["Faster_Pitstop"] = () => Team().GetPitTime(1), ["Fuel_Efficiency"] = () => Team().GetFuelEfficiency(1),
                 ["Driver_XP_Per_Race"] = () => Race(account).DriverResults[1].GainedXP, ["Driver_XP_Part_Built"] = FitPart,
                 ["Driver_Upgrade_Cost"] = () => account.HeadquartersBonuses.ModifyDriverUpgradeCost(100), ["Driver_Trait_Chance"] = () => account.HeadquartersBonuses.GetTraitUpgradeBonus(),
-                ["Extra_Patience"] = CountOffersUntilRefusal, ["Negotiate_Car_Quality"] = () => GetOneIfAllowed(() => OfferContract(carQuality: 2)),
-                ["Motivated_Trait"] = GetAverageMoodCount, ["Marketing_Tour"] = GetAverageMoodCount, ["Intense_Training"] = GetAverageMoodCount, ["Engineer_Feedback"] = () => Race(account).RewardsResult.DC!.TraitDeltas.Count / 2.0,
+                ["Extra_Patience"] = CountOffersUntilRefusal, ["Negotiate_Car_Quality"] = () => RunAndCountSuccess(() => OfferContract(carQuality: 2)),
+                ["Motivated_Trait"] = GetAverageTemporaryTraitCount, ["Marketing_Tour"] = GetAverageTemporaryTraitCount, ["Intense_Training"] = GetAverageTemporaryTraitCount, ["Engineer_Feedback"] = () => Race(account).RewardsResult.DC!.TraitDeltas.Count / 2.0,
                 ["Staff_Cost_Pct"] = () => account.HeadquartersBonuses.ModifyHireStaffCost(100), ["Projects_Staff_Pct"] = () => account.HeadquartersBonuses.GetProjectStaffCost(10),
                 ["Custom_Engine_Staff"] = () => account.HeadquartersBonuses.GetCustomEngineStaffCost(10), ["Part_Staff_Cost"] = () => account.HeadquartersBonuses.GetPartStaffCost(10), ["Parts_Extra_Staff"] = () => account.HeadquartersBonuses.GetPartStaffCost(10),
                 ["Brakes_Cost_Pct"] = () => account.HeadquartersBonuses.GetPartCost(100, 0), ["Gearbox_Cost_Pct"] = () => account.HeadquartersBonuses.GetPartCost(100, 1), ["Suspension_Cost_Pct"] = () => account.HeadquartersBonuses.GetPartCost(100, 2),
@@ -40,8 +40,8 @@ public class CareerEconomyTests
                 ["Engineer_Slot"] = () => account.Content.Engineers.GetApplicantSlotCount(account.HeadquartersBonuses), ["Engineer_Length"] = GetRenewedContractLength,
                 ["Engineer_Hire_Level"] = () => Enumerable.Range(0, 500).Min(_ => RaceEngineerFunctions.CreateApplicant(account, new()).ovr),
                 ["Sponsor_Income"] = () => GetSponsorPayment(CurrencyType.Money), ["Sponsor_Income_Paddock"] = () => GetSponsorPayment(CurrencyType.Tokens), ["Sponsor_Slot"] = () => account.HeadquartersBonuses.GetSponsorSlotCount(),
-                ["Engine_Modes"] = () => GetOneIfAllowed(() => engine.Engines_UnlockEngineMode(new() { ItemId = "EC1", EngineModeSlot = 1, ModeIndexInSlot = 1 })),
-                ["Engine_Traits"] = () => GetOneIfAllowed(() => engine.Engines_UpgradeEngineTrait(new() { CardID = "EC1", TraitID = account.Content.Engine("EC1")!.Traits[0] })),
+                ["Engine_Modes"] = () => RunAndCountSuccess(() => engine.Engines_UnlockEngineMode(new() { ItemId = "EC1", EngineModeSlot = 1, ModeIndexInSlot = 1 })),
+                ["Engine_Traits"] = () => RunAndCountSuccess(() => engine.Engines_UpgradeEngineTrait(new() { CardID = "EC1", TraitID = account.Content.Engine("EC1")!.Traits[0] })),
                 ["Driver_Qualifying_Positive"] = () => Team().GetDriverStat(1, DriverStats.Qualifying), ["Driver_Smoothness_Positive"] = () => Team().GetDriverStat(1, DriverStats.Smoothness),
                 ["Driver_Overtaking_Positive"] = () => Team().GetDriverStat(1, DriverStats.Overtaking), ["Driver_Overtaking_Negative"] = () => Team().GetDriverStat(1, DriverStats.Overtaking),
                 ["Driver_Race_Positive"] = () => Team().GetDriverStat(1, DriverStats.Race), ["Driver_RaceStarts_Positive"] = () => Team().GetDriverStat(1, DriverStats.Starts),
@@ -70,7 +70,7 @@ public class CareerEconomyTests
             }
 
             RaceTeam Team() => RaceTeamBuilder.BuildPlayerTeam(account, account.Player);
-            double GetAverageMoodCount() => account.CurrentTeam.Drivers.Average(driverInCar => account.Driver(driverInCar.ItemId).State.TemporaryTraits.Count);
+            double GetAverageTemporaryTraitCount() => account.CurrentTeam.Drivers.Average(driverInCar => account.Driver(driverInCar.ItemId).State.TemporaryTraits.Count);
             double GetWearReduction(PartType part) => -100 * PartsRules.GetWearFactor(account.Content, part, account.HeadquartersBonuses);
             double GetNewPartPerformance(PartType part) => PartsRules.CreatePart(account.Content, part, 3, account.HeadquartersBonuses).performance;
             PlayfabContractResult OfferContract(int carQuality = 1) => new DriverFunctions(account).Driver_OfferContract(new() { DriverID = "DC25", Option0 = carQuality, Option3 = 4 });
@@ -109,7 +109,7 @@ public class CareerEconomyTests
             }
         });
 
-        static double GetOneIfAllowed(Action action)
+        static double RunAndCountSuccess(Action action)
         {
             try
             {
@@ -158,9 +158,9 @@ public class CareerEconomyTests
                     Assert.Equal((statedOutcome.EngineerPerf ?? 0, statedOutcome.EngineerRel ?? 0, statedOutcome.EngineerPit ?? 0), (engineer.performance - 10, engineer.reliability - 10, engineer.pitstop - 10));
                     Assert.Equal(40 + engineer.performance + engineer.reliability + engineer.pitstop, engineer.ovr);
                     Assert.Equal(statedOutcome.Materials ?? [.. new int[9]], account.Materials.DevItems.Select(amount => amount - 100));
-                    Assert.Equal([GetExpectedMood(Dilemma.Sender.WorstDriver), GetExpectedMood(Dilemma.Sender.BestDriver)], drivers.Select(driver => driver.State.TemporaryTraits.SingleOrDefault()?.ID % 1000 ?? 0));
+                    Assert.Equal([GetExpectedTraitId(Dilemma.Sender.WorstDriver), GetExpectedTraitId(Dilemma.Sender.BestDriver)], drivers.Select(driver => driver.State.TemporaryTraits.SingleOrDefault()?.ID % 1000 ?? 0));
 
-                    int GetExpectedMood(Dilemma.Sender of) => statedOutcome.BothTempTrait ?? (dilemma.sender == of ? statedOutcome.TempTrait : null) ?? 0;
+                    int GetExpectedTraitId(Dilemma.Sender of) => statedOutcome.BothTempTrait ?? (dilemma.sender == of ? statedOutcome.TempTrait : null) ?? 0;
                 }
         });
     }

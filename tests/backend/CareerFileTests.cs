@@ -96,13 +96,13 @@ public class CareerFileTests
         var (folder, clock, log) = (Directory.CreateTempSubdirectory("career-").FullName, new ManualClock(), new List<string>());
         using (var server = new GameServer(new(folder) { OpenStorage = () => new SqliteStorage(folder, clock, log.Add) }))
         {
-            var runTimer = clock.OnTimerElapsed;
+            var onTimerElapsed = clock.OnTimerElapsed;
             var players = Enumerable.Range(0, 60).Select(LogIn).ToArray();
-            runTimer();
+            onTimerElapsed();
             foreach (var player in players) server.RunAs(player.PlayerId, account => account.Player.Earn(CurrencyType.Money, 500));
             CareerFileCorruptor.DamageLoginSessionTable(server, folder);
             clock.Now += TimeSpan.FromHours(1);
-            if (!isFoundByPlayer) runTimer();
+            if (!isFoundByPlayer) onTimerElapsed();
             else Assert.True(SpinWait.SpinUntil(() => Enumerable.Range(0, 60).All(number => LogIn(number) != null), TimeSpan.FromMinutes(10)));
 
             Assert.Contains("60 careers are unchanged, none was lost", Assert.Single(log));

@@ -82,9 +82,9 @@ public class CareerFlowTests
         career.EditAccount(account => RewardFunctions.GiveVipMembership(account, "viptoken_infinite", "ZC", null));
         var materials = career.Data<DevelopmentCurency>("DevelopmentCurrency").DevItems;
         var result = career.Race(1, 3);
-        var materialAward = result.RewardsResult.DC!;
-        Assert.True(materialAward.Amount > 0);
-        Assert.Equal(materialAward.DevCurrency.DevItems.Sum() - materials.Sum(), materialAward.Delta.Sum() + materialAward.Amount + materialAward.TraitDeltas.SelectMany(trait => trait.Items).Sum(item => item.Amount));
+        var wonDevelopmentMaterials = result.RewardsResult.DC!;
+        Assert.True(wonDevelopmentMaterials.Amount > 0);
+        Assert.Equal(wonDevelopmentMaterials.DevCurrency.DevItems.Sum() - materials.Sum(), wonDevelopmentMaterials.Delta.Sum() + wonDevelopmentMaterials.Amount + wonDevelopmentMaterials.TraitDeltas.SelectMany(trait => trait.Items).Sum(item => item.Amount));
 
         // The prizes for first and third place, without a bonus from the sponsor, because no target was set.
         Assert.Equal(100 + 70, result.RewardsResult.RewardsDelta.MN);

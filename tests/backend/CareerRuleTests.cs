@@ -40,9 +40,9 @@ public class CareerRuleTests
     [InlineData(new[] { 0 }, new[] { "RS0", "DS20" })]
     [InlineData(new[] { 1 }, new string[0])]
     [InlineData(new[] { 0, 1 }, new[] { "RS0" })]
-    public void An_upgrade_activates_a_good_engine_trait_and_removes_a_bad_one(int[] upgradedTraits, string[] active) =>
+    public void An_upgrade_activates_a_good_engine_trait_and_removes_a_bad_one(int[] upgradedTraitIndices, string[] active) =>
         Assert.Equal(active.Select(TraitIds.GetTraitIDFromDesignString), RaceCarBuilder.GetActiveTraitIds(Content,
-            new() { Traits = [TraitIds.GetTraitIDFromDesignString("RS0"), TraitIds.GetTraitIDFromDesignString("DS20")] }, new() { UpgradedTraitIndices = [.. upgradedTraits] }));
+            new() { Traits = [TraitIds.GetTraitIDFromDesignString("RS0"), TraitIds.GetTraitIDFromDesignString("DS20")] }, new() { UpgradedTraitIndices = [.. upgradedTraitIndices] }));
 
     [Theory]
     [InlineData("2026-03-04 01:59:59", "2026-03-04 02:00:00")]
@@ -73,18 +73,18 @@ public class CareerRuleTests
 
     /// <summary>
     /// All drivers get the same contract offer. The higher a driver's overall rating is, the more he demands:
-    /// <paramref name="highestRating"/> is the last rating at which he still accepts. It differs from driver
+    /// <paramref name="maxDriverRatingToSign"/> is the last rating at which he still accepts. It differs from driver
     /// to driver, because some want more money and others a shorter contract.
     /// </summary>
     [Theory]
     [InlineData("DC18", 71)]
     [InlineData("DC40", 59)]
     [InlineData("DC41", 75)]
-    public void Drivers_value_the_same_contract_offer_differently(string driver, int highestRating)
+    public void Drivers_value_the_same_contract_offer_differently(string driver, int maxDriverRatingToSign)
     {
         var offerRating = DriverRules.RateOffer(driver, 1, 2, 1, 2);
-        Assert.True(offerRating >= Content.BalancingValues.GetContractRow(highestRating)!.DealPoint);
-        Assert.True(offerRating < Content.BalancingValues.GetContractRow(highestRating + 1)!.DealPoint);
+        Assert.True(offerRating >= Content.BalancingValues.GetContractRow(maxDriverRatingToSign)!.DealPoint);
+        Assert.True(offerRating < Content.BalancingValues.GetContractRow(maxDriverRatingToSign + 1)!.DealPoint);
     }
 
     /// <summary>

@@ -138,16 +138,16 @@ public sealed partial class ContentChecker(string root)
     /// <summary>All rewards that the content may use, as "type+ID". Only cosmetics have an ID; money and materials are just "type+".</summary>
     private static HashSet<string> GetPossibleRewards(HashSet<string> logos, HashSet<string> mottos, HashSet<string> banners)
     {
-        var possibleRewards = Enum.GetValues<GlobalPlayerReward.RewardType>().Select(type => $"{(int)type}+").ToHashSet();
+        var possibleRewardKeys = Enum.GetValues<GlobalPlayerReward.RewardType>().Select(type => $"{(int)type}+").ToHashSet();
         Add(GlobalPlayerReward.RewardType.Logo, logos);
         Add(GlobalPlayerReward.RewardType.Motto, mottos);
         Add(GlobalPlayerReward.RewardType.Banner, banners);
-        return possibleRewards;
+        return possibleRewardKeys;
 
         void Add(GlobalPlayerReward.RewardType type, HashSet<string> ids)
         {
-            possibleRewards.Remove($"{(int)type}+");
-            possibleRewards.UnionWith(CombineWithKind(type, ids));
+            possibleRewardKeys.Remove($"{(int)type}+");
+            possibleRewardKeys.UnionWith(CombineWithKind(type, ids));
         }
     }
 
@@ -187,9 +187,9 @@ public sealed partial class ContentChecker(string root)
         foreach (var foundFile in Directory.GetFiles(root, $"{file}.json").Order(StringComparer.Ordinal))
         {
             var name = Path.GetRelativePath(root, foundFile);
-            var contentValues = Read(foundFile).Where(contentValue => fields.Contains(contentValue.Name) && entry.IsMatch(contentValue.ParentPathWithoutIndices));
-            foreach (var value in fields.Length == 1 ? contentValues.Select(contentValue => new[] { contentValue }) : contentValues.GroupBy(contentValue => contentValue.ParentPathWithIndices).Select(group => group.ToArray()))
-                yield return new(string.Join('+', value.OrderBy(contentValue => Array.IndexOf(fields, contentValue.Name)).Select(contentValue => contentValue.Text)), name, value[0].Line);
+            var jsonValues = Read(foundFile).Where(jsonValue => fields.Contains(jsonValue.Name) && entry.IsMatch(jsonValue.ParentPathWithoutIndices));
+            foreach (var value in fields.Length == 1 ? jsonValues.Select(jsonValue => new[] { jsonValue }) : jsonValues.GroupBy(jsonValue => jsonValue.ParentPathWithIndices).Select(group => group.ToArray()))
+                yield return new(string.Join('+', value.OrderBy(jsonValue => Array.IndexOf(fields, jsonValue.Name)).Select(jsonValue => jsonValue.Text)), name, value[0].Line);
         }
     }
 
@@ -199,8 +199,8 @@ public sealed partial class ContentChecker(string root)
     /// </summary>
     private List<ContentValue> Read(string file)
     {
-        if (_valuesByFile.TryGetValue(file, out var contentValues)) return contentValues;
-        contentValues = _valuesByFile[file] = [];
+        if (_valuesByFile.TryGetValue(file, out var jsonValues)) return jsonValues;
+        jsonValues = _valuesByFile[file] = [];
         var bytes = File.ReadAllBytes(file);
         var (lineNumber, scannedByteCount) = (1, 0);
         var reader = new Utf8JsonReader(bytes, new() { CommentHandling = JsonCommentHandling.Skip, AllowTrailingCommas = true });
@@ -234,11 +234,11 @@ public sealed partial class ContentChecker(string root)
                         steps.RemoveAt(steps.Count - 1);
                     }
                     var entry = string.Concat(steps.Select(step => step.StartsWith('[') ? step : "." + step)).TrimStart('.') + ".";
-                    contentValues.Add(new(entry, entry == "." ? "" : RemoveIndices(entry), name, text, lineNumber));
+                    jsonValues.Add(new(entry, entry == "." ? "" : RemoveIndices(entry), name, text, lineNumber));
                     break;
             }
         }
-        return contentValues;
+        return jsonValues;
 
         string Step()
         {

@@ -128,12 +128,12 @@ public class ContentTests
     {
         using var _ = new SimContext(1).Enter();
         var races = Content.Ladder.Series.Take(2).SelectMany(series => series.Championships).Select(id => Content.Championship(id)!)
-            .SelectMany(championship => championship.Races.Select(race => GetTyrePairs(race, (RaceSessionLength)championship.RaceLength))).ToArray();
+            .SelectMany(championship => championship.Races.Select(race => RankTyresForOneStopRace(race, (RaceSessionLength)championship.RaceLength))).ToArray();
         Assert.InRange(races.CountBy(race => race[0].Tyres).Max(tyrePair => tyrePair.Value), 1, 0.4 * races.Length);
         Assert.All(races, race => Assert.InRange(race[1].Cost - race[0].Cost, 0, 1));
 
         // All pairs of dry tyres, with the time that each loses in a race with one pit stop, best pair first.
-        static (string Tyres, float Cost)[] GetTyrePairs(ChampionshipData.CircuitAndLayout race, RaceSessionLength length)
+        static (string Tyres, float Cost)[] RankTyresForOneStopRace(ChampionshipData.CircuitAndLayout race, RaceSessionLength length)
         {
             DesignData.instance.LoadBalanceData(RaceBalancingValues.CreateSimulationConfig(new((Circuit.ECircuit)race.circuit, race.layout, length)));
             var (tyres, laps) = (DesignData.instance.trackLayoutTyresDesignData.trackTyreData, DesignData.instance.GetLapCount());
@@ -141,9 +141,9 @@ public class ContentTests
             return [.. from first in dryTyres from second in dryTyres from pitStopLap in Enumerable.Range(1, laps - 1)
                 where pitStopLap <= first.Tyre.lapCount && laps - pitStopLap <= second.Tyre.lapCount
                 let cost = Cost(first.Tyre, pitStopLap) + Cost(second.Tyre, laps - pitStopLap)
-                group cost by string.Concat(new[] { first.Name, second.Name }.Order()) into tyrePairCosts
-                orderby tyrePairCosts.Min()
-                select (tyrePairCosts.Key, tyrePairCosts.Min())];
+                group cost by string.Concat(new[] { first.Name, second.Name }.Order()) into timeLossesOfTyrePair
+                orderby timeLossesOfTyrePair.Min()
+                select (timeLossesOfTyrePair.Key, timeLossesOfTyrePair.Min())];
         }
 
         static float Cost(TyrePerformanceDesignData tyre, int laps) => Enumerable.Range(0, laps).Sum(lap =>
@@ -188,10 +188,10 @@ public class ContentTests
             if (StarterCosmetics.All[(CosmeticType)reward.rewardType].Contains($"{reward.cosmeticID}"))
                 yield return $"a career earns {(CosmeticType)reward.rewardType} {reward.cosmeticID}, which every team has from the start";
 
-        foreach (var partLevels in new[] { Content.Parts.Brakes, Content.Parts.Gearbox, Content.Parts.Suspension })
-            foreach (var (previousLevel, next) in partLevels.Zip(partLevels.Skip(1)))
+        foreach (var partDataByLevel in new[] { Content.Parts.Brakes, Content.Parts.Gearbox, Content.Parts.Suspension })
+            foreach (var (previousLevel, next) in partDataByLevel.Zip(partDataByLevel.Skip(1)))
                 if (next.Perf + next.Rel <= previousLevel.Perf + previousLevel.Rel || next.DevItemCost.Sum() <= previousLevel.DevItemCost.Sum())
-                    yield return $"level {partLevels.IndexOf(next)} of {next.Icon} brings nothing, or costs no more than the one before";
+                    yield return $"level {partDataByLevel.IndexOf(next)} of {next.Icon} brings nothing, or costs no more than the one before";
 
         // The championships' rules must equal the rule sets with which "./sim season" measures races.
         foreach (var (id, ruleSetName) in new[] { (1, "TwoCompounds"), (8, "Early"), (3, RaceBalancingValues.StandardRules) })

@@ -19,34 +19,34 @@ public class FriendGroupTests
     {
         using var career = new TestCareer();
         var (founder, friend, stranger) = (career.Login.PlayerId, CreatePlayer(career, "device-of-a-friend"), CreatePlayer(career, "device-of-a-stranger"));
-        RunAs(career, founder, account =>
+        RunAs(career, founder, call =>
         {
-            account.Player.Set(MatchBackend.FriendsKey, new List<FriendRecord> { new() { Id = friend } });
+            call.Player.Set(MatchBackend.FriendsKey, new List<FriendRecord> { new() { Id = friend } });
             return true;
         });
-        var group = RunAs(career, founder, account => new FriendGroupFunctions(account).Groups_CreateGroup(new() { GroupName = "Night shift" })).GroupId;
-        Assert.Throws<RefusedException>(() => RunAs(career, founder, account => new FriendGroupFunctions(account).Groups_CreateGroup(new() { GroupName = "Another" })));
+        var group = RunAs(career, founder, call => new FriendGroupFunctions(call).Groups_CreateGroup(new() { GroupName = "Night shift" })).GroupId;
+        Assert.Throws<RefusedException>(() => RunAs(career, founder, call => new FriendGroupFunctions(call).Groups_CreateGroup(new() { GroupName = "Another" })));
 
         // Only friends can be invited into a group, and only invited players can join it.
-        Assert.Throws<RefusedException>(() => RunAs(career, founder, account => Invite(account, stranger)));
-        Assert.Throws<RefusedException>(() => RunAs(career, stranger, account => AcceptInvitation(account)));
-        RunAs(career, founder, account => Invite(account, friend));
-        Assert.Equal(group, Assert.Single(RunAs(career, friend, account => new FriendGroupFunctions(account).Groups_ListMembershipOpportunities())).GroupId);
+        Assert.Throws<RefusedException>(() => RunAs(career, founder, call => Invite(call, stranger)));
+        Assert.Throws<RefusedException>(() => RunAs(career, stranger, call => AcceptInvitation(call)));
+        RunAs(career, founder, call => Invite(call, friend));
+        Assert.Equal(group, Assert.Single(RunAs(career, friend, call => new FriendGroupFunctions(call).Groups_ListMembershipOpportunities())).GroupId);
         RunAs(career, friend, AcceptInvitation);
-        Assert.Throws<RefusedException>(() => RunAs(career, friend, account => ChangeRole(account, founder, "admins", "members")));
-        Assert.Throws<RefusedException>(() => RunAs(career, stranger, account => new FriendGroupFunctions(account).Groups_ListGroupMembers(new() { GroupId = group })));
+        Assert.Throws<RefusedException>(() => RunAs(career, friend, call => ChangeRole(call, founder, "admins", "members")));
+        Assert.Throws<RefusedException>(() => RunAs(career, stranger, call => new FriendGroupFunctions(call).Groups_ListGroupMembers(new() { GroupId = group })));
 
         RunAs(career, founder, LeaveGroup);
-        Assert.Empty(RunAs(career, founder, account => new FriendGroupFunctions(account).Groups_ListMembership()));
-        Assert.Equal([friend], RunAs(career, friend, account => new FriendGroupFunctions(account).Groups_ListGroupMembers(new() { GroupId = group }))[0].Members);
+        Assert.Empty(RunAs(career, founder, call => new FriendGroupFunctions(call).Groups_ListMembership()));
+        Assert.Equal([friend], RunAs(career, friend, call => new FriendGroupFunctions(call).Groups_ListGroupMembers(new() { GroupId = group }))[0].Members);
         RunAs(career, friend, LeaveGroup);
-        Assert.Empty(RunAs(career, friend, account => new FriendGroupFunctions(account).Groups_ListMembership()));
+        Assert.Empty(RunAs(career, friend, call => new FriendGroupFunctions(call).Groups_ListMembership()));
 
-        bool Invite(ServerCall account, string player) => RunAndReturnTrue(() => new FriendGroupFunctions(account).Groups_InviteToGroup(new() { GroupId = group, EntityId = player }));
-        bool AcceptInvitation(ServerCall account) => RunAndReturnTrue(() => new FriendGroupFunctions(account).Groups_AcceptGroupInvitation(new() { GroupId = group }));
-        bool LeaveGroup(ServerCall account) => RunAndReturnTrue(() => new FriendGroupFunctions(account).Groups_RemoveMembers(new() { GroupId = group }));
-        bool ChangeRole(ServerCall account, string who, string from, string to) =>
-            RunAndReturnTrue(() => new FriendGroupFunctions(account).Groups_ChangeMemberRole(new() { GroupId = group, EntityId = who, OriginRoleId = from, DestinationRoleId = to }));
+        bool Invite(ServerCall call, string player) => RunAndReturnTrue(() => new FriendGroupFunctions(call).Groups_InviteToGroup(new() { GroupId = group, EntityId = player }));
+        bool AcceptInvitation(ServerCall call) => RunAndReturnTrue(() => new FriendGroupFunctions(call).Groups_AcceptGroupInvitation(new() { GroupId = group }));
+        bool LeaveGroup(ServerCall call) => RunAndReturnTrue(() => new FriendGroupFunctions(call).Groups_RemoveMembers(new() { GroupId = group }));
+        bool ChangeRole(ServerCall call, string who, string from, string to) =>
+            RunAndReturnTrue(() => new FriendGroupFunctions(call).Groups_ChangeMemberRole(new() { GroupId = group, EntityId = who, OriginRoleId = from, DestinationRoleId = to }));
     }
 
     private static bool RunAndReturnTrue(Action action)

@@ -26,9 +26,9 @@ public class NewsTests
             Assert.All(GetNumbersInNews(NewsTopic.EventBegins), days => Assert.Equal(eventData.daysUntilEnd, days));
             Assert.All(GetNumbersInNews(NewsTopic.StrategyBannedByVote), share => Assert.InRange(share, 50, 100));
             Assert.Equal(DateCalculator.FromMilliseconds(seasonPass.data.endDateUTCMS), DateCalculator.GetDayStart(day + seasonPass.daysUntilEnd));
-            var shop = GetTournamentShops(0);
-            Assert.Equal((shop.longStoreID, shop.shortStoreID), (GetTournamentShops(shop.longStoreLength - shop.longStoreDayIndex - 1).longStoreID, GetTournamentShops(shop.shortStoreLength - shop.shortStoreDayIndex - 1).shortStoreID));
-            Assert.True(shop.longStoreID != GetTournamentShops(shop.longStoreLength - shop.longStoreDayIndex).longStoreID && shop.shortStoreID != GetTournamentShops(shop.shortStoreLength - shop.shortStoreDayIndex).shortStoreID);
+            var tournamentShops = GetTournamentShops(0);
+            Assert.Equal((tournamentShops.longStoreID, tournamentShops.shortStoreID), (GetTournamentShops(tournamentShops.longStoreLength - tournamentShops.longStoreDayIndex - 1).longStoreID, GetTournamentShops(tournamentShops.shortStoreLength - tournamentShops.shortStoreDayIndex - 1).shortStoreID));
+            Assert.True(tournamentShops.longStoreID != GetTournamentShops(tournamentShops.longStoreLength - tournamentShops.longStoreDayIndex).longStoreID && tournamentShops.shortStoreID != GetTournamentShops(tournamentShops.shortStoreLength - tournamentShops.shortStoreDayIndex).shortStoreID);
 
             TournamentStoreData GetTournamentShops(int daysLater) => TitleData.GetTournamentStores(career.Clock.UtcNow.AddDays(daysLater));
 

@@ -94,12 +94,12 @@ public class SeasonPassTests
     public void A_player_gets_the_same_season_pass_rewards_whether_or_not_he_claims_them_himself(bool isMember)
     {
         using TestCareer claimed = new(), careerWithoutClaims = new();
-        for (var passNumber = 0; passNumber < 5; passNumber++)
+        for (var seasonPassNumber = 0; seasonPassNumber < 5; seasonPassNumber++)
         {
             foreach (var career in new[] { claimed, careerWithoutClaims })
                 career.EditAccount(account =>
                 {
-                    if (isMember && passNumber == 0) account.Player.Grant("viptoken_infinite", "V", account.Now);
+                    if (isMember && seasonPassNumber == 0) account.Player.Grant("viptoken_infinite", "V", account.Now);
                     SeasonPassFunctions.GetCurrentProgress(account).totalValue = MaxSeasonPassPoints;
                 });
             for (var level = 0; level < LevelCount; level++)

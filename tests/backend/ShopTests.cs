@@ -150,13 +150,13 @@ public class ShopTests
     {
         var items = new[] { ShopRules.DefaultStoreId, ShopRules.DealsStoreId }.SelectMany(store => Json.ReadFile<List<ShopItem>>(ContentFolder.Path("store", $"{store}.json")))
             .Where(item => item.Details.IsAvailableForRank(series)).ToList();
-        var tokenPrice = items.Where(item => item.Details.B?.PT > 0 && item.Prices.GetValueOrDefault("MN") > 0).Min(item => item.Prices["MN"] / (double)item.Details.B!.PT!);
+        var moneyPerToken = items.Where(item => item.Details.B?.PT > 0 && item.Prices.GetValueOrDefault("MN") > 0).Min(item => item.Prices["MN"] / (double)item.Details.B!.PT!);
         var memberships = Json.ReadFile<Dictionary<string, VIPData>>(ContentFolder.Path("titledata", "VIP.json")).Values;
         foreach (var item in items.Where(item => item.Prices.GetValueOrDefault("PT") > 0))
         {
             var membership = item.Days > 0 ? memberships.Single(data => data.Type == (item.ItemId == "viptoken" ? VIPType.Gold : VIPType.Silver)) : null;
             var (money, tokens) = (item.Details.B?.MN ?? membership?.TotalMoney ?? 0, item.Details.B?.PT ?? membership?.TotalTokens ?? 0);
-            Assert.True(money < (item.Prices["PT"] - tokens) * tokenPrice, $"{item.ItemId} earns in series {series}.");
+            Assert.True(money < (item.Prices["PT"] - tokens) * moneyPerToken, $"{item.ItemId} earns in series {series}.");
         }
     }
 }

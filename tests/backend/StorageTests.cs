@@ -84,7 +84,7 @@ public class StorageTests
     public void An_account_is_deleted_thirty_days_after_the_request()
     {
         using var career = new TestCareer();
-        var (id, other) = (career.Login.PlayerId, LogInSecondWindow());
+        var (id, other) = (career.Login.PlayerId, LogInAndGetOtherPlayerId());
         career.Call(server => server.GDPR_DeleteAccount());
         career.Clock.ShiftTime(TimeSpan.FromDays(29));
         career.RestartServer();
@@ -93,9 +93,9 @@ public class StorageTests
         career.RestartServer();
         Assert.True(career.Login.NewlyCreated);
         Assert.Equal(0, career.QueryNumber("SELECT count(*) FROM data WHERE player = $1", id));
-        Assert.Equal(other, LogInSecondWindow());
+        Assert.Equal(other, LogInAndGetOtherPlayerId());
 
-        string LogInSecondWindow()
+        string LogInAndGetOtherPlayerId()
         {
             string? ticket = null;
             return ((LoginReply)career.Server.HandleRequest(new LoginRequest("second-window"), ref ticket).Reply!).PlayerId;
@@ -136,9 +136,9 @@ public class StorageTests
     {
         using var career = new TestCareer();
         using var server = new GameServer(new(Path.Combine(career.CareerFolder, "new")));
-        Assert.NotEqual(LogIn("second-window", canOpenLastPlayedCareer: false), LogIn("first-window", canOpenLastPlayedCareer: true));
+        Assert.NotEqual(LogInAndGetPlayerId("second-window", canOpenLastPlayedCareer: false), LogInAndGetPlayerId("first-window", canOpenLastPlayedCareer: true));
 
-        string LogIn(string device, bool canOpenLastPlayedCareer)
+        string LogInAndGetPlayerId(string device, bool canOpenLastPlayedCareer)
         {
             string? ticket = null;
             return ((LoginReply)server.HandleRequest(new LoginRequest(device), ref ticket, canOpenLastPlayedCareer).Reply!).PlayerId;
@@ -155,10 +155,10 @@ public class StorageTests
         career.Clock.ShiftTime(TimeSpan.FromDays(30) - TimeSpan.FromMinutes(1));
         career.RestartServer();
         LogIn("another-machine-01");
-        foreach (var call in new Action<Action<IServerFunctions>>[] { Call, career.Call })
+        foreach (var callAsPlayer in new Action<Action<IServerFunctions>>[] { Call, career.Call })
         {
-            call(server => server.Championship_PayForRace(new() { GameMode = (int)GameModes.Exhibition }));
-            call(server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Exhibition }));
+            callAsPlayer(server => server.Championship_PayForRace(new() { GameMode = (int)GameModes.Exhibition }));
+            callAsPlayer(server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Exhibition }));
         }
         var (matchBackend, own) = (career.Server.Matches, career.Login.PlayerId);
         var matchPlan = matchBackend.Open("server", "match", matchBackend.GetMatchCriteria(own, GameModes.Exhibition)!, [deletedPlayer, own]);
@@ -252,8 +252,8 @@ public class StorageTests
     {
         using var career = new TestCareer();
         career.SendRequest(new LinkIdentityRequest("another-machine"));
-        string? otherTicket = null;
-        career.Server.HandleRequest(new LoginRequest(device, Run: run), ref otherTicket);
+        string? otherMachineLoginTicket = null;
+        career.Server.HandleRequest(new LoginRequest(device, Run: run), ref otherMachineLoginTicket);
         Assert.Equal(BackendErrorCode.NotLoggedIn, Assert.Throws<RequestFailedException>(() => career.Money).Error.Code);
         // Match servers also reject the ticket of the game that was logged out. Otherwise, it could take over the player's race on the new machine.
         Assert.False(career.Server.IsLoginTicketOfPlayer(career.Login.PlayerId, career.Login.SessionTicket));

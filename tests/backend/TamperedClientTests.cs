@@ -490,12 +490,12 @@ public class TamperedClientTests
         career.Clock.ShiftTime(TimeSpan.FromDays(400));
         career.RestartServer();
         Assert.DoesNotContain(career.Login.Payload.Inventory, item => item.ItemId == "viptoken");
-        Assert.Equal(VIPStatus.NotVIP, GetPublicMembershipStatus());
+        Assert.Equal(VIPStatus.NotVIP, GetMembershipStatusShownToOthers());
         career.Clock.ShiftTime(TimeSpan.FromDays(-400));
         career.RestartServer();
         Assert.Contains(career.Login.Payload.Inventory, item => item.ItemId == "viptoken");
-        Assert.Equal(VIPStatus.GoldVIP, GetPublicMembershipStatus());
+        Assert.Equal(VIPStatus.GoldVIP, GetMembershipStatusShownToOthers());
 
-        VIPStatus GetPublicMembershipStatus() => VipAccountTags.Read(career.Login.Payload.Profile.Tags, DateCalculator.ToMilliseconds(career.Clock.UtcNow));
+        VIPStatus GetMembershipStatusShownToOthers() => VipAccountTags.Read(career.Login.Payload.Profile.Tags, DateCalculator.ToMilliseconds(career.Clock.UtcNow));
     }
 }

@@ -118,9 +118,9 @@ public class TeamManagementTests
         career.Call(server => server.Championship_PayForRace(new() { GameMode = 1 }));
         career.Call(server => server.Championship_GoRacing(new() { GameMode = 1 }));
         string[] ids = [career.Login.PlayerId, .. ComputerTeams.Ids(0)];
-        var qualifyingPowers = career.Call(server => server.Servers_GetAllMatchPlayerQualifyingStats(new() { players = [.. ids] }));
-        Assert.Equal(20, qualifyingPowers.SelectMany(team => new[] { team.Car1QPower, team.Car2QPower }).Distinct().Count());
-        Assert.Equal((75, 71), (qualifyingPowers[0].Car1QPower, qualifyingPowers[0].Car2QPower));
+        var qualifyingRatings = career.Call(server => server.Servers_GetAllMatchPlayerQualifyingStats(new() { players = [.. ids] }));
+        Assert.Equal(20, qualifyingRatings.SelectMany(team => new[] { team.Car1QPower, team.Car2QPower }).Distinct().Count());
+        Assert.Equal((75, 71), (qualifyingRatings[0].Car1QPower, qualifyingRatings[0].Car2QPower));
 
         var request = new PlayfabQualifyingRequest { players = [.. ids.Select(id => new PlayfabQualifyingPlayerData { playfabID = id })] };
         var grid = career.Call(server => server.Qualifying_GetQualifyingResults(request));

@@ -20,19 +20,19 @@ public class TextKeyTests
     [Fact]
     public void A_text_never_changes_its_key()
     {
-        var (first, keys) = WriteTextSheet("", Brakes, Gearbox, Engine);
-        Assert.Equal(3, keys.Distinct().Count());
+        var (firstSheet, firstSheetKeys) = WriteTextSheet("", Brakes, Gearbox, Engine);
+        Assert.Equal(3, firstSheetKeys.Distinct().Count());
 
-        var (second, secondKeys) = WriteTextSheet(first, Tyres, Engine, Brakes);
-        Assert.Equal([keys[2], keys[0]], secondKeys[1..]);
-        Assert.DoesNotContain(secondKeys[0], keys);
+        var (secondSheet, secondSheetKeys) = WriteTextSheet(firstSheet, Tyres, Engine, Brakes);
+        Assert.Equal([firstSheetKeys[2], firstSheetKeys[0]], secondSheetKeys[1..]);
+        Assert.DoesNotContain(secondSheetKeys[0], firstSheetKeys);
 
         // The key of a removed text is never used again, not even two versions later. A
         // reworded text keeps its key, because it is recognised by its translations. But if
         // the sheet still contains the old wording as well, the new wording gets a new key.
-        var (third, last) = WriteTextSheet(second, Brakes, "Stoppers|Freins|Freni|Bremsen|Frenos|Freios|Тормоза", Engine.Replace("Engine", "Power unit"));
-        Assert.Equal((secondKeys[2], secondKeys[1]), (last[0], last[2]));
-        Assert.DoesNotContain(last[1], (string[])[.. keys, .. secondKeys]);
-        Assert.Equal(third, WriteTextSheet(third, Engine.Replace("Engine", "Power unit"), "Stoppers|Freins|Freni|Bremsen|Frenos|Freios|Тормоза", Brakes).Written);
+        var (thirdSheet, thirdSheetKeys) = WriteTextSheet(secondSheet, Brakes, "Stoppers|Freins|Freni|Bremsen|Frenos|Freios|Тормоза", Engine.Replace("Engine", "Power unit"));
+        Assert.Equal((secondSheetKeys[2], secondSheetKeys[1]), (thirdSheetKeys[0], thirdSheetKeys[2]));
+        Assert.DoesNotContain(thirdSheetKeys[1], (string[])[.. firstSheetKeys, .. secondSheetKeys]);
+        Assert.Equal(thirdSheet, WriteTextSheet(thirdSheet, Engine.Replace("Engine", "Power unit"), "Stoppers|Freins|Freni|Bremsen|Frenos|Freios|Тормоза", Brakes).Written);
     }
 }

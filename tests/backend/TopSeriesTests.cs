@@ -33,21 +33,21 @@ public class TopSeriesTests
             account.Dilemmas.Interviewed.Add(64);
         });
 
-        Assert.Equal((65, career.Server.Content.Championship(64)!.PromotionBonus), RaceWithRankPoints(590, 1, 2));
-        Assert.Equal((64, 0), RaceWithRankPoints(600, 19, 20));
-        Assert.Equal((65, 0), RaceWithRankPoints(590, 1, 2));
+        Assert.Equal((65, career.Server.Content.Championship(64)!.PromotionBonus), RaceAndGetChampionshipAndBonus(590, 1, 2));
+        Assert.Equal((64, 0), RaceAndGetChampionshipAndBonus(600, 19, 20));
+        Assert.Equal((65, 0), RaceAndGetChampionshipAndBonus(590, 1, 2));
         // The press interview about the championship is still due at the next start, because nobody has answered it yet.
         Assert.Equal(64, career.Data<PlayerChampionshipData>("ChampionshipData").ChampInterview);
 
         // Returns the championship after the race, and how much money the player has won in addition to the race's prizes.
-        (int, int) RaceWithRankPoints(int points, int first, int second)
+        (int, int) RaceAndGetChampionshipAndBonus(int rankPoints, int firstCarPlace, int secondCarPlace)
         {
-            career.EditAccount(account => account.Player.Set("RankPoints", points));
+            career.EditAccount(account => account.Player.Set("RankPoints", rankPoints));
             var (previousMoney, entryFee) = (career.Money, career.Server.Content.Championship(career.Data<PlayerChampionshipData>("ChampionshipData").Championship)!.RaceEntryFee);
             var previousFamePoints = GetFamePoints();
-            var result = career.Race(first, second).RewardsResult;
+            var result = career.Race(firstCarPlace, secondCarPlace).RewardsResult;
             // The points that the race's result shows are added to the player's rank points.
-            Assert.Equal(points + result.Pts, result.RankPoints);
+            Assert.Equal(rankPoints + result.Pts, result.RankPoints);
             Assert.Equal(previousFamePoints + Math.Max(0, result.Pts), GetFamePoints());
             return (career.Data<PlayerChampionshipData>("ChampionshipData").Championship, career.Money - previousMoney + entryFee - result.RewardsDelta.MN!.Value);
         }

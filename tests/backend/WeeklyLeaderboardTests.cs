@@ -37,7 +37,7 @@ public class WeeklyLeaderboardTests
     public void Prizes_are_paid_once_a_week_whether_or_not_the_team_changes_its_league()
     {
         using var career = new TestCareer();
-        HashSet<LeaderboardTier> unchangedLeagues = [];
+        HashSet<LeaderboardTier> leaguesWhereTeamStayed = [];
         for (var league = LeaderboardTier.Bronze; league <= LeaderboardTier.Platinum; league++)
             foreach (var money in new[] { 500, 24_000, 900_000 })
             {
@@ -49,11 +49,11 @@ public class WeeklyLeaderboardTests
                 });
                 career.Clock.ShiftTime(TimeSpan.FromDays(7));
                 var collectedPrizes = Collect(career);
-                if (collectedPrizes.CurrenciesDelta != null && collectedPrizes.PlayerLeagueTier == $"{league}") unchangedLeagues.Add(league);
+                if (collectedPrizes.CurrenciesDelta != null && collectedPrizes.PlayerLeagueTier == $"{league}") leaguesWhereTeamStayed.Add(league);
                 var again = Collect(career);
                 Assert.Equal((null, collectedPrizes.PlayerLeagueTier), (again.CurrenciesDelta, again.PlayerLeagueTier));
             }
-        Assert.NotEmpty(unchangedLeagues);
+        Assert.NotEmpty(leaguesWhereTeamStayed);
     }
 
     /// <summary>
@@ -233,11 +233,11 @@ public class WeeklyLeaderboardTests
     [Theory]
     [InlineData(LeaderboardTier.Platinum, LeaderboardRewardAction.Promote)]
     [InlineData(LeaderboardTier.Bronze, LeaderboardRewardAction.Demote)]
-    public void No_team_is_promoted_from_the_top_league_or_relegated_from_the_bottom_league(LeaderboardTier league, LeaderboardRewardAction bracketAction)
+    public void No_team_is_promoted_from_the_top_league_or_relegated_from_the_bottom_league(LeaderboardTier league, LeaderboardRewardAction promotionOrRelegation)
     {
         using var career = new TestCareer();
         var tables = career.Server.TitleData.GetData<Dictionary<string, List<LeaderboardRewardEntry>>>("LeaderboardRewards");
-        foreach (var bracket in tables[$"{league}"]) bracket.action = bracketAction;
+        foreach (var bracket in tables[$"{league}"]) bracket.action = promotionOrRelegation;
         var publishedFolder = Path.Combine(career.CareerFolder, "published");
         Directory.CreateDirectory(Path.Combine(publishedFolder, "titledata"));
         File.WriteAllText(Path.Combine(publishedFolder, "titledata", "LeaderboardRewards_2024.1.0.json"), Json.Write(tables));

@@ -46,7 +46,7 @@ public class AnimatorTests : IDisposable
     [Fact]
     public void An_interrupted_animation_still_raises_the_events_that_must_always_happen()
     {
-        _animator.At("Show", 0.9f, () => _raisedEventNames.Add("change"), isAlwaysRaised: true);
+        _animator.At("Show", 0.9f, () => _raisedEventNames.Add("change"), isCalledWhenInterrupted: true);
         _animator.At("Show", 0.9f, () => _raisedEventNames.Add("sparkle"));
         _animator.Play("Show");
         _world.RunFrame();
@@ -72,18 +72,18 @@ public class AnimatorTests : IDisposable
     [InlineData(3, false)]
     public void Flying_icons_report_their_arrival_once_even_if_they_are_interrupted(int frameCount, bool hasArrived)
     {
-        var arrivals = new List<int>();
-        CanvasParticles.RewardIconsArrived.Add(arrivals.Add);
+        var arrivedIconTags = new List<int>();
+        CanvasParticles.RewardIconsArrived.Add(arrivedIconTags.Add);
         var particles = new Node("Flight", null, active: false).Add<CanvasParticles>();
         particles.Tag = 3;
         particles.Node.SetActive(true);
         _world.RunFrames(frameCount);
-        Assert.Equal(hasArrived, arrivals.Count == 1);
+        Assert.Equal(hasArrived, arrivedIconTags.Count == 1);
         particles.Node.SetActive(false);
-        Assert.Equal([3], arrivals);
+        Assert.Equal([3], arrivedIconTags);
         particles.Node.SetActive(true);
         _world.RunFrames(60);
-        Assert.Equal([3, 3], arrivals);
+        Assert.Equal([3, 3], arrivedIconTags);
         Assert.False(particles.Node.IsSwitchedOn);
     }
 }

@@ -66,13 +66,13 @@ public class ControlTests : IDisposable
     public void Removing_all_listeners_keeps_the_permanent_ones()
     {
         var button = AddControl<Button>(CreateScreen(), 0, 0);
-        int permanentCallCount = 0, added = 0;
-        button.Clicked.AddPermanent(() => permanentCallCount++);
-        button.Clicked.Add(() => added++);
+        int permanentListenerCallCount = 0, temporaryListenerCallCount = 0;
+        button.Clicked.AddPermanent(() => permanentListenerCallCount++);
+        button.Clicked.Add(() => temporaryListenerCallCount++);
         _world.Click(button);
         button.Clicked.RemoveTemporaryListeners();
         _world.Click(button);
-        Assert.Equal((2, 1), (permanentCallCount, added));
+        Assert.Equal((2, 1), (permanentListenerCallCount, temporaryListenerCallCount));
     }
 
     [Fact]

@@ -200,11 +200,11 @@ public class LayoutTests : IDisposable
     [Theory]
     [InlineData(.95f, false)]
     [InlineData(.5f, true)]
-    public void A_long_word_becomes_narrower_before_it_is_broken(float widthFactor, bool isBroken)
+    public void A_long_word_becomes_narrower_before_it_is_broken(float availableWidthShare, bool isBroken)
     {
         var label = new Node("Order", _screen).Add<Label>();
         label.Text = "Overtaking";
-        label.Node.Rect.PlaceTopLeft(0, 0, label.PreferredWidth * widthFactor, 80);
+        label.Node.Rect.PlaceTopLeft(0, 0, label.PreferredWidth * availableWidthShare, 80);
         label.Wrap = true;
         Assert.Equal(isBroken, label.HasSplitWord);
         Assert.False(label.IsTruncated);

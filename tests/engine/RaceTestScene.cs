@@ -40,11 +40,11 @@ internal static class RaceTestScene
             var car = new Node($"Car{i}", root);
             PlaceCar(car, i, 0);
             var body = car.Add<MeshRenderer>();
-            var nearMaterial = new Material("CarPaint");
-            nearMaterial.Set("_PrimaryColor", CarColours[i % CarColours.Length]);
-            var farMaterial = nearMaterial.Copy();
-            farMaterial.SetKeyword("FAR", true);
-            body.DetailLevels = [new(levels[0], nearMaterial, 185), new(levels[1], farMaterial, 75), new(levels[2], farMaterial, 0)];
+            var closeUpCarMaterial = new Material("CarPaint");
+            closeUpCarMaterial.Set("_PrimaryColor", CarColours[i % CarColours.Length]);
+            var distantCarMaterial = closeUpCarMaterial.Copy();
+            distantCarMaterial.SetKeyword("FAR", true);
+            body.DetailLevels = [new(levels[0], closeUpCarMaterial, 185), new(levels[1], distantCarMaterial, 75), new(levels[2], distantCarMaterial, 0)];
             var carShadow = new Node("Patch", car).Add<MeshRenderer>();
             (carShadow.Mesh, carShadow.Material, carShadow.CastsShadows, carShadow.IsVisibleInReflections) = (shadowMesh, shadowMaterial, false, false);
             foreach (var (x, z) in new[] { (-.8f, 1.6f), (.8f, 1.6f), (-.8f, -1.6f), (.8f, -1.6f) })
@@ -111,20 +111,20 @@ internal static class RaceTestScene
     private static void AddGround(Node root)
     {
         var builder = new MeshBuilder { Color = SKColors.White };
-        const int halfGroundVertexCount = 40;
-        for (var z = -halfGroundVertexCount; z <= halfGroundVertexCount; z++)
-            for (var x = -halfGroundVertexCount; x <= halfGroundVertexCount; x++)
+        const int verticesFromMiddleToEdge = 40;
+        for (var z = -verticesFromMiddleToEdge; z <= verticesFromMiddleToEdge; z++)
+            for (var x = -verticesFromMiddleToEdge; x <= verticesFromMiddleToEdge; x++)
             {
-                var position = new Vector2(GetGroundVertexPosition(x), GetGroundVertexPosition(z));
-                var hillDistance = MathF.Max(0, position.Length() - 420);
-                var hillHeight = MathF.Min(hillDistance * 0.14f, 90) * (0.65f + 0.35f * MathF.Sin(position.X * 0.004f) * MathF.Cos(position.Y * 0.005f));
+                var position = new Vector2(GetGroundVertexCoordinate(x), GetGroundVertexCoordinate(z));
+                var distanceIntoHills = MathF.Max(0, position.Length() - 420);
+                var hillHeight = MathF.Min(distanceIntoHills * 0.14f, 90) * (0.65f + 0.35f * MathF.Sin(position.X * 0.004f) * MathF.Cos(position.Y * 0.005f));
                 builder.Point(new(position.X, -0.12f + hillHeight, position.Y));
             }
-        for (var z = 0; z < halfGroundVertexCount * 2; z++)
-            for (var x = 0; x < halfGroundVertexCount * 2; x++)
+        for (var z = 0; z < verticesFromMiddleToEdge * 2; z++)
+            for (var x = 0; x < verticesFromMiddleToEdge * 2; x++)
             {
-                var a = z * (halfGroundVertexCount * 2 + 1) + x;
-                builder.AddQuad(a, a + halfGroundVertexCount * 2 + 1, a + halfGroundVertexCount * 2 + 2, a + 1);
+                var a = z * (verticesFromMiddleToEdge * 2 + 1) + x;
+                builder.AddQuad(a, a + verticesFromMiddleToEdge * 2 + 1, a + verticesFromMiddleToEdge * 2 + 2, a + 1);
             }
         var ground = new Node("Ground", root).Add<MeshRenderer>();
         ground.Mesh = builder.Build("ground");
@@ -133,7 +133,7 @@ internal static class RaceTestScene
         ground.Material.Set("_GroundArea", new Vector3(-650, -500, 1000));
         ground.CastsShadows = ground.IsVisibleInReflections = false;
 
-        static float GetGroundVertexPosition(int i) => MathF.Sign(i) * (MathF.Abs(i) * 18 + MathF.Pow(MathF.Abs(i), 3) * 0.09f);
+        static float GetGroundVertexCoordinate(int i) => MathF.Sign(i) * (MathF.Abs(i) * 18 + MathF.Pow(MathF.Abs(i), 3) * 0.09f);
     }
 
     /// <summary>
@@ -150,14 +150,14 @@ internal static class RaceTestScene
             {
                 var position = new Vector2(-650 + x * 1000f / size + 150, -500 + y * 1000f / size);
                 var trackOffset = position.Length() - 150;
-                var gravelDepth = MathF.Min(trackOffset - 11, 27 - trackOffset);
-                var asphaltDepth = 11 - MathF.Abs(trackOffset);
+                var distanceInsideGravel = MathF.Min(trackOffset - 11, 27 - trackOffset);
+                var distanceInsideAsphalt = 11 - MathF.Abs(trackOffset);
                 var grassBrightness = MathF.Abs(trackOffset) < 34 && (int)MathF.Floor(trackOffset / 6.5f) % 2 == 0 ? 0.62f : 0.42f;
-                var pixelIndex = (y * size + x) * 4;
-                pixels[pixelIndex] = Distance(gravelDepth);
-                pixels[pixelIndex + 1] = Distance(asphaltDepth);
-                pixels[pixelIndex + 2] = (byte)(grassBrightness * 255);
-                pixels[pixelIndex + 3] = (byte)(trackOffset is > 38 or < -32 ? 120 : 255);
+                var byteIndex = (y * size + x) * 4;
+                pixels[byteIndex] = Distance(distanceInsideGravel);
+                pixels[byteIndex + 1] = Distance(distanceInsideAsphalt);
+                pixels[byteIndex + 2] = (byte)(grassBrightness * 255);
+                pixels[byteIndex + 3] = (byte)(trackOffset is > 38 or < -32 ? 120 : 255);
             }
         });
         return Texture.FromBytes(size, size, pixels);
@@ -190,9 +190,9 @@ internal static class RaceTestScene
             }
         }
         Add("Road", roadMesh, new Material("Road") { Order = 10 });
-        var flatMaterial = new Material("Road") { Order = 10 };
-        flatMaterial.SetKeyword("FLAT_COLOR", true);
-        Add("Kerbs", kerbMesh, flatMaterial);
+        var kerbMaterial = new Material("Road") { Order = 10 };
+        kerbMaterial.SetKeyword("FLAT_COLOR", true);
+        Add("Kerbs", kerbMesh, kerbMaterial);
         Add("Lines", lineMesh, new Material("Mark") { Blending = Blending.Alpha, IsDecal = true, Order = 1 });
 
         void Add(string name, MeshBuilder builder, Material material)
@@ -340,7 +340,7 @@ internal static class RaceTestScene
     private static Mesh CreateShadowMesh()
     {
         var builder = new MeshBuilder { Color = new SKColor(0, 0, 0, 190) };
-        builder.Mark(new(0, .012f, 0), new(1.45f, 0, 0), new(0, 0, 3.1f), margin: 0);
+        builder.Mark(new(0, .012f, 0), new(1.45f, 0, 0), new(0, 0, 3.1f), outerMargin: 0);
         return builder.Build("patch");
     }
 }

@@ -65,12 +65,12 @@ public class SceneTests
             ("Surface", "TEXTURED CUTOUT BLENDED LIT_FROM_INSIDE SWAYS"), ("CarPaint", "BAKED MASKED FAR"), ("Road", "FLAT_COLOR"),
             ("Ground", "BARE"), ("Mark", "SOFT"), ("Water", ""), ("StudioFloor", ""), ("Spot", "GLOWS INSTANCED"),
         })
-            foreach (var renderPass in new[] { "", "SHADOWED", "SHADOWED WET POINT_LIGHTS", "MIRROR POINT_LIGHTS" })
+            foreach (var renderPassKeywords in new[] { "", "SHADOWED", "SHADOWED WET POINT_LIGHTS", "MIRROR POINT_LIGHTS" })
             {
                 var keywordSets = keywords.Split(' ').Append("").Append(shaderName == "CarPaint" ? "BAKED FAR" : keywords).Distinct();
                 foreach (var set in keywordSets)
                     foreach (var instancingKeyword in shaderName == "Spot" ? [""] : new[] { "", "INSTANCED" })
-                        if (shaderName != "Spot" || set.Contains("INSTANCED")) Shader.FindByName(shaderName).GetProgram($"{renderPass} {set} {instancingKeyword}");
+                        if (shaderName != "Spot" || set.Contains("INSTANCED")) Shader.FindByName(shaderName).GetProgram($"{renderPassKeywords} {set} {instancingKeyword}");
             }
         Assert.Empty(warnings);
 
@@ -98,7 +98,7 @@ public class SceneTests
         button.Clicked.Add(() => clickCount++);
         for (var i = 0; i < 3; i++) window.Step(1 / 30f);
         var corner = window.Left!;
-        int CountClicksAfter(string arguments)
+        int RunXdotoolAndCountClicks(string arguments)
         {
             clickCount = 0;
             using (var process = System.Diagnostics.Process.Start("xdotool", arguments)) process.WaitForExit();
@@ -111,21 +111,21 @@ public class SceneTests
         }
         string At(int x, int y) => $"{corner.X + x} {corner.Y + y}";
 
-        Assert.Equal(1, CountClicksAfter($"mousemove {At(100, 100)} click 1"));
-        Assert.Equal(1, CountClicksAfter("click 1"));
-        Assert.Equal(2, CountClicksAfter("click --repeat 2 --delay 1 1"));
-        Assert.Equal(0, CountClicksAfter("mousedown 1"));
-        Assert.Equal(1, CountClicksAfter("mouseup 1"));
-        Assert.Equal(0, CountClicksAfter($"mousemove {At(500, 400)} click 1"));
-        Assert.Equal(0, CountClicksAfter($"mousedown 1 mousemove {At(560, 400)} mouseup 1"));
+        Assert.Equal(1, RunXdotoolAndCountClicks($"mousemove {At(100, 100)} click 1"));
+        Assert.Equal(1, RunXdotoolAndCountClicks("click 1"));
+        Assert.Equal(2, RunXdotoolAndCountClicks("click --repeat 2 --delay 1 1"));
+        Assert.Equal(0, RunXdotoolAndCountClicks("mousedown 1"));
+        Assert.Equal(1, RunXdotoolAndCountClicks("mouseup 1"));
+        Assert.Equal(0, RunXdotoolAndCountClicks($"mousemove {At(500, 400)} click 1"));
+        Assert.Equal(0, RunXdotoolAndCountClicks($"mousedown 1 mousemove {At(560, 400)} mouseup 1"));
         Assert.Equal(60, dragDistance);
-        Assert.Equal(1, CountClicksAfter($"mousemove {At(100, 100)} click 1 mousemove {At(600, 400)}"));
+        Assert.Equal(1, RunXdotoolAndCountClicks($"mousemove {At(100, 100)} click 1 mousemove {At(600, 400)}"));
         Input.FocusedControl = button;
-        Assert.Equal(1, CountClicksAfter("key Return"));
+        Assert.Equal(1, RunXdotoolAndCountClicks("key Return"));
 
         var field = new Node("Field", button.Node).Add<TextInput>();
         (Input.FocusedControl, Clipboard.Text) = (field, "Ana");
-        CountClicksAfter("key ctrl+v");
+        RunXdotoolAndCountClicks("key ctrl+v");
         Assert.Equal("Ana", field.Text);
     }
 
@@ -133,23 +133,23 @@ public class SceneTests
     [Theory]
     [InlineData(1 / 60f, 0.035f)]
     [InlineData(1 / 30f, 1 / 15f)]
-    public void The_resolution_of_the_3D_scene_drops_while_frames_are_late_and_recovers_afterwards(float frameInterval, float lateFrameTime)
+    public void The_resolution_of_the_3D_scene_drops_while_frames_are_late_and_recovers_afterwards(float frameInterval, float lateFrameDuration)
     {
         var scaler = new ResolutionScaler();
         Assert.True(scaler.HasTimeForSmoothEdges);
-        while (scaler.HasTimeForSmoothEdges) Pass(lateFrameTime, lateFrameTime);
+        while (scaler.HasTimeForSmoothEdges) Pass(lateFrameDuration, lateFrameDuration);
         Assert.Equal(1, scaler.ResolutionScaleForSmoothEdges);
-        Pass(2, lateFrameTime);
+        Pass(2, lateFrameDuration);
         Assert.Equal(.7f, scaler.Scale);
         Pass(30, frameInterval);
         Assert.Equal(1, scaler.Scale);
 
         // If frames at full resolution are always late, the scaler returns to the full resolution less and less often.
-        Pass(2, lateFrameTime);
+        Pass(2, lateFrameDuration);
         var changeCount = 0;
         for (var (time, scale) = (0f, scaler.Scale); time < 240; time += frameInterval)
         {
-            scaler.Count(scaler.Scale > .7f ? lateFrameTime : frameInterval, frameInterval);
+            scaler.Count(scaler.Scale > .7f ? lateFrameDuration : frameInterval, frameInterval);
             if (scale != scaler.Scale) (scale, changeCount) = (scaler.Scale, changeCount + 1);
         }
         Assert.InRange(changeCount, 2, 16);

@@ -42,7 +42,7 @@ public class SynthTests
         File.WriteAllLines(file, ["piece hum bpm=120 beats=4", "chords Dm=D2,A3,C4,D4,F4", "parts A=Dm,Dm", "form A", "track pad : hold", "track bass : root"]);
         var musicPiece = MusicPiece.Read(file).Single();
         File.Delete(file);
-        AssertSmoothLoop(Studio.Render(musicPiece, isQuiet: false));
+        AssertSmoothLoop(Studio.Render(musicPiece, isCalmVersion: false));
     }
 
     [Fact]

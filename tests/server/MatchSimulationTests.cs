@@ -122,18 +122,18 @@ public class MatchSimulationTests
     /// <summary>
     /// In this race of three laps, the last moment to order a pit stop is near the end of the second lap.
     /// </summary>
-    /// <param name="lapOffset">How many laps after that moment the stop is ordered; negative if it is ordered earlier.</param>
+    /// <param name="lapsAfterDeadline">How many laps after that moment the stop is ordered; negative if it is ordered earlier.</param>
     [Theory]
     [InlineData(-.9f, true)]
     [InlineData(-.05f, true)]
     [InlineData(.01f, false)]
     [InlineData(.5f, false)]
-    public void No_car_can_be_called_in_at_the_end_of_the_last_lap(float lapOffset, bool isPitStopAccepted)
+    public void No_car_can_be_called_in_at_the_end_of_the_last_lap(float lapsAfterDeadline, bool isPitStopAccepted)
     {
         SendMessage(MessageType.WRAPPER_command_StartSession);
         RunFrames(30);
         var car = (RacingVehicle)_simulation.raceManager.vehicleManager.GetVehicle(7)!;
-        Run(() => car.timer.lap + car.pathController.GetDistanceAlongPath01(PathController.PathType.Track) > 1 + _simulation.raceManager.sessionManager.circuit.maxLapProgressForPitCall + lapOffset);
+        Run(() => car.timer.lap + car.pathController.GetDistanceAlongPath01(PathController.PathType.Track) > 1 + _simulation.raceManager.sessionManager.circuit.maxLapProgressForPitCall + lapsAfterDeadline);
         SendMessage(MessageType.MATCH_order_PitVehicle, new MSG_ORDER_PitVehicle { orderID = 1, vehicleID = 7, changeTyre = true, tyreOption = 2 }, 3);
         RunFrames(2);
         Assert.Equal((1, isPitStopAccepted), (Count(MessageType.MATCH_order_PitVehicle_Acknowledgement), car.strategy.IsGoingToPit()));
@@ -143,7 +143,7 @@ public class MatchSimulationTests
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
-    public void A_late_pit_order_is_ignored_if_the_computer_has_called_in_the_car_since_then(bool hasRestarted)
+    public void A_late_pit_order_is_ignored_if_the_computer_has_called_in_the_car_since_then(bool hasPlayerRestartedGame)
     {
         SendMessage(MessageType.WRAPPER_command_StartSession);
         RunFrames(30);
@@ -151,10 +151,10 @@ public class MatchSimulationTests
         SendMessage(MessageType.WRAPPER_event_OnPlayerDisconnect, car.player.playerID, 3);
         Run(() => car.timer.stops == 1 && !car.pathState.IsInPitlaneArea());
         // After a restart, the game numbers its orders from 1 again.
-        if (hasRestarted) _simulation.ForgetOrders(3);
+        if (hasPlayerRestartedGame) _simulation.ForgetOrders(3);
         SendMessage(MessageType.WRAPPER_event_OnPlayerReconnect, car.player.playerID, 3);
         OrderPitStop(1);
-        Assert.Equal((1, hasRestarted), (Count(MessageType.MATCH_order_PitVehicle_Acknowledgement), car.strategy.IsGoingToPit()));
+        Assert.Equal((1, hasPlayerRestartedGame), (Count(MessageType.MATCH_order_PitVehicle_Acknowledgement), car.strategy.IsGoingToPit()));
 
         RunFrames(120);
         OrderPitStop(2);

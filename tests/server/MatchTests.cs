@@ -163,10 +163,10 @@ public sealed class MatchTests : IDisposable
     [Theory]
     [InlineData(false)]
     [InlineData(true)]    // the player was away, and comes back before the start lights
-    public void Tyre_choices_that_arrive_after_the_countdown_are_still_fitted(bool hasGridArrived)
+    public void Tyre_choices_that_arrive_after_the_countdown_are_still_fitted(bool hasReceivedStartingGrid)
     {
         var client = AddClient(Pay("slow"));
-        RunUntil(() => hasGridArrived ? client.Grid != null : client.RaceScheduleAndTeams is { } raceData && _matchServer.Now * 1000 > raceData.setupEndTimeSynced + 1500);
+        RunUntil(() => hasReceivedStartingGrid ? client.Grid != null : client.RaceScheduleAndTeams is { } raceData && _matchServer.Now * 1000 > raceData.setupEndTimeSynced + 1500);
         client.SendMessage(_matchServer.Now, MessageType.MATCH_command_Setup, new MSG_ORDER_Setup { car1TyreOption = (short)SessionStrategy.TyreOption.Wets, car2TyreOption = (short)SessionStrategy.TyreOption.Intermediates });
         RunUntil(() => client.LatestState != null);
         Assert.Equal([(int)TyreSet.Compound.Wet, (int)TyreSet.Compound.Intermediate], new[] { 0, 1 }.Select(car => client.LatestState!.carStates[2 * client.Team + car]!.tyreCompound));
@@ -241,11 +241,11 @@ public sealed class MatchTests : IDisposable
     [Theory]
     [InlineData(false)]
     [InlineData(true)]    // the player gives up before the cars are set up
-    public void A_player_who_gave_up_a_race_without_a_connection_is_not_led_back_into_it(bool hasGivenUpBeforeSetup)
+    public void A_player_who_gave_up_a_race_without_a_connection_is_not_led_back_into_it(bool hasGivenUpBeforeCarSetup)
     {
         var who = Pay("torn");
         var (firstClient, other) = (AddClient(who), AddClient(Pay("faithful")));
-        RunUntil(() => _clients.TrueForAll(client => hasGivenUpBeforeSetup ? client.RaceScheduleAndTeams != null : client.LatestState != null));
+        RunUntil(() => _clients.TrueForAll(client => hasGivenUpBeforeCarSetup ? client.RaceScheduleAndTeams != null : client.LatestState != null));
         _clients.Remove(firstClient);
         firstClient.Dispose();
         // The player's game reports to the backend, but not to the match server, that he gives up.
@@ -309,11 +309,11 @@ public sealed class MatchTests : IDisposable
             drivers.Driver_HireDriver(new() { DriverID = free, DriverToReplaceID = replacedDriver });
             return (replacedDriver, free);
         });
-        var contractsBefore = _backend.RunAs(who.Id, account => (Left: account.Driver(racingDriver).State.ContractRaceCount, account.Driver(signed).State.ContractRaceCount));
+        var previousContractRaceCounts = _backend.RunAs(who.Id, account => (Left: account.Driver(racingDriver).State.ContractRaceCount, account.Driver(signed).State.ContractRaceCount));
         RunUntil(() => HasPlayerData(who.Id, RaceSettlement.RaceOutcomeKey));
         var result = _backend.RunAs(who.Id, RaceSettlement.SettleLastRace);
         Assert.Equal(racingDriver, result.DriverResults[0].ID);
-        Assert.Equal((contractsBefore.Left - 1, contractsBefore.ContractRaceCount), _backend.RunAs(who.Id, account => (account.Driver(racingDriver).State.ContractRaceCount, account.Driver(signed).State.ContractRaceCount)));
+        Assert.Equal((previousContractRaceCounts.Left - 1, previousContractRaceCounts.ContractRaceCount), _backend.RunAs(who.Id, account => (account.Driver(racingDriver).State.ContractRaceCount, account.Driver(signed).State.ContractRaceCount)));
     }
 
     private static string GetPlayerId(MatchServerClient client) => client.RaceScheduleAndTeams!.playerData.First(team => !team.isBot).playerPlayfabID;
@@ -406,9 +406,9 @@ public sealed class MatchTests : IDisposable
         var match = Assert.Single(_matchServer.MessageRouter.Matches);
         for (var i = 0; i < 300; i++)
         {
-            client.SendMessage(_matchServer.Now, MessageType.PING_Extended, new PingExtendedMessage { messageType = MessageType.PING_Resources, message = null! }, shouldWrapBody: false);
+            client.SendMessage(_matchServer.Now, MessageType.PING_Extended, new PingExtendedMessage { messageType = MessageType.PING_Resources, message = null! }, shouldWrapInNetworkMessage: false);
             client.SendMessage(_matchServer.Now, MessageType.MATCH_order_PitVehicle, new MSG_ORDER_CancelPit());
-            client.SendMessage(_matchServer.Now, MessageType.HUB_command_JoinQueue, shouldWrapBody: true);
+            client.SendMessage(_matchServer.Now, MessageType.HUB_command_JoinQueue, shouldWrapInNetworkMessage: true);
             if (i % 10 == 0) RunSeconds(.2);
         }
         RunUntil(() => client.CurrentStage == MatchServerClient.Stage.Home);

@@ -126,11 +126,11 @@ public class NetworkFormatTests
     [Fact]
     public void A_request_is_repeated_until_it_times_out()
     {
-        var (sendTimes, timeouts) = (new List<int>(), new List<int>());
+        var (sendTimes, timesOfTimeouts) = (new List<int>(), new List<int>());
         var second = 0;
         var loop = new MultiplayerMessageLoop(new()
         {
-            timeoutMessageMaxCounter = 3, serverMessageTypes = [MessageType.PONG], timeoutHandler = () => timeouts.Add(second),
+            timeoutMessageMaxCounter = 3, serverMessageTypes = [MessageType.PONG], timeoutHandler = () => timesOfTimeouts.Add(second),
             sendMessageHandler = _ =>
             {
                 sendTimes.Add(second);
@@ -140,7 +140,7 @@ public class NetworkFormatTests
         loop.Start();
         for (second = 1; second <= 16; second++) loop.OnUpdate(1);
         Assert.Equal([1, 6, 11, 16], sendTimes);
-        Assert.Equal([16], timeouts);
+        Assert.Equal([16], timesOfTimeouts);
         loop.OnMessageReceived(new NetworkPacket().Setup(0, MessageType.PONG, [0]));
         for (; second <= 21; second++) loop.OnUpdate(1);
         Assert.Equal((0, true), (loop.loopTimeoutCounter, loop.isRunning));

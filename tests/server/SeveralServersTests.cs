@@ -20,8 +20,8 @@ public sealed class SeveralServersTests : IDisposable
     private readonly ReplyWaiter _replyWaiter = new();
     private readonly PrivatePostgres? _postgres = PrivatePostgres.TryStart(Console.WriteLine);
 
-    /// <param name="thirdMachineVersion">The version of the third machine's service; null if it is the same as on the other machines.</param>
-    private void Start(int capacity = 100, string? thirdMachineVersion = null)
+    /// <param name="thirdMachineGameVersion">The version of the third machine's service; null if it is the same as on the other machines.</param>
+    private void Start(int capacity = 100, string? thirdMachineGameVersion = null)
     {
         _clock.Hold(new DateTimeOffset(2026, 3, 4, 10, 0, 0, TimeSpan.Zero));
         // Sets the clock of the third machine a minute ahead, because the clocks of several machines are never quite the same.
@@ -30,7 +30,7 @@ public sealed class SeveralServersTests : IDisposable
         {
             var backend = new GameServer(new(Path.Combine(_serverDataFolder, $"{number}"))
             {
-                Clock = number == 3 ? _clockOneMinuteAhead : _clock, Log = _logLines.Add, OpenStorage = () => new PostgresStorage(_postgres!.ConnectionString, _clock), ClientVersion = number == 3 && thirdMachineVersion != null ? thirdMachineVersion : "2024.1.0",
+                Clock = number == 3 ? _clockOneMinuteAhead : _clock, Log = _logLines.Add, OpenStorage = () => new PostgresStorage(_postgres!.ConnectionString, _clock), ClientVersion = number == 3 && thirdMachineGameVersion != null ? thirdMachineGameVersion : "2024.1.0",
             });
             _machines.Add(new(backend, new(new(LoopbackAddressChooser.ChooseRandom(), backend.Matches, _clock) { HasManualClock = true, MaxPlayers = capacity, LapCount = 3, Log = _logLines.Add, StageDurations = new() { Setup = 3, Grid = 1, Lights = 1 } })));
         }
@@ -146,7 +146,7 @@ public sealed class SeveralServersTests : IDisposable
     public void While_services_are_updated_one_by_one_no_player_is_sent_to_a_server_that_refuses_him()
     {
         Assert.SkipWhen(_postgres == null, "There is no PostgreSQL here.");
-        Start(thirdMachineVersion: "2024.2.0");
+        Start(thirdMachineGameVersion: "2024.2.0");
         var racer = AddPlayer(_machines[0].Backend, "racer");
         RunUntil(() => _clients[0].CurrentStage == MatchServerClient.Stage.Racing);
         var updatedMachine = _machines[2];
@@ -203,19 +203,19 @@ public sealed class SeveralServersTests : IDisposable
         Start();
         var person = AddPlayer(_machines[0].Backend, "patient");
         RunUntil(() => _clients[0].CurrentStage == MatchServerClient.Stage.Racing);
-        var racingMachine = _machines.Single(machine => machine.MatchServer.MessageRouter.Matches.Count == 1);
+        var machineHostingRace = _machines.Single(machine => machine.MatchServer.MessageRouter.Matches.Count == 1);
         // For a minute, no match server can report to the backend. The one that runs the player's race is the last
         // to report again. Until then, the backend must not treat the race as cancelled and offer a refund.
         RunSeconds(60);
-        foreach (var machine in _machines.OrderBy(machine => machine == racingMachine))
+        foreach (var machine in _machines.OrderBy(machine => machine == machineHostingRace))
         {
             machine.MatchServer.Step(6);
             person.LogIn(machine.Backend);
             Assert.Equal("false", person.CallFunction(machine.Backend, server => server.Championship_HasRaceFeesToRefund()));
         }
         RunUntil(() => _clients[0].CurrentStage == MatchServerClient.Stage.Home);
-        RunUntil(() => racingMachine.MatchServer.MessageRouter.Matches.Count == 0);
-        Assert.True(racingMachine.Backend.RunAs(person.Id, account => account.Player.Has(RaceSettlement.RaceOutcomeKey)));
+        RunUntil(() => machineHostingRace.MatchServer.MessageRouter.Matches.Count == 0);
+        Assert.True(machineHostingRace.Backend.RunAs(person.Id, account => account.Player.Has(RaceSettlement.RaceOutcomeKey)));
         Assert.Empty(_logLines);
     }
 

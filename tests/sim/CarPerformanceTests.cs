@@ -74,11 +74,11 @@ public class CarPerformanceTests
 
         void CheckAdvantage(Action<TeamRaceStats.CarRaceStats> improveStats, Func<RacingVehicle, float> getValue)
         {
-            var (valuesWithoutImprovement, valuesWithImprovement) = (MeasureBothCars(_ => { }), MeasureBothCars(improveStats));
+            var (valuesWithoutImprovement, valuesWithImprovement) = (MeasureStrengthOfBothCars(_ => { }), MeasureStrengthOfBothCars(improveStats));
             // Both cars may gain a little, so only the difference between them counts.
             Assert.True(valuesWithImprovement[side] - valuesWithImprovement[1 - side] > valuesWithoutImprovement[side] - valuesWithoutImprovement[1 - side] + 0.01f);
 
-            float[] MeasureBothCars(Action<TeamRaceStats.CarRaceStats> change)
+            float[] MeasureStrengthOfBothCars(Action<TeamRaceStats.CarRaceStats> change)
             {
                 using var race = new TestRace(traits: "[]", editTeam: (team, stats) =>
                 {
@@ -98,25 +98,25 @@ public class CarPerformanceTests
     [InlineData(Circuit.ECircuit.Tondela, 0.1f, 0)]
     [InlineData(Circuit.ECircuit.Monaco, 0.1f, 0)]
     [InlineData(Circuit.ECircuit.Tondela, 6, 2)]
-    public void In_a_race_with_friends_lap_times_differ_no_more_than_the_lobby_allows(Circuit.ECircuit circuit, float maxDifference, float min)
+    public void In_a_race_with_friends_lap_times_differ_no_more_than_the_lobby_allows(Circuit.ECircuit circuit, float maxSecondsBetweenLapTimes, float minSecondsBetweenLapTimes)
     {
-        using var race = new TestRace(new(circuit), editTeam: (team, stats) => stats.Car1Stats.PERF = stats.Car2Stats.PERF = 200 + 40 * team, lobbyOptions: new() { performanceNormalized = maxDifference / PWFLobbyOptions.performanceMaxRange });
+        using var race = new TestRace(new(circuit), editTeam: (team, stats) => stats.Car1Stats.PERF = stats.Car2Stats.PERF = 200 + 40 * team, lobbyOptions: new() { performanceNormalized = maxSecondsBetweenLapTimes / PWFLobbyOptions.performanceMaxRange });
         // Compares the cars' best possible lap times. They don't include the time that is lost through tyres, fuel and drivers.
         var laps = Array.ConvertAll(race.Cars.ToArray(), car => car.performance.estimatedBestLapTime);
-        Assert.InRange(laps[0] - laps[^1], min, maxDifference);
+        Assert.InRange(laps[0] - laps[^1], minSecondsBetweenLapTimes, maxSecondsBetweenLapTimes);
     }
 
     [Fact]
     public void A_driver_drives_faster_while_he_is_overtaking()
     {
         using var race = new TestRace(new RaceSetup(Circuit.ECircuit.Tondela) { Laps = 5 });
-        List<float> normalTimeCosts = [], overtakingTimeCosts = [];
+        List<float> driverTimeLossesOtherwise = [], driverTimeLossesWhileOvertaking = [];
         race.Race.RunToEnd(() =>
         {
             foreach (var car in race.Cars)
-                (car.behaviourManager.currentBehaviourType == AIBehaviourStateManager.Behaviour.Overtaking ? overtakingTimeCosts : normalTimeCosts).Add(GetTimeCost(car, SessionPerformance.Impacts.DriverPerformance));
+                (car.behaviourManager.currentBehaviourType == AIBehaviourStateManager.Behaviour.Overtaking ? driverTimeLossesWhileOvertaking : driverTimeLossesOtherwise).Add(GetTimeCost(car, SessionPerformance.Impacts.DriverPerformance));
         });
-        Assert.True(overtakingTimeCosts.Average() < normalTimeCosts.Average() - 1);
+        Assert.True(driverTimeLossesWhileOvertaking.Average() < driverTimeLossesOtherwise.Average() - 1);
     }
 
     [Fact]

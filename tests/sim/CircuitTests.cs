@@ -37,10 +37,10 @@ public class CircuitTests
         var track = Loop(1000 / (2 * MathF.PI));
 
         Assert.Equal(65, track.gateCount);
-        Assert.Equal([0, 22, 44], GetSectorGates(track));
+        Assert.Equal([0, 22, 44], GetSectorStartGateIds(track));
         Assert.Equal(track.length, PathUtility.GetDistanceBetweenGates(track, 0, 64) + track.gates[64].distance, 2f);
 
-        static IEnumerable<int> GetSectorGates(PathData track) =>
+        static IEnumerable<int> GetSectorStartGateIds(PathData track) =>
             track.gates.Where(gate => gate.gateType == PathData.GateType.Sector).Select(gate => gate.id);
     }
 

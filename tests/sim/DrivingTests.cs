@@ -85,17 +85,17 @@ public class DrivingTests
     [Theory]
     [InlineData(2, new[] { false, false, false, true, true })]    // a danger beside the car also blocks everything beyond it
     [InlineData(3, new[] { false, false, false, true, false })]    // if the car itself is on the dangerous part of the road, only this part is blocked
-    public void A_car_does_not_cross_a_dangerous_part_of_the_road_to_reach_the_part_beyond_it(int ownRoadSlot, bool[] areSlotsBlocked)
+    public void A_car_does_not_cross_a_dangerous_part_of_the_road_to_reach_the_part_beyond_it(int carLaneIndex, bool[] areLanesBlocked)
     {
         using var race = new TestRace();
         var steering = race.Car(0).steeringManager;
-        race.Car(0).pathController.GetCurrentPath().pathSpace = SteeringContextMap.slotPositionPathSpace[ownRoadSlot];
+        race.Car(0).pathController.GetCurrentPath().pathSpace = SteeringContextMap.slotPositionPathSpace[carLaneIndex];
         steering.PrepareContextMapsForUpdate();
         steering.dangerMap.SetSlotValue(3, 0.8f);
         steering.CalculateDangerMasks();
         steering.interestMap.WritePathWideSlots(0, 1);
         steering.CalculateSteeringMap();
-        Assert.Equal(areSlotsBlocked, Enumerable.Range(0, 5).Select(slot => steering.steeringMap.GetSlotValue(slot) == 0));
+        Assert.Equal(areLanesBlocked, Enumerable.Range(0, 5).Select(slot => steering.steeringMap.GetSlotValue(slot) == 0));
     }
 
     [Fact]

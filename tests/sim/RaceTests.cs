@@ -60,19 +60,19 @@ public class RaceTests
             race.Race.UseSingleStepFrames();
             var cars = race.Cars.ToArray();
             var finishLine = race.Session.circuit.GetTrackPath().data.gates[0];
-            var (finishLineDistances, finishingPairs) = (new float[cars.Length], new List<(RacingVehicle Ahead, RacingVehicle Behind)>());
+            var (metresBeyondFinishLine, finishingPairs) = (new float[cars.Length], new List<(RacingVehicle Ahead, RacingVehicle Behind)>());
             while (!race.Race.HasEnded)
             {
                 var racingCars = cars.Where(car => !car.timer.hasSeenChequeredFlag).ToArray();
-                foreach (var car in racingCars) finishLineDistances[car.id] = GetFinishLineDistance(car);
+                foreach (var car in racingCars) metresBeyondFinishLine[car.id] = GetMetresBeyondFinishLine(car);
                 race.Race.RunFrame();
                 var finishedCars = racingCars.Where(car => car.timer.hasSeenChequeredFlag && !car.behaviourManager.isOutOfRace).ToArray();
-                finishingPairs.AddRange(from ahead in finishedCars from behind in finishedCars where finishLineDistances[ahead.id] > finishLineDistances[behind.id] && GetFinishLineDistance(ahead) > GetFinishLineDistance(behind) select (ahead, behind));
+                finishingPairs.AddRange(from ahead in finishedCars from behind in finishedCars where metresBeyondFinishLine[ahead.id] > metresBeyondFinishLine[behind.id] && GetMetresBeyondFinishLine(ahead) > GetMetresBeyondFinishLine(behind) select (ahead, behind));
             }
             foreach (var (carAhead, carBehind) in finishingPairs) Assert.True(carAhead.standingsPosition < carBehind.standingsPosition, $"Car {carAhead.id} was ahead of car {carBehind.id}.");
             closeFinishCount += finishingPairs.Count;
 
-            float GetFinishLineDistance(RacingVehicle car) => SimVector3.Dot(car.transform.position - finishLine.position, finishLine.normal);
+            float GetMetresBeyondFinishLine(RacingVehicle car) => SimVector3.Dot(car.transform.position - finishLine.position, finishLine.normal);
         }
     }
 
@@ -87,19 +87,19 @@ public class RaceTests
         car.strategy.OrderPitStop(true, SessionStrategy.TyreOption.Second, false, false, 0);
 
         var drivenPaths = new List<PathType>();
-        var maxPitLaneSpeed = 0f;
+        var topSpeedInPitLane = 0f;
         race.RunUntil(() =>
         {
             var path = car.pathController.currentPathType;
             if (drivenPaths.Count == 0 || drivenPaths[^1] != path) drivenPaths.Add(path);
-            if (path == PathType.Pitlane) maxPitLaneSpeed = Math.Max(maxPitLaneSpeed, car.speed);
+            if (path == PathType.Pitlane) topSpeedInPitLane = Math.Max(topSpeedInPitLane, car.speed);
             return car.timer.stops == 1;
         });
 
         Assert.Equal(
             [PathType.Track, PathType.PitlaneEntry, PathType.Pitlane, PathType.PitboxEntry, PathType.PitboxExit, PathType.Pitlane,
                 PathType.PitlaneExit, PathType.Track], drivenPaths);
-        Assert.Equal(race.Session.raceRules.pitlaneSpeed, maxPitLaneSpeed, 1f);
+        Assert.Equal(race.Session.raceRules.pitlaneSpeed, topSpeedInPitLane, 1f);
         Assert.InRange(car.timer.pitstopData[0].pitlaneTime, 12, 35);
     }
 

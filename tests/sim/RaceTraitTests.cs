@@ -64,13 +64,13 @@ public class RaceTraitTests
     [InlineData("", "\"PIT_PCT\": 8", "crew")]
     [InlineData("", "\"PIT_REPAIR_PCT\": 25", "crew")]
     [InlineData("", "\"PASSIVE_PIT_REPAIR\": 10", "care")]
-    public void Each_trait_gives_a_car_the_advantage_that_it_promises(string boolBonuses, string values, string advantage)
+    public void Each_trait_gives_a_car_the_advantage_that_it_promises(string onOffBonusesJson, string numericBonusesJson, string advantage)
     {
-        Assert.True(MeasureAdvantage(boolBonuses, values) > MeasureAdvantage(advantage == "charge" ? boolBonuses : "", ""));
+        Assert.True(MeasureAdvantage(onOffBonusesJson, numericBonusesJson) > MeasureAdvantage(advantage == "charge" ? onOffBonusesJson : "", ""));
 
-        float MeasureAdvantage(string boolBonuses, string values)
+        float MeasureAdvantage(string onOffBonusesJson, string numericBonusesJson)
         {
-            using var race = new TestRace(traits: $$"""[{ "ID": 1, "BonusesBools": { {{boolBonuses}} }, "BonusesVals": { {{values}} } }]""", players: 1,
+            using var race = new TestRace(traits: $$"""[{ "ID": 1, "BonusesBools": { {{onOffBonusesJson}} }, "BonusesVals": { {{numericBonusesJson}} } }]""", players: 1,
                 // All drivers have a skill of 0 for starts. Otherwise other cars could
                 // start just as well by chance, and later hold this car up.
                 editTeam: (team, stats) => (stats.Car1Traits, stats.Driver1Stats!.RS) = (team == 0 ? [1] : [], 0));
@@ -108,22 +108,22 @@ public class RaceTraitTests
         var traits = conditions.Select((condition, i) => $$"""{ "ID": {{i + 1}}, "BonusesVals": { "FORECASTING": {{1 << i}} }, "ConditionsBools": { "{{condition.Name}}": true } }""");
         using var race = new TestRace(new RaceSetup(Circuit.ECircuit.Tondela) { Laps = 8, WeatherCurve = 2 }, traits: $"[{string.Join(',', traits)}]",
             editTeam: (_, team) => team.Car1Traits = team.Car2Traits = [.. Enumerable.Range(1, conditions.Length)]);
-        var (wrongConditionStepCounts, seenConditionStates) = (new int[20, conditions.Length], new HashSet<(int, bool)>());
+        var (stepsSinceCorrectJudgement, seenConditionStates) = (new int[20, conditions.Length], new HashSet<(int, bool)>());
         race.Race.RunToEnd(() =>
         {
             foreach (var car in race.Cars)
             {
                 if (car.pathController.IsOnPitlanePath()) lastPitLaps[car.id] = car.timer.lap;
                 if (car.behaviourManager.isOutOfRace || car.timer.hasSeenChequeredFlag || car.pathController.IsOnPitlanePath()) continue;
-                var metConditionBits = (int)car.raceTraits.GetBonusModifier(RaceTraitShared.TraitBonus.FORECASTING);
+                var fulfilledConditionBits = (int)car.raceTraits.GetBonusModifier(RaceTraitShared.TraitBonus.FORECASTING);
                 for (var i = 0; i < conditions.Length; i++)
                 {
                     var isMet = conditions[i].Holds(car, race.Session);
                     seenConditionStates.Add((i, isMet));
                     // The simulation updates the standings only once a second, so it may notice up to a
                     // second late that a condition which depends on the standings has changed.
-                    wrongConditionStepCounts[car.id, i] = (metConditionBits >> i & 1) == 1 == isMet ? 0 : wrongConditionStepCounts[car.id, i] + 1;
-                    Assert.True(wrongConditionStepCounts[car.id, i] < 60, $"{conditions[i].Name} on lap {car.timer.lap}");
+                    stepsSinceCorrectJudgement[car.id, i] = (fulfilledConditionBits >> i & 1) == 1 == isMet ? 0 : stepsSinceCorrectJudgement[car.id, i] + 1;
+                    Assert.True(stepsSinceCorrectJudgement[car.id, i] < 60, $"{conditions[i].Name} on lap {car.timer.lap}");
                 }
             }
         });

@@ -12,8 +12,8 @@ public class SpecialRaceModeTests
     [InlineData(20, 5, new short[] { -1, 18, 16, 5, -1 })]
     [InlineData(20, 3, new short[] { -1, 5, -1 })]
     [InlineData(20, 2, new short[] { -1, -1 })]
-    public void Only_a_quarter_of_the_cars_finish_an_elimination_race(int carCount, int laps, short[] expected) =>
-        Assert.Equal(expected, EliminationModeDirector.GetRemainingCarCounts(carCount, laps));
+    public void Only_a_quarter_of_the_cars_finish_an_elimination_race(int carCount, int laps, short[] expectedRemainingCarCounts) =>
+        Assert.Equal(expectedRemainingCarCounts, EliminationModeDirector.GetRemainingCarCounts(carCount, laps));
 
     [Theory]
     [InlineData(1)]
@@ -53,7 +53,7 @@ public class SpecialRaceModeTests
         race.RunUntil(() =>
         {
             StandingsUpdater.UpdateStandings();
-            return (lap = Array.FindIndex(left, carCount => carCount > 0 && AreClose(standings[carCount - 1], standings[carCount]))) > 0;
+            return (lap = Array.FindIndex(left, carCount => carCount > 0 && IsPassedWithinSimulationStep(standings[carCount - 1], standings[carCount]))) > 0;
         });
         var (carAhead, carBehind) = (standings[left[lap] - 1], standings[left[lap]]);
 
@@ -67,7 +67,7 @@ public class SpecialRaceModeTests
         race.Session.SimulationUpdate();
         Assert.Equal((false, true), (carAhead.behaviourManager.isEliminated, carBehind.behaviourManager.isEliminated));
 
-        static bool AreClose(RacingVehicle carAhead, RacingVehicle carBehind) => carAhead.id > carBehind.id && carAhead.speed > carBehind.speed && carBehind.speed > 60 && GetTrackDistance(carAhead) - GetTrackDistance(carBehind) is > 2 and < 3;
+        static bool IsPassedWithinSimulationStep(RacingVehicle carAhead, RacingVehicle carBehind) => carAhead.id > carBehind.id && carAhead.speed > carBehind.speed && carBehind.speed > 60 && GetTrackDistance(carAhead) - GetTrackDistance(carBehind) is > 2 and < 3;
         static float GetTrackDistance(RacingVehicle car) => car.pathController.GetDistanceAlongPath(PathController.PathType.Track);
     }
 
@@ -75,24 +75,24 @@ public class SpecialRaceModeTests
     public void Electric_cars_collect_their_boost_and_are_faster_with_it()
     {
         using var race = new TestRace(CreateSetup("Electric"));
-        var (boostedCars, fasterStepCount, fanBoostedCars) = (new HashSet<int>(), 0, new HashSet<int>());
-        var roadOffsets = new List<float>();
+        var (carsBoostedByAttackMode, simulationStepsWithTimeGain, carsBoostedByFans) = (new HashSet<int>(), 0, new HashSet<int>());
+        var positionsAcrossRoad = new List<float>();
         race.Race.RunToEnd(() =>
         {
             foreach (var car in race.Cars)
             {
-                if (car.fanBoostController.isActive) fanBoostedCars.Add(car.id);
-                if (car.attackModeController.mode == AttackModeController.Mode.Arming) roadOffsets.Add(car.pathController.GetCurrentPath().pathSpace);
+                if (car.fanBoostController.isActive) carsBoostedByFans.Add(car.id);
+                if (car.attackModeController.mode == AttackModeController.Mode.Arming) positionsAcrossRoad.Add(car.pathController.GetCurrentPath().pathSpace);
                 if (car.attackModeController.mode != AttackModeController.Mode.Active) continue;
-                boostedCars.Add(car.id);
-                if (car.performance.GetPerformanceImpact(SessionPerformance.Impacts.AttackModePerformance)!.timeCost < 0) fasterStepCount++;
+                carsBoostedByAttackMode.Add(car.id);
+                if (car.performance.GetPerformanceImpact(SessionPerformance.Impacts.AttackModePerformance)!.timeCost < 0) simulationStepsWithTimeGain++;
             }
         });
-        Assert.InRange(boostedCars.Count, 18, 20);
-        Assert.InRange(fanBoostedCars.Count, 18, 20);
-        Assert.True(fasterStepCount > 0);
+        Assert.InRange(carsBoostedByAttackMode.Count, 18, 20);
+        Assert.InRange(carsBoostedByFans.Count, 18, 20);
+        Assert.True(simulationStepsWithTimeGain > 0);
         // To get the boost, cars must drive through a zone on the left of this circuit's road.
-        Assert.InRange(roadOffsets.Average(), -1, -0.5f);
+        Assert.InRange(positionsAcrossRoad.Average(), -1, -0.5f);
         Assert.All(race.Session.standings, car => Assert.Equal(0, car.timer.stops));
     }
 
@@ -120,16 +120,16 @@ public class SpecialRaceModeTests
     public void A_vote_boosts_one_of_the_voters_own_cars_for_a_lap()
     {
         using var race = new TestRace(CreateSetup("TwoTeams"), players: 10);
-        var voteDirector = race.Session.raceDirector.teamModeDirector;
-        Assert.Equal([3, 3, 5, 5, 7, 7], voteDirector.votes.Select(vote => (int)vote.boostLap));
-        Assert.All(voteDirector.GetTeams(TeamType.Red), team => Assert.Equal(1, team.teamID % 2));
+        var twoTeamModeDirector = race.Session.raceDirector.teamModeDirector;
+        Assert.Equal([3, 3, 5, 5, 7, 7], twoTeamModeDirector.votes.Select(vote => (int)vote.boostLap));
+        Assert.All(twoTeamModeDirector.GetTeams(TeamType.Red), team => Assert.Equal(1, team.teamID % 2));
 
-        var vote = voteDirector.votes[0];
-        voteDirector.Vote(vote.voteID, "a stranger", vote.voteOptions[0]);
-        voteDirector.Vote(vote.voteID, vote.voter, 99);
+        var vote = twoTeamModeDirector.votes[0];
+        twoTeamModeDirector.Vote(vote.voteID, "a stranger", vote.voteOptions[0]);
+        twoTeamModeDirector.Vote(vote.voteID, vote.voter, 99);
         Assert.Equal(-1, vote.vote);
-        voteDirector.Vote(vote.voteID, vote.voter, vote.voteOptions[1]);
-        voteDirector.Vote(vote.voteID, vote.voter, vote.voteOptions[0]);
+        twoTeamModeDirector.Vote(vote.voteID, vote.voter, vote.voteOptions[1]);
+        twoTeamModeDirector.Vote(vote.voteID, vote.voter, vote.voteOptions[0]);
         Assert.Equal(vote.voteOptions[1], vote.vote);
 
         var voter = race.Race.Race.gameData.GetTeamByPlayFabId(vote.voter)!;

@@ -16,7 +16,7 @@ if (args is not ["pack", var contentFolder, var output])
 }
 
 Directory.CreateDirectory(output);
-var (entries, versions) = (new Dictionary<string, object>(), new List<object>());
+var (entries, versionsOfBundles) = (new Dictionary<string, object>(), new List<object>());
 var bundleContents = "";
 foreach (var (bundle, count) in JsonSerializer.Deserialize<Dictionary<string, int>>(File.ReadAllText(Path.Combine(contentFolder, "titledata", "AssetBundleSegmentCount.json")))!)
 {
@@ -26,26 +26,26 @@ foreach (var (bundle, count) in JsonSerializer.Deserialize<Dictionary<string, in
         Pack($"{bundle}_{n}", [.. files.Where((_, i) => i % count == n - 1).Select(file => (Path.GetRelativePath(folder, file).Replace('\\', '/'), File.ReadAllBytes(file)))]);
 }
 Pack(ManifestBundleName, [("AssetBundleManifest.json", JsonSerializer.SerializeToUtf8Bytes(new { Bundles = entries }))], bundleContents);
-GeneratedFileWriter.WriteIfChanged(Path.Combine(output, "AssetBundleVersions.json"), JsonSerializer.SerializeToUtf8Bytes(new { bundleVersions = versions }));
+GeneratedFileWriter.WriteIfChanged(Path.Combine(output, "AssetBundleVersions.json"), JsonSerializer.SerializeToUtf8Bytes(new { bundleVersions = versionsOfBundles }));
 
 var version = File.ReadAllText(Path.Combine(contentFolder, "resources", "VLTVersion.txt")).Trim();
-GeneratedFileWriter.WriteIfChanged(Path.Combine(output, "Version.txt"), Encoding.ASCII.GetBytes($"{version}.{Number(CollectSharedContent(contentFolder)) % 1_000_000}"));
+GeneratedFileWriter.WriteIfChanged(Path.Combine(output, "Version.txt"), Encoding.ASCII.GetBytes($"{version}.{Number(ReadVersionHashInput(contentFolder)) % 1_000_000}"));
 return 0;
 
 // Computes a bundle's version from its content, so that nobody has to raise it by hand. Doesn't
 // use the packed file, because packing may give a different file on another machine.
-void Pack(string name, (string Name, byte[] Bytes)[] files, string? versionSource = null)
+void Pack(string name, (string Name, byte[] Bytes)[] files, string? versionHashInput = null)
 {
     var zippedFiles = Zip(files);
     GeneratedFileWriter.WriteIfChanged(Path.Combine(output, name), zippedFiles);
-    versionSource ??= string.Concat(files.Select(file => $"{file.Name} {Convert.ToHexString(SHA256.HashData(file.Bytes))} "));
-    bundleContents += $"{name} {versionSource}";
+    versionHashInput ??= string.Concat(files.Select(file => $"{file.Name} {Convert.ToHexString(SHA256.HashData(file.Bytes))} "));
+    bundleContents += $"{name} {versionHashInput}";
     var hash = SHA256.HashData(zippedFiles);
     entries[name] = new { Dependencies = Array.Empty<string>(), SHA256 = Convert.ToHexString(hash) };
-    versions.Add(new { first = name, second = Number(versionSource), third = BitConverter.ToUInt32(hash) });
+    versionsOfBundles.Add(new { first = name, second = Number(versionHashInput), third = BitConverter.ToUInt32(hash) });
 }
 
-static int Number(string versionSource) => (int)(BitConverter.ToUInt32(SHA256.HashData(Encoding.UTF8.GetBytes(versionSource))) >> 1);
+static int Number(string versionHashInput) => (int)(BitConverter.ToUInt32(SHA256.HashData(Encoding.UTF8.GetBytes(versionHashInput))) >> 1);
 
 // Leaves out hidden files, because macOS creates a .DS_Store in every folder that is opened in Finder.
 static IEnumerable<string> FindFiles(string folder, string pattern) =>
@@ -55,21 +55,21 @@ static IEnumerable<string> FindFiles(string folder, string pattern) =>
 // calculated from it. This is the shared code, and the content that both read from their own
 // files. The service sends all other content to the games. Of that, only the text keys count,
 // because a game can't show texts that it doesn't have. Comments and white space are left out.
-static string CollectSharedContent(string contentFolder)
+static string ReadVersionHashInput(string contentFolder)
 {
-    var sharedTexts = FindFiles(Path.Combine(contentFolder, "..", "shared"), "*.cs").Select(file => Regex.Replace(File.ReadAllText(file), @"(?<!\S)//.*", "")).ToList();
-    var texts = new SortedSet<string>(StringComparer.Ordinal);
+    var sharedFileContents = FindFiles(Path.Combine(contentFolder, "..", "shared"), "*.cs").Select(file => Regex.Replace(File.ReadAllText(file), @"(?<!\S)//.*", "")).ToList();
+    var textKeys = new SortedSet<string>(StringComparer.Ordinal);
     foreach (var folder in Directory.EnumerateDirectories(contentFolder))
         foreach (var file in FindFiles(folder, "*").Where(file => !file.EndsWith(".md", StringComparison.Ordinal)))
             switch (Path.GetFileName(folder))
             {
                 case "texts" or "ui" or "sounds" or "tutorial" or "resources" or "published": break;
                 case "bundles" or "titledata" or "store" or "dilemmas":
-                    texts.UnionWith(Regex.Matches(File.ReadAllText(file), @"KRD_\w+").Select(text => text.Value));
+                    textKeys.UnionWith(Regex.Matches(File.ReadAllText(file), @"KRD_\w+").Select(text => text.Value));
                     break;
-                default: sharedTexts.Add(File.ReadAllText(file)); break;
+                default: sharedFileContents.Add(File.ReadAllText(file)); break;
             }
-    return string.Concat(sharedTexts.Select(text => Regex.Replace(text, @"\s", "")).Order(StringComparer.Ordinal).Concat(texts));
+    return string.Concat(sharedFileContents.Select(text => Regex.Replace(text, @"\s", "")).Order(StringComparer.Ordinal).Concat(textKeys));
 }
 
 static byte[] Zip((string Name, byte[] Bytes)[] files)

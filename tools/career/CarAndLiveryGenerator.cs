@@ -181,10 +181,10 @@ public static class CarAndLiveryGenerator
     {
         var beginnerLiveryIds = BeginnerLiveries.Select(livery => livery.Id);
         int[] first = [42, 150, .. beginnerLiveryIds, 42, 154, .. beginnerLiveryIds];
-        int[] otherLiveryIds = [.. Enumerable.Range(1, 4).SelectMany(liveryIndex => Cars.Where(car => car.Id is not (0 or 5)).Select(car => car.Liveries[liveryIndex]))];
-        return [.. Enumerable.Range(0, otherLiveryIds.Length / 4).Select(day => new LiveryStoreEntry
+        int[] liveryIdsOfNonBeginnerCars = [.. Enumerable.Range(1, 4).SelectMany(liveryIndex => Cars.Where(car => car.Id is not (0 or 5)).Select(car => car.Liveries[liveryIndex]))];
+        return [.. Enumerable.Range(0, liveryIdsOfNonBeginnerCars.Length / 4).Select(day => new LiveryStoreEntry
         {
-            ID = day, Liveries = [first[day * 2 % first.Length], first[(day * 2 + 1) % first.Length], .. otherLiveryIds.Skip(day * 4).Take(4)],
+            ID = day, Liveries = [first[day * 2 % first.Length], first[(day * 2 + 1) % first.Length], .. liveryIdsOfNonBeginnerCars.Skip(day * 4).Take(4)],
         })];
     }
 

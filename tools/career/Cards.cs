@@ -108,17 +108,17 @@ public static class Cards
         // of the career ladder, two with each later step, and all others with the last step.
         var cards = new List<StrategyBalanceData>();
         var order = new List<(int Family, int Strength)>();
-        for (var strength = 0; strength < 3; strength++)
-            order.AddRange(TraitTables.StrategyNumbersInUnlockOrder.Select(family => (family, strength)));
+        for (var rarityIndex = 0; rarityIndex < 3; rarityIndex++)
+            order.AddRange(TraitTables.StrategyNumbersInUnlockOrder.Select(family => (family, rarityIndex)));
 
         for (var i = 0; i < order.Count; i++)
         {
-            var (family, strength) = order[i];
+            var (family, rarityIndex) = order[i];
             var place = i < 2 ? StarterItemUnlockRequirement : i < 5 ? GetSeriesAndClass(1) : GetSeriesAndClass(Math.Min(2 + (i - 5) / 2, EndGameChampionshipLevel - 1));
             cards.Add(new()
             {
-                ID = $"M{"CRL"[strength]}{family}", Img = $"Strategy_{family}", UnlockSeries = place.Series, UnlockClass = place.Class,
-                TraitID = TraitIds.GetTraitIDFromDesignString(TraitTables.GetStrategyTraitId(family, strength)),
+                ID = $"M{"CRL"[rarityIndex]}{family}", Img = $"Strategy_{family}", UnlockSeries = place.Series, UnlockClass = place.Class,
+                TraitID = TraitIds.GetTraitIDFromDesignString(TraitTables.GetStrategyTraitId(family, rarityIndex)),
             });
         }
         return cards;
@@ -127,10 +127,10 @@ public static class Cards
     /// <summary>The price of an engine upgrade in each of the nine materials. The amount is the same for all materials of one rarity.</summary>
     public static int[] GetEngineUpgradeMaterialAmounts(int level, int family)
     {
-        var commonAmount = 4 + 2 * level + 2 * family;
-        var rareAmount = 1 + level + 2 * family;
-        var legendaryAmount = family == 0 ? 0 : Math.Max(0, 2 * family - 2 + level);
-        return [commonAmount, commonAmount, commonAmount, rareAmount, rareAmount, rareAmount, legendaryAmount, legendaryAmount, legendaryAmount];
+        var commonMaterialAmount = 4 + 2 * level + 2 * family;
+        var rareMaterialAmount = 1 + level + 2 * family;
+        var legendaryMaterialAmount = family == 0 ? 0 : Math.Max(0, 2 * family - 2 + level);
+        return [commonMaterialAmount, commonMaterialAmount, commonMaterialAmount, rareMaterialAmount, rareMaterialAmount, rareMaterialAmount, legendaryMaterialAmount, legendaryMaterialAmount, legendaryMaterialAmount];
     }
 
     private static List<EngineBalanceData> Engines(TranslationSheetBuilder texts)

@@ -19,10 +19,10 @@ public static class ContentFileGenerator
         var cards = Cards.Build(authoredFolder, texts);
         var traits = new TraitTables(texts);
         var vehicles = CarAndLiveryGenerator.Build(texts);
-        var ladder = Ladder.Build(authoredFolder, cards, texts);
+        var seriesAndChampionships = Ladder.Build(authoredFolder, cards, texts);
 
         AddFile("bundles/cardbalancedata/BalanceData", cards);
-        AddFile("bundles/cardbalancedata/SeriesAndChampionshipData", ladder);
+        AddFile("bundles/cardbalancedata/SeriesAndChampionshipData", seriesAndChampionships);
         AddFile("bundles/cardbalancedata/TitleBalanceData", Development.BuildGeneralCareerBalancing(texts));
         AddFile("bundles/cardbalancedata/PartsBalanceData", Development.Parts());
         AddFile("bundles/cardbalancedata/EngineerBalanceData", Development.BuildEngineers(texts));

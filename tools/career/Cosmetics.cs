@@ -147,12 +147,12 @@ public static class Cosmetics
     private static object BuildCatalogue(IEnumerable<(int Id, string Data)> items, CosmeticType kind = CosmeticType.Count)
     {
         var itemsByRarity = items.ToLookup(item => item.Id % 13 == 0 ? 5 : item.Id % 7 == 0 ? 4 : item.Id % 5 == 0 ? 3 : item.Id % 3 == 0 ? 2 : item.Id % 2);
-        object[] SelectRarity(int rarity) =>
+        object[] SelectItemsOfRarity(int rarity) =>
             [.. itemsByRarity[rarity].Select(item => new { ID = $"{item.Id}", IntID = item.Id, rarity, data = item.Data, isVisible = ComputerTeamCosmetics.GetValueOrDefault(kind)?.Contains(item.Id) != true })];
         return new
         {
-            commonDataContainer = SelectRarity(0), uncommonDataContainer = SelectRarity(1), greatDataContainer = SelectRarity(2), rareDataContainer = SelectRarity(3),
-            epicDataContainer = SelectRarity(4), legendaryDataContainer = SelectRarity(5),
+            commonDataContainer = SelectItemsOfRarity(0), uncommonDataContainer = SelectItemsOfRarity(1), greatDataContainer = SelectItemsOfRarity(2), rareDataContainer = SelectItemsOfRarity(3),
+            epicDataContainer = SelectItemsOfRarity(4), legendaryDataContainer = SelectItemsOfRarity(5),
         };
     }
 }

@@ -21,10 +21,10 @@ public static class Development
     /// </summary>
     private const int MaxPartLevel = MaxPartLevelAtUsualCost + 30;
 
-    private static List<PartBalanceData> CreatePartLevels(int material, int earliestStep) => [.. Enumerable.Range(0, 1 + MaxPartLevel).Select(step =>
+    private static List<PartBalanceData> CreatePartLevels(int material, int earliestChampionshipLevel) => [.. Enumerable.Range(0, 1 + MaxPartLevel).Select(step =>
     {
         var (level, levelsAtRaisedCost) = (Math.Min(step, MaxPartLevelAtUsualCost), Math.Max(0, step - MaxPartLevelAtUsualCost));
-        var place = level < 2 ? StarterItemUnlockRequirement : GetSeriesAndClass(Math.Clamp(level - 2, earliestStep, EndGameChampionshipLevel - 1));
+        var place = level < 2 ? StarterItemUnlockRequirement : GetSeriesAndClass(Math.Clamp(level - 2, earliestChampionshipLevel, EndGameChampionshipLevel - 1));
         // In the top tier, each level improves a part by only a third of the usual amount. Players
         // can still buy these levels, because otherwise they would have no use for their materials.
         var effectiveLevel = SlowDownGrowthAbove(level, MaxPartLevelBeforeTopTier, 3);
@@ -103,14 +103,14 @@ public static class Development
 
     public static HeadquartersBalanceData Headquarters()
     {
-        int[] unlockTiers = [0, 1, 1, 2, 2, 3, 3, 4, 5, 5];
+        int[] unlockTierOfEachLevel = [0, 1, 1, 2, 2, 3, 3, 4, 5, 5];
         return new()
         {
             // Each level's row has the cost of the upgrade to the next level.
             levelData = [.. Enumerable.Range(1, 10).Select(level => new HQLevelsData
             {
-                UpgradeCost = level == 10 ? 0 : RoundToTwoSignificantDigits(500 * Math.Pow(PrizeGrowthFactor, 2.2 * level + 1) * GetLateCareerCostFactor(GetLowestChampionshipLevel(unlockTiers[level]), 0.1)), UpgradeTime = 10 * level,
-                MaxStaffLevel = 2 * level, UnlocksAtTier = unlockTiers[level - 1],
+                UpgradeCost = level == 10 ? 0 : RoundToTwoSignificantDigits(500 * Math.Pow(PrizeGrowthFactor, 2.2 * level + 1) * GetLateCareerCostFactor(GetLowestChampionshipLevel(unlockTierOfEachLevel[level]), 0.1)), UpgradeTime = 10 * level,
+                MaxStaffLevel = 2 * level, UnlocksAtTier = unlockTierOfEachLevel[level - 1],
             })],
             staffData = [.. Enumerable.Range(1, 20).Select(step => new HQStaffCostsData
             {

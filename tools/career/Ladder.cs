@@ -56,8 +56,8 @@ public static class Ladder
     public static SeriesAndChampionshipDataAsset Build(string dataFolder, BalanceDataAsset cards, TranslationSheetBuilder texts)
     {
         var asset = new SeriesAndChampionshipDataAsset { PointsDistribution = CreatePointsTables() };
-        var calendars = File.ReadLines(Path.Combine(dataFolder, "calendar.txt")).Where(line => line != "" && line[0] != '#')
-            .Select(line => line.Split(": ")).ToDictionary(line => int.Parse(line[0]), line => line[1].Split(", "));
+        var calendars = File.ReadLines(Path.Combine(dataFolder, "calendar.txt")).Where(entry => entry != "" && entry[0] != '#')
+            .Select(entry => entry.Split(": ")).ToDictionary(entry => int.Parse(entry[0]), entry => entry[1].Split(", "));
         for (var series = 0; series <= EndGameSeries; series++)
         {
             asset.Series.Add(Series(series, texts));
@@ -248,22 +248,22 @@ public static class Ladder
     {
         int[] pointsForAllPlaces = [25, 22, 20, 18, .. Enumerable.Range(2, 16).Reverse()];
         int[] rankPoints = [15, 12, 10, 9, 8, 7, 6, 5, 4, 3, 2, 1, 0, 0, -1, -1, -2, -2, -3, -3];
-        int[] kind = [.. rankPoints.Select(points => Math.Max(points, 0))];
+        int[] copperRankPoints = [.. rankPoints.Select(points => Math.Max(points, 0))];
         // In higher rank groups, more of the places at the back lose points. A team that finishes
         // in the middle of the field hardly gains or loses any points, so it stays in its group.
-        int[] silver = [15, 12, 10, 8, 7, 6, 5, 4, 3, 2, 1, 0, -1, -1, -2, -2, -3, -3, -4, -4];
-        int[] gold = [15, 12, 10, 8, 6, 5, 4, 3, 2, 1, 0, -1, -2, -3, -4, -5, -5, -6, -6, -7];
-        int[] platinumPoints = [15, 12, 9, 7, 5, 4, 3, 2, 1, 0, -1, -2, -3, -4, -5, -6, -7, -8, -9, -10];
-        int[] masterPoints = [15, 11, 8, 6, 4, 3, 2, 1, 0, -1, -2, -3, -4, -5, -6, -7, -8, -9, -10, -11];
+        int[] silverRankPoints = [15, 12, 10, 8, 7, 6, 5, 4, 3, 2, 1, 0, -1, -1, -2, -2, -3, -3, -4, -4];
+        int[] goldRankPoints = [15, 12, 10, 8, 6, 5, 4, 3, 2, 1, 0, -1, -2, -3, -4, -5, -5, -6, -6, -7];
+        int[] platinumRankPoints = [15, 12, 9, 7, 5, 4, 3, 2, 1, 0, -1, -2, -3, -4, -5, -6, -7, -8, -9, -10];
+        int[] masterRankPoints = [15, 11, 8, 6, 4, 3, 2, 1, 0, -1, -2, -3, -4, -5, -6, -7, -8, -9, -10, -11];
         return
         [
             CreateTable(GameEnums.PointsDistribution.FirstOnly, pointsForAllPlaces[..1]), CreateTable(GameEnums.PointsDistribution.Top3, pointsForAllPlaces[..3]),
             CreateTable(GameEnums.PointsDistribution.Top5, pointsForAllPlaces[..5]), CreateTable(GameEnums.PointsDistribution.Top6, pointsForAllPlaces[..6]),
             CreateTable(GameEnums.PointsDistribution.Top8, pointsForAllPlaces[..8]), CreateTable(GameEnums.PointsDistribution.Top10, pointsForAllPlaces[..10]),
             CreateTable(GameEnums.PointsDistribution.Top15, pointsForAllPlaces[..15]), CreateTable(GameEnums.PointsDistribution.All, pointsForAllPlaces),
-            CreateTable(GameEnums.PointsDistribution.RankPoints, rankPoints), CreateTable(GameEnums.PointsDistribution.RankPointsCopper, kind),
-            CreateTable(GameEnums.PointsDistribution.RankPointsSilver, silver), CreateTable(GameEnums.PointsDistribution.RankPointsGold, gold),
-            CreateTable(GameEnums.PointsDistribution.RankPointsPlatinum, platinumPoints), CreateTable(GameEnums.PointsDistribution.RankPointsMasters, masterPoints),
+            CreateTable(GameEnums.PointsDistribution.RankPoints, rankPoints), CreateTable(GameEnums.PointsDistribution.RankPointsCopper, copperRankPoints),
+            CreateTable(GameEnums.PointsDistribution.RankPointsSilver, silverRankPoints), CreateTable(GameEnums.PointsDistribution.RankPointsGold, goldRankPoints),
+            CreateTable(GameEnums.PointsDistribution.RankPointsPlatinum, platinumRankPoints), CreateTable(GameEnums.PointsDistribution.RankPointsMasters, masterRankPoints),
         ];
 
         static PointsDistribution CreateTable(GameEnums.PointsDistribution type, int[] points) => new()

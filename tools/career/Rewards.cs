@@ -223,7 +223,7 @@ public static class Rewards
             CreateTree(3, [3, 2, 5], [5, 3, 5, 3, 4, 5, 3, 5, 3], [Trait, Mode, Reliability, Fuel, Mode, Reliability, Trait, Fuel, Reliability], [10, 8], ["ER24", "ER23"]),
         ], [.. nodes]);
 
-        CustomEngineTechTree CreateTree(int treeId, int[] initialModes, int[] speed, int[] other, int[] newModes, string[] newTraits)
+        CustomEngineTechTree CreateTree(int treeId, int[] initialEngineModeIds, int[] speed, int[] other, int[] newEngineModeIds, string[] newTraits)
         {
             var (mode, trait, first) = (0, 0, nodes.Count);
             for (var k = 0; k < speed.Length; k++)
@@ -235,14 +235,14 @@ public static class Rewards
                     {
                         case Reliability: node.Rel = 3; break;
                         case Fuel: node.FE = 4; break;
-                        case Mode: node.Mode = newModes[mode++]; break;
+                        case Mode: node.Mode = newEngineModeIds[mode++]; break;
                         default: node.Trait = TraitIds.GetTraitIDFromDesignString(newTraits[trait++]); break;
                     }
                 }));
             }
             return new()
             {
-                ID = treeId, Perf = 244, Rel = 72, FE = 60, MaxModes = initialModes.Length, Modes = initialModes,
+                ID = treeId, Perf = 244, Rel = 72, FE = 60, MaxModes = initialEngineModeIds.Length, Modes = initialEngineModeIds,
                 Cols = [.. speed.Select((_, k) => new CustomEngineTechTree.UpgradeSlot[] { new() { ID = first + 2 * k, SlotId = 0 }, new() { ID = first + 2 * k + 1, SlotId = 1 } })],
             };
         }

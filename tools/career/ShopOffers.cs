@@ -13,12 +13,12 @@ public static class ShopOffers
         // of a range, and the prize for a win there. The packs contain multiples of this prize.
         (int From, int To, int Money)[] seriesRanges = [(0, 1, GetWinPrize(2)), (2, 2, GetTypicalWinPrize(2)), (3, 3, GetTypicalWinPrize(3)), (4, 4, GetTypicalWinPrize(4)), (5, 5, GetTypicalWinPrize(5)), (6, 6, GetTypicalWinPrize(6))];
         string[] sizeNames = ["small", "medium", "large"];
-        foreach (var (from, to, winnerPrize) in seriesRanges)
+        foreach (var (from, to, moneyPerRaceWin) in seriesRanges)
             for (var size = 0; size < 3; size++)
             {
                 Add($"money_{from}_{sizeNames[size]}", GameEnums.StoreSections.Money, "PT", new[] { EntryFees.MoneyPackPriceInTokens, 25, 60 }[size],
-                    new() { MN = RoundToTwoSignificantDigits(new[] { 2, 5.5, 15 }[size] * winnerPrize) }, GetPackName("Money", size), from, to);
-                Add($"tokens_{from}_{sizeNames[size]}", GameEnums.StoreSections.Tokens, "MN", new[] { 4, 11, 28 }[size] * winnerPrize,
+                    new() { MN = RoundToTwoSignificantDigits(new[] { 2, 5.5, 15 }[size] * moneyPerRaceWin) }, GetPackName("Money", size), from, to);
+                Add($"tokens_{from}_{sizeNames[size]}", GameEnums.StoreSections.Tokens, "MN", new[] { 4, 11, 28 }[size] * moneyPerRaceWin,
                     new() { PT = new[] { 5, 15, 40 }[size] }, GetPackName("Tokens", size), from, to);
             }
         for (var size = 0; size < 3; size++)

@@ -13,8 +13,8 @@ public static class TitleData
 {
     public static Dictionary<string, object> Build(TraitTables traits, TranslationSheetBuilder texts, BalanceDataAsset cards)
     {
-        var (engineTrees, nodes) = Rewards.CustomEngine();
-        var (offers, weeklyShopEntries, twoWeekShopEntries) = Rewards.CreateTournamentShop();
+        var (engineTechTrees, techTreeNodes) = Rewards.CustomEngine();
+        var (offers, weeklyShopEntries, fortnightlyShopEntries) = Rewards.CreateTournamentShop();
         return new()
         {
             ["BalanceData"] = BalancingValuesByName,
@@ -38,11 +38,11 @@ public static class TitleData
             ["RealWorldTraits"] = new Dictionary<string, List<RealWorldTemporaryTrait>>(),
             ["UpsalePriority"] = new Dictionary<string, int[][]> { ["Boot"] = [[5, 4], [1, 3], [9, 2, 6], [7, 8]], ["Post Race"] = [[5], [4, 3], [7, 9]] },
             ["LiveryStore"] = CarAndLiveryGenerator.Days(),
-            ["CustomEngineTechTree"] = engineTrees,
-            ["CustomEngineBonuses"] = nodes,
+            ["CustomEngineTechTree"] = engineTechTrees,
+            ["CustomEngineBonuses"] = techTreeNodes,
             ["TournamentRoster"] = Rewards.CreateTournamentRaceCalendars(),
             ["TournamentShortStore"] = weeklyShopEntries,
-            ["TournamentLongStore"] = twoWeekShopEntries,
+            ["TournamentLongStore"] = fortnightlyShopEntries,
             ["CosmeticCosts"] = offers,
             ["GMAVotesList"] = CreateStrategyVotes(cards),
             ["GMABalanceData"] = new GMABalanceData
@@ -101,10 +101,10 @@ public static class TitleData
     /// <summary>The pairs of strategies on which players vote, one pair each week.</summary>
     private static GMAVoteOptionData[] CreateStrategyVotes(BalanceDataAsset cards)
     {
-        var commonStrategies = cards.Strategies.Where(s => s.ID.StartsWith("MC")).Select(s => s.ID).ToArray();
-        return [.. Enumerable.Range(0, commonStrategies.Length).Select(week => new GMAVoteOptionData
+        var lowestRarityStrategyIds = cards.Strategies.Where(s => s.ID.StartsWith("MC")).Select(s => s.ID).ToArray();
+        return [.. Enumerable.Range(0, lowestRarityStrategyIds.Length).Select(week => new GMAVoteOptionData
         {
-            StratIds = [commonStrategies[week], commonStrategies[(week + 4) % commonStrategies.Length]],
+            StratIds = [lowestRarityStrategyIds[week], lowestRarityStrategyIds[(week + 4) % lowestRarityStrategyIds.Length]],
         })];
     }
 

@@ -115,7 +115,7 @@ public sealed class TraitTables
     /// </summary>
     public static readonly int[] StrategyNumbersInUnlockOrder = [4, 20, 1, 2, 3, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14];
 
-    public static string GetStrategyTraitId(int family, int strength) => $"MR{family + 100 * strength}";
+    public static string GetStrategyTraitId(int family, int rarityIndex) => $"MR{family + 100 * rarityIndex}";
 
     private void Strategies(TranslationSheetBuilder texts)
     {
@@ -169,11 +169,11 @@ public sealed class TraitTables
             "Team-mate's rating +{0}|Note de l'autre pilote +{0}|Altro pilota: valore +{0}|Können im Schwesterauto +{0}|Valoración en el otro coche +{0}|Geral do outro piloto +{0}|Рейтинг партнёра +{0}",
             "Helps the other car, not this one|Aide l'autre voiture, pas celle-ci|Aiuta l'altra auto, non questa|Hilft dem anderen Auto, nicht diesem|Ayuda al otro coche, no a este|Ajuda o outro carro, não este|Помогает другой машине, не этой", "star");
 
-        void AddStrategyFamily(int number, string bonus, float[] bonusByStrength, string name, string effect, string tip, string icon,
-            Dictionary<string, bool>? conditions = null)
+        void AddStrategyFamily(int number, string bonus, float[] bonusByRarity, string name, string effect, string tip, string icon,
+            Dictionary<string, bool>? requiredStateByCondition = null)
         {
-            for (var strength = 0; strength < 3; strength++)
-                RaceTrait(texts, GetStrategyTraitId(number, strength), bonus, bonusByStrength[strength], name, effect, icon, conditions, null, tip);
+            for (var rarityIndex = 0; rarityIndex < 3; rarityIndex++)
+                RaceTrait(texts, GetStrategyTraitId(number, rarityIndex), bonus, bonusByRarity[rarityIndex], name, effect, icon, requiredStateByCondition, null, tip);
         }
     }
 
@@ -227,12 +227,12 @@ public sealed class TraitTables
 
     /// <param name="size">The strength of the bonus; 0 if it can only be on or off.</param>
     private void RaceTrait(TranslationSheetBuilder texts, string id, string bonus, float size, string name, string effect, string icon,
-        Dictionary<string, bool>? conditions, int[]? cost, string? tip = null)
+        Dictionary<string, bool>? requiredStateByCondition, int[]? cost, string? tip = null)
     {
         Race.Add(new()
         {
             ID = TraitIds.GetTraitIDFromDesignString(id), BonusesVals = size == 0 ? null : new() { [bonus] = size },
-            BonusesBools = size == 0 ? new() { [bonus] = true } : null, ConditionsBools = conditions,
+            BonusesBools = size == 0 ? new() { [bonus] = true } : null, ConditionsBools = requiredStateByCondition,
         });
         var text = Text(texts, id, size, name, effect, icon, cost, null);
         if (tip != null) text.T = texts.Add(tip);

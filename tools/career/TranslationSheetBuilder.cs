@@ -7,9 +7,9 @@ namespace CareerTool;
 
 /// <summary>
 /// Collects the texts of cards and tables in all languages, and gives each a key. A text must always keep its key, because careers
-/// and published content store it. So the keys are taken over from <paramref name="savedSheet"/>, the sheet as it was last saved.
+/// and published content store it. So the keys are taken over from <paramref name="savedCsvText"/>, the sheet as it was last saved.
 /// </summary>
-public sealed partial class TranslationSheetBuilder(string sheetName, string savedSheet)
+public sealed partial class TranslationSheetBuilder(string sheetName, string savedCsvText)
 {
     private static readonly string[] Languages = ["English", "French", "Italian", "German", "Spanish", "Brasilian", "Russian"];
 
@@ -33,16 +33,16 @@ public sealed partial class TranslationSheetBuilder(string sheetName, string sav
     }
 
     /// <summary>Adds a text that the game's code also uses, as <c>Texts.NAME</c>.</summary>
-    public void AddNamedText(string name, string textInAllLanguages) => _constantNamesByTextKey[Add(textInAllLanguages)] = name;
+    public void AddNamedText(string name, string pipeSeparatedTranslations) => _constantNamesByTextKey[Add(pipeSeparatedTranslations)] = name;
 
     /// <summary>
     /// Adds a text in all seven languages, separated by the character |. The values replace the
     /// placeholders in the text. Numbers are written as usual in each language.
     /// </summary>
-    public string Add(string textInAllLanguages, params object[] values)
+    public string Add(string pipeSeparatedTranslations, params object[] values)
     {
-        var texts = textInAllLanguages.Split('|');
-        if (texts.Length != Languages.Length) throw new InvalidDataException($"{texts.Length} languages in \"{textInAllLanguages}\".");
+        var texts = pipeSeparatedTranslations.Split('|');
+        if (texts.Length != Languages.Length) throw new InvalidDataException($"{texts.Length} languages in \"{pipeSeparatedTranslations}\".");
         for (var i = 0; i < texts.Length; i++) texts[i] = string.Format(NumberFormats.ForLanguage(Languages[i]), texts[i].Trim(), values);
         return Add(texts[0], texts[1], texts[2], texts[3], texts[4], texts[5], texts[6]);
     }
@@ -55,10 +55,10 @@ public sealed partial class TranslationSheetBuilder(string sheetName, string sav
     /// Returns the given files with the final text keys in place of the
     /// temporary ones from <c>Add</c>, and the text sheet as another file.
     /// </summary>
-    public Dictionary<string, string> ReplaceTemporaryTextKeys(Dictionary<string, string> files)
+    public Dictionary<string, string> ReplaceTemporaryTextKeys(Dictionary<string, string> fileTextsByPath)
     {
         var keys = MapTemporaryToPermanentKeys();
-        var finished = files.ToDictionary(file => file.Key, file => TemporaryTextKeyPattern().Replace(file.Value, key => keys.GetValueOrDefault(key.Value, key.Value)));
+        var finished = fileTextsByPath.ToDictionary(file => file.Key, file => TemporaryTextKeyPattern().Replace(file.Value, key => keys.GetValueOrDefault(key.Value, key.Value)));
         var csvText = new StringBuilder($"ID,Name,{string.Join(',', Languages)}\n");
         foreach (var row in _textRows.OrderBy(row => keys[row[0]], StringComparer.Ordinal))
             csvText.Append($"{keys[row[0]]},{_constantNamesByTextKey.GetValueOrDefault(row[0])},{string.Join(',', row.Skip(1).Select(QuoteIfNeeded))}\n");
@@ -77,7 +77,7 @@ public sealed partial class TranslationSheetBuilder(string sheetName, string sav
     private Dictionary<string, string> MapTemporaryToPermanentKeys()
     {
         var (savedRows, keys) = (new List<List<string>>(), new Dictionary<string, string>());
-        for (var reader = new CsvReader(savedSheet); reader.ReadRecord() is { } row;) savedRows.Add(row);
+        for (var reader = new CsvReader(savedCsvText); reader.ReadRecord() is { } row;) savedRows.Add(row);
         var usedKeys = savedRows.Select(row => row[0]).ToHashSet();
 
         KeepKeys((row, savedRow) => row[1] == savedRow[2]);
@@ -91,11 +91,11 @@ public sealed partial class TranslationSheetBuilder(string sheetName, string sav
         }
         return keys;
 
-        void KeepKeys(Func<string[], List<string>, bool> isSameText)
+        void KeepKeys(Func<string[], List<string>, bool> isMatchingSavedRow)
         {
             foreach (var row in _textRows.Where(row => !keys.ContainsKey(row[0])))
             {
-                if (savedRows.FindIndex(savedRow => isSameText(row, savedRow)) is var index and >= 0)
+                if (savedRows.FindIndex(savedRow => isMatchingSavedRow(row, savedRow)) is var index and >= 0)
                 {
                     keys[row[0]] = savedRows[index][0];
                     savedRows.RemoveAt(index);

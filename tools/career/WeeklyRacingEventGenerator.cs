@@ -36,9 +36,9 @@ public static class WeeklyRacingEventGenerator
         Team(196, ["DL112"], ["DL117"], "ML2", "MR8"),
     ];
 
-    private static EventSelectTeamData Team(int livery, string[] first, string[] second, string firstStrategy, string secondStrategy) => new()
+    private static EventSelectTeamData Team(int livery, string[] driversOfFirstCar, string[] driversOfSecondCar, string strategyOfFirstCar, string strategyOfSecondCar) => new()
     {
-        teamID = livery, liveryID = livery, carType = "Mixed", driversCar1 = first, driversCar2 = second, strategyCar1 = firstStrategy, strategyCar2 = secondStrategy,
+        teamID = livery, liveryID = livery, carType = "Mixed", driversCar1 = driversOfFirstCar, driversCar2 = driversOfSecondCar, strategyCar1 = strategyOfFirstCar, strategyCar2 = strategyOfSecondCar,
     };
 
     public static EventDataAsset Build(TranslationSheetBuilder texts)
@@ -102,7 +102,7 @@ public static class WeeklyRacingEventGenerator
             "Passing is hard between the walls|Doubler est difficile entre les murs|Tra i muri sorpassare è difficile|Überholen ist hier schwer|Entre muros cuesta adelantar|Entre muros é difícil ultrapassar|Между стенами трудно обгонять", DailyCircuitText, PointRewardsText);
         return asset;
 
-        EventChampionshipData Hold(int id, string name, string iconName, (Circuit.ECircuit Circuit, int Layout)[] circuits, int rulesetId, EventRewardStructureType rewards, string title, string description, params string[] featureTexts)
+        EventChampionshipData Hold(int id, string name, string iconName, (Circuit.ECircuit Circuit, int Layout)[] circuits, int rulesetId, EventRewardStructureType rewards, string title, string description, params string[] eventFeatureDescriptions)
         {
             var championship = new EventChampionshipData
             {
@@ -117,8 +117,8 @@ public static class WeeklyRacingEventGenerator
             asset.EventsChampionshipData = [.. asset.EventsChampionshipData, championship];
             asset.EventsLocalData = [.. asset.EventsLocalData, new()
             {
-                eventID = id, logo = iconName, featureBoxIDs = [.. Enumerable.Range(0, featureTexts.Length)], eventName = texts.Add(title), description_LocID = texts.Add(description),
-                features_LocID = [.. featureTexts.Select(feature => texts.Add(feature))],
+                eventID = id, logo = iconName, featureBoxIDs = [.. Enumerable.Range(0, eventFeatureDescriptions.Length)], eventName = texts.Add(title), description_LocID = texts.Add(description),
+                features_LocID = [.. eventFeatureDescriptions.Select(feature => texts.Add(feature))],
             }];
             return championship;
         }

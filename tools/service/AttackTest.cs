@@ -176,9 +176,9 @@ public sealed class AttackTest : IDisposable
     private async Task SendHugeRequest(Dice random)
     {
         using var client = new HttpClient();
-        using var zeroBytes = new ByteArrayContent(new byte[random.Pick([900_000, 5_000_000])]);
-        zeroBytes.Headers.ContentType = new MediaTypeHeaderValue("application/json");
-        (await client.PostAsync(_service.Address + "LoginRequest", zeroBytes)).Dispose();
+        using var hugeBody = new ByteArrayContent(new byte[random.Pick([900_000, 5_000_000])]);
+        hugeBody.Headers.ContentType = new MediaTypeHeaderValue("application/json");
+        (await client.PostAsync(_service.Address + "LoginRequest", hugeBody)).Dispose();
     }
 
     private async Task SendInvalidArguments(Dice random)

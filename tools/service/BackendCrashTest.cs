@@ -22,7 +22,7 @@ public static class BackendCrashTest
     {
         var folder = Directory.CreateTempSubdirectory("undercut-kills-").FullName;
         CreateRichPlayers(folder, postgres, out var deviceIds);
-        var services = Enumerable.Range(0, postgres == null ? 1 : 3).Select(_ => new BackendServiceProcess(folder, postgres?.ConnectionString, isClockFast: true)).ToArray();
+        var services = Enumerable.Range(0, postgres == null ? 1 : 3).Select(_ => new BackendServiceProcess(folder, postgres?.ConnectionString, isClockAccelerated: true)).ToArray();
         var clients = Array.ConvertAll(services, host => new ServiceClient(host.Address));
         var (isTestOver, faults, actionCount) = (false, new List<string>(), 0);
         var content = new CareerContent();

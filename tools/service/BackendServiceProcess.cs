@@ -18,10 +18,10 @@ public sealed class BackendServiceProcess : IDisposable
     public string Address { get; private set; }
 
     /// <param name="folder">The folder with the career file; empty if careers are kept in a database.</param>
-    /// <param name="isClockFast">Whether the service's clock runs a thousand times as fast, for tests that can't wait for races to end.</param>
-    public BackendServiceProcess(string folder, string? database = null, bool isClockFast = false)
+    /// <param name="isClockAccelerated">Whether the service's clock runs a thousand times as fast, for tests that can't wait for races to end.</param>
+    public BackendServiceProcess(string folder, string? database = null, bool isClockAccelerated = false)
     {
-        _arguments = ["host", folder, database ?? "", isClockFast ? $"{AcceleratedClockStartTime.Ticks}" : "", "0"];
+        _arguments = ["host", folder, database ?? "", isClockAccelerated ? $"{AcceleratedClockStartTime.Ticks}" : "", "0"];
         (_process, Address) = Start();
     }
 

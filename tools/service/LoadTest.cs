@@ -90,17 +90,17 @@ public sealed class LoadTest : IDisposable
     private int _failedRaceAttemptCount, _longestDatagramLength;
     private volatile bool _isTestOver;
 
-    private LoadTest(Options options, string folder)
+    private LoadTest(Options options, string careerFolder)
     {
         _options = options;
-        _backend = new(new(folder) { Log = ReportFault });
+        _backend = new(new(careerFolder) { Log = ReportFault });
         _players = [.. Enumerable.Range(0, options.PlayerCount).Select(number => new Player(number))];
         foreach (var player in _players) RegisterPlayer(player);
         _server = new(new(LoopbackAddressChooser.ChooseRandom(), _backend.Matches, _backend.Clock) { LapCount = options.LapCount, StageDurations = options.PhaseDurations, Log = Log });
         if (!options.HasAttacker) return;
-        var attackingPlayer = new Player(options.PlayerCount);
-        RegisterPlayer(attackingPlayer);
-        _attacker = new(_server, () => HasNoMatch(attackingPlayer) && Pay(attackingPlayer) ? (attackingPlayer.Id, attackingPlayer.LoginTicket!) : null);
+        var serverAttacker = new Player(options.PlayerCount);
+        RegisterPlayer(serverAttacker);
+        _attacker = new(_server, () => HasNoMatch(serverAttacker) && Pay(serverAttacker) ? (serverAttacker.Id, serverAttacker.LoginTicket!) : null);
     }
 
     private void Log(string text)

@@ -103,10 +103,10 @@ public sealed class MatchServerClient : IDisposable
     private bool HasFinishedRace() => LatestState != null
         && Array.TrueForAll(LatestState.carStates[(2 * Team)..(2 * Team + 2)], static car => car is { hasSeenChequeredFlag: true } or { carConditionNormalized: 0 });
 
-    private void Ping(double now, MessageType type) => SendMessage(now, type, new PingMessage { id = GetNextPingId() }, shouldWrapBody: false);
+    private void Ping(double now, MessageType type) => SendMessage(now, type, new PingMessage { id = GetNextPingId() }, shouldWrapInNetworkMessage: false);
 
     private void Ping(double now, MessageType type, object body) =>
-        SendMessage(now, MessageType.PING_Extended, new PingExtendedMessage { id = GetNextPingId(), messageType = type, message = Serializer.Serialize(body) }, shouldWrapBody: false);
+        SendMessage(now, MessageType.PING_Extended, new PingExtendedMessage { id = GetNextPingId(), messageType = type, message = Serializer.Serialize(body) }, shouldWrapInNetworkMessage: false);
 
     private short GetNextPingId()
     {
@@ -114,9 +114,9 @@ public sealed class MatchServerClient : IDisposable
         return _lastPingId = (short)((_lastPingId + 1) % short.MaxValue);
     }
 
-    public void SendMessage(double now, MessageType type, object? body = null, bool shouldWrapBody = true)
+    public void SendMessage(double now, MessageType type, object? body = null, bool shouldWrapInNetworkMessage = true)
     {
-        var message = !shouldWrapBody ? (NetworkPacketMessage)body! : body == null ? new NetworkMessage(NetworkMessage.empty) : NetworkMessage.FromBody(body);
+        var message = !shouldWrapInNetworkMessage ? (NetworkPacketMessage)body! : body == null ? new NetworkMessage(NetworkMessage.empty) : NetworkMessage.FromBody(body);
         _packetNumber = (short)(_packetNumber % short.MaxValue + 1);
         var packet = new NetworkPacket().Setup(_sessionId, type, message).toBytes(bytes => _cipher.EncryptEcb(bytes, PaddingMode.PKCS7), _packetNumber);
         Send(now, new ClientPacket(ClientPacketType.NetworkMessage, packet).toBytes());

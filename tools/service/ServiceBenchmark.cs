@@ -16,16 +16,16 @@ public static class ServiceBenchmark
         Console.WriteLine($"{ServiceClientCount} callers for {ServiceClientCount * PlayersPerServiceClient} players, {seconds:0} s each:");
         Console.WriteLine("storage                      changes/s   whole races/s");
         var folder = Directory.CreateTempSubdirectory("undercut-bench-").FullName;
-        using (var host = new BackendServiceProcess(folder, isClockFast: true)) await MeasureService("SQLite", [host], seconds);
+        using (var host = new BackendServiceProcess(folder, isClockAccelerated: true)) await MeasureService("SQLite", [host], seconds);
         Directory.Delete(folder, recursive: true);
 
         using var postgres = PrivatePostgres.TryStart(Console.WriteLine, shouldWaitForDisk: true);
         if (postgres == null) return;
-        using var first = new BackendServiceProcess("", postgres.ConnectionString, isClockFast: true);
+        using var first = new BackendServiceProcess("", postgres.ConnectionString, isClockAccelerated: true);
         await MeasureService("PostgreSQL", [first], seconds);
-        using var second = new BackendServiceProcess("", postgres.ConnectionString, isClockFast: true);
+        using var second = new BackendServiceProcess("", postgres.ConnectionString, isClockAccelerated: true);
         await MeasureService("PostgreSQL, two processes", [first, second], seconds);
-        using var third = new BackendServiceProcess("", postgres.ConnectionString, isClockFast: true);
+        using var third = new BackendServiceProcess("", postgres.ConnectionString, isClockAccelerated: true);
         await MeasureService("PostgreSQL, three processes", [first, second, third], seconds);
     }
 
@@ -42,9 +42,9 @@ public static class ServiceBenchmark
             }
             return players;
         }));
-        var changesPerSecond = await Count((player, callRoundIndex) => player.Call(server => server.Team_SubmitTeam(new()
+        var changesPerSecond = await Count((player, previousCallCount) => player.Call(server => server.Team_SubmitTeam(new()
         {
-            Drivers = ["DC18", "DC40"], Strategies = callRoundIndex % 2 == 0 ? ["MC20", "MC4"] : ["MC4", "MC20"], Engines = ["EC0", "EC0"],
+            Drivers = ["DC18", "DC40"], Strategies = previousCallCount % 2 == 0 ? ["MC20", "MC4"] : ["MC4", "MC20"], Engines = ["EC0", "EC0"],
         })));
         var races = await Count((player, _) => player.Race());
         Console.WriteLine($"{name,-27} {changesPerSecond,10:0} {races,15:0}");

@@ -9,9 +9,9 @@ var recipeFolder = ContentFolder.Path("sounds");
 
 switch (args)
 {
-    case ["render", var folder]: return Render(folder, "");
-    case ["render", var folder, var part]: return Render(folder, part);
-    case ["measure", var folder]: return PrintMeasurements(folder);
+    case ["render", var wavFolder]: return Render(wavFolder, "");
+    case ["render", var wavFolder, var part]: return Render(wavFolder, part);
+    case ["measure", var wavFolder]: return PrintMeasurements(wavFolder);
     case ["picture", var sound, var picture]: return SaveSpectrogram(sound, picture, 0, float.MaxValue);
     case ["picture", var sound, var picture, var from, var to]: return SaveSpectrogram(sound, picture, float.Parse(from), float.Parse(to));
     default:
@@ -29,14 +29,14 @@ int SaveSpectrogram(string sound, string picture, float from, float to)
     return 0;
 }
 
-int Render(string folder, string part)
+int Render(string wavFolder, string part)
 {
-    const int MaxParallelSounds = 4;
-    Directory.CreateDirectory(folder);
+    const int MaxParallelRenderings = 4;
+    Directory.CreateDirectory(wavFolder);
     // Skips rendering if the sounds were already made from the same recipes, with the same version of the synthesizer.
-    var stamp = Path.Combine(folder, "made-from.txt");
-    var recipeFiles = Directory.GetFiles(recipeFolder).Order().Append(typeof(SoundFileRenderer).Assembly.Location);
-    var currentFingerprint = string.Join('\n', recipeFiles.Select(file => Convert.ToHexString(SHA256.HashData(File.ReadAllBytes(file)))));
+    var stamp = Path.Combine(wavFolder, "made-from.txt");
+    var fingerprintedFiles = Directory.GetFiles(recipeFolder).Order().Append(typeof(SoundFileRenderer).Assembly.Location);
+    var currentFingerprint = string.Join('\n', fingerprintedFiles.Select(file => Convert.ToHexString(SHA256.HashData(File.ReadAllBytes(file)))));
     if (part.Length == 0 && File.Exists(stamp) && File.ReadAllText(stamp) == currentFingerprint) return 0;
 
     var stopwatch = Stopwatch.StartNew();
@@ -49,12 +49,12 @@ int Render(string folder, string part)
     // would need too much memory. Each piece already renders its tracks in parallel.
     var music = studio.MusicPieces.SelectMany(musicPiece => new[] { musicPiece.Name, musicPiece.Name + "-quiet" }).ToHashSet();
     Parallel.ForEach(System.Collections.Concurrent.Partitioner.Create(soundsToRender.Where(sound => !music.Contains(sound.Name)),
-        System.Collections.Concurrent.EnumerablePartitionerOptions.NoBuffering), new ParallelOptions { MaxDegreeOfParallelism = MaxParallelSounds }, WriteSound);
+        System.Collections.Concurrent.EnumerablePartitionerOptions.NoBuffering), new ParallelOptions { MaxDegreeOfParallelism = MaxParallelRenderings }, WriteSound);
     soundsToRender.Where(sound => music.Contains(sound.Name)).ToList().ForEach(WriteSound);
 
     void WriteSound((string Name, Func<float[]> Render) sound)
     {
-        var file = Path.Combine(folder, sound.Name + ".wav");
+        var file = Path.Combine(wavFolder, sound.Name + ".wav");
         File.WriteAllBytes(file + ".new", SoundClip.ToWav(sound.Render()));
         File.Move(file + ".new", file, overwrite: true);
         // Frees the memory of this piece of music, otherwise the next piece would need as much in addition.
@@ -65,10 +65,10 @@ int Render(string folder, string part)
     return 0;
 }
 
-int PrintMeasurements(string folder)
+int PrintMeasurements(string wavFolder)
 {
     Console.WriteLine($"{"sound",-34}{"s",7}{"LUFS",8}{"peak",7}{"<100",6}{"<400",6}{"<1.6k",6}{"<5k",6}{"above",6}");
-    foreach (var file in Directory.GetFiles(folder, "*.wav").Order())
+    foreach (var file in Directory.GetFiles(wavFolder, "*.wav").Order())
     {
         var samples = SoundClip.FromWav(file, File.ReadAllBytes(file)).Copy();
         var peak = samples.Max(Math.Abs);

@@ -29,8 +29,8 @@ internal static class Spectrogram
     /// <summary>Prints the sound's length and loudness, and faults that can be heard: clipping, clicks and silence.</summary>
     private static void Report(float[] samples, float from)
     {
-        var (peak, clippedSampleCount, clickCount, silentSampleCount, longestSilentSampleCount) = (0f, 0, 0, 0, 0);
-        var longestSilenceStart = 0;
+        var (peak, clippedSampleCount, clickCount, silentSampleCount, longestSilenceSampleCount) = (0f, 0, 0, 0, 0);
+        var longestSilenceEnd = 0;
         var places = new List<int>();
         for (var i = 2; i < samples.Length; i++)
         {
@@ -47,10 +47,10 @@ internal static class Spectrogram
                 places.Add(i / 2);
             }
             silentSampleCount = level < 0.0001f ? silentSampleCount + 1 : 0;
-            if (silentSampleCount > longestSilentSampleCount) (longestSilentSampleCount, longestSilenceStart) = (silentSampleCount, i / 2);
+            if (silentSampleCount > longestSilenceSampleCount) (longestSilenceSampleCount, longestSilenceEnd) = (silentSampleCount, i / 2);
         }
         Console.WriteLine($"{samples.Length / 2f / SoundClip.SampleRate:0.0} s, {LoudnessMeterAndLimiter.GetAverageLoudness(samples):0.0} LUFS, peak {20 * MathF.Log10(peak + 1e-9f):0.0} dB, {clippedSampleCount} samples clipped, "
-            + $"{clickCount} clicks{(places.Count == 0 ? "" : " at")}{string.Concat(places.Take(12).Select(place => $" {from + place / (float)SoundClip.SampleRate:0.00}"))}, longest silence {longestSilentSampleCount / 2f / SoundClip.SampleRate:0.00} s (to {from + longestSilenceStart / (float)SoundClip.SampleRate:0.0} s)");
+            + $"{clickCount} clicks{(places.Count == 0 ? "" : " at")}{string.Concat(places.Take(12).Select(place => $" {from + place / (float)SoundClip.SampleRate:0.00}"))}, longest silence {longestSilenceSampleCount / 2f / SoundClip.SampleRate:0.00} s (to {from + longestSilenceEnd / (float)SoundClip.SampleRate:0.0} s)");
         Console.WriteLine("power below 100, 400, 1600, 5000 Hz and above: " + string.Join(' ', LoudnessMeterAndLimiter.GetBandLevels(samples).Select(bandLevel => $"{bandLevel:0}")));
     }
 
@@ -113,9 +113,9 @@ internal static class Spectrogram
         var previousPoint = default(SKPoint?);
         for (var x = 0; x < Width; x += 3)
         {
-            var middleFrameIndex = (long)(samples.Length / 2) * x / Width;
+            var windowMiddleFrameIndex = (long)(samples.Length / 2) * x / Width;
             var halfWindowLength = Math.Max(SoundClip.SampleRate / 5, samples.Length / 4 / Width * 3);
-            var part = samples.AsSpan((int)Math.Max(0, middleFrameIndex - halfWindowLength) * 2, (int)(Math.Min(samples.Length / 2, middleFrameIndex + halfWindowLength) - Math.Max(0, middleFrameIndex - halfWindowLength)) * 2).ToArray();
+            var part = samples.AsSpan((int)Math.Max(0, windowMiddleFrameIndex - halfWindowLength) * 2, (int)(Math.Min(samples.Length / 2, windowMiddleFrameIndex + halfWindowLength) - Math.Max(0, windowMiddleFrameIndex - halfWindowLength)) * 2).ToArray();
             var point = new SKPoint(x, Y(LoudnessMeterAndLimiter.GetAverageLoudness(part)));
             if (previousPoint is { } last) canvas.DrawLine(last, point, loudnessPaint);
             previousPoint = point;

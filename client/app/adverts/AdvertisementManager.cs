@@ -62,7 +62,7 @@ public sealed class AdvertisementManager : IConfiguratorListener, IRewardedVideo
     /// Asks a location service whether the law of the player's country requires his
     /// consent. If the service doesn't answer, assumes that consent is needed.
     /// </summary>
-    public static async void RequestLocation(string url, Action<bool> onReply)
+    public static async void RequestLocation(string url, Action<bool> onConsentRequirementKnown)
     {
         string? reply = null;
         try
@@ -73,14 +73,14 @@ public sealed class AdvertisementManager : IConfiguratorListener, IRewardedVideo
         catch (Exception error) when (error is HttpRequestException or OperationCanceledException or InvalidOperationException or UriFormatException)
         {
         }
-        Engine.MainThread.Post(() => onReply(reply == null || DoesCountryRequireConsent(reply)));
+        Engine.MainThread.Post(() => onConsentRequirementKnown(reply == null || DoesCountryRequireConsent(reply)));
     }
 
-    public static bool DoesCountryRequireConsent(string reply)
+    public static bool DoesCountryRequireConsent(string locationServiceReply)
     {
         try
         {
-            return Json.Read<GDPR_CountriesAsset.CountryOuter>(reply)?.country is not { } country || GDPR_CountriesAsset.instance.HasCountry(country.code);
+            return Json.Read<GDPR_CountriesAsset.CountryOuter>(locationServiceReply)?.country is not { } country || GDPR_CountriesAsset.instance.HasCountry(country.code);
         }
         catch (System.Text.Json.JsonException)
         {

@@ -73,7 +73,7 @@ public static class EventReport
             ["request_id"] = GetRequestIdForPlacement(placement), ["mediator"] = placement.MediatorName, ["step"] = step,
         };
         if (reason != null) payload["failure_reason"] = reason;
-        if (network is { } knownNetwork && knownNetwork != UnknownNetwork) payload["network"] = knownNetwork;
+        if (network is { } adNetwork && adNetwork != UnknownNetwork) payload["network"] = adNetwork;
         if (includesAdUnit) payload["ad_unit_id"] = placement.MediatorKey;
         if (name != "") payload["placement_name"] = name;
         if (placement.AdFormat == AdFormat.Interstitials) payload["type"] = "interstitial";

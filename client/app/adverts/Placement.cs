@@ -7,15 +7,15 @@ public enum AdFormat { Interstitials, RewardedVideos }
 public sealed record ImpressionData(double? RevenueAmount, string RevenueCurrency, string AdUnit, string Placement, string Precision);
 
 /// <summary>One request for an advert, from loading it until it is closed.</summary>
-public abstract class Placement(string mediatorKey, string mediatorName, AdFormat format) : IDisposable
+public abstract class Placement(string adUnitId, string adServiceName, AdFormat format) : IDisposable
 {
     public Dictionary<string, string> CustomParams { get; set; } = [];
 
     /// <summary>The name under which usage events report the advert.</summary>
     public string EventReportingName { get; set; } = "";
     public PlacementState State { get; private set; }
-    public string MediatorKey => mediatorKey;
-    public string MediatorName => mediatorName;
+    public string MediatorKey => adUnitId;
+    public string MediatorName => adServiceName;
     public AdFormat AdFormat => format;
 
     private Func<bool> playOnSuccessPredicate = () => false;

@@ -68,10 +68,10 @@ public sealed class AssetBundle : IDisposable
     public T? FindAsset<T>(string name) where T : class
     {
         if (_loadedAssets.TryGetValue((name, typeof(T)), out var loadedAsset)) return (T)loadedAsset;
-        var readBytes = _fileReadersByName.GetValueOrDefault(name) ?? _fileReadersByName.GetValueOrDefault(name + ".json") ?? _fileReadersByName.GetValueOrDefault(name + ".png")
+        var fileReader = _fileReadersByName.GetValueOrDefault(name) ?? _fileReadersByName.GetValueOrDefault(name + ".json") ?? _fileReadersByName.GetValueOrDefault(name + ".png")
             ?? _fileReadersByName.GetValueOrDefault(name + ".txt") ?? _fileReadersByName.GetValueOrDefault(name + ".bytes");
-        if (readBytes == null) return null;
-        var asset = DecodeAsset(typeof(T), readBytes()) as T;
+        if (fileReader == null) return null;
+        var asset = DecodeAsset(typeof(T), fileReader()) as T;
         if (asset != null) _loadedAssets[(name, typeof(T))] = asset;
         return asset;
     }

@@ -42,12 +42,12 @@ public sealed class AppNotifications
     public AppNotifications() : this(Services.Current.HasGameWindow ? World.Current.Options.DataFolder : null, Services.Current.HasGameWindow ? DesktopNotifications.SessionBusAddress : null) { }
 
     /// <param name="profile">The player's folder.</param>
-    /// <param name="busAddress">Address of the desktop's message bus; null if there is none.</param>
-    public AppNotifications(string? profile, string? busAddress)
+    /// <param name="messageBusAddress">Address of the desktop's message bus; null if there is none.</param>
+    public AppNotifications(string? profile, string? messageBusAddress)
     {
-        mDesktopNotifications = new DesktopNotifications(busAddress);
+        mDesktopNotifications = new DesktopNotifications(messageBusAddress);
         mNotificationManager = new(profile == null ? null : Path.Combine(profile, "reminders"), mDesktopNotifications);
-        mSupportCheck = busAddress == null ? Task.FromResult(false) : Task.Run(mDesktopNotifications.CheckAvailability);
+        mSupportCheck = messageBusAddress == null ? Task.FromResult(false) : Task.Run(mDesktopNotifications.CheckAvailability);
     }
 
     private static DateTime Now => Services.Current.Clock.UtcNow;

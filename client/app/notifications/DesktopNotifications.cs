@@ -26,10 +26,10 @@ public sealed class DesktopNotifications(string? address)
     {
         // Encode the text if this desktop reads it as markup. Other desktops show the text as it is.
         if ((await GetCapabilities(connection)).Contains("body-markup")) text = WebUtility.HtmlEncode(text);
-        var id = await connection.CallMethodAsync(CreateShowMessage(), static (message, _) => message.GetBodyReader().ReadUInt32());
+        var id = await connection.CallMethodAsync(CreateNotificationMessage(), static (message, _) => message.GetBodyReader().ReadUInt32());
         return new ShownNotification(await GetServiceID(connection), id);
 
-        MessageBuffer CreateShowMessage()
+        MessageBuffer CreateNotificationMessage()
         {
             using var writer = BeginMethodCall(connection, "Notify", "susssasa{sv}i");
             writer.WriteString("Undercut");

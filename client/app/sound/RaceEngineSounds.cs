@@ -28,7 +28,7 @@ public sealed class RaceEngineSounds
     private const float ClutchEngagementSeconds = 0.5f;
 
     private readonly SoundLibrary _library;
-    private readonly Dictionary<int, Gearbox> _gearboxes = [];
+    private readonly Dictionary<int, CarEngineSound> _engineSoundsByCar = [];
     private readonly List<(float Distance, AudibleCar Car)> _nearestCars = [];
 
     public RaceEngineSounds(SoundLibrary library) => _library = library;
@@ -39,7 +39,7 @@ public sealed class RaceEngineSounds
     /// <summary>The volume of all engines, from 0 to 1. It follows the zoom, as the cars' background sound does.</summary>
     public float Volume { get; set; } = 1;
 
-    private sealed class Gearbox(RunningEngine engine, float speed, int gear)
+    private sealed class CarEngineSound(RunningEngine engine, float speed, int gear)
     {
         public readonly RunningEngine Engine = engine;
         public int Gear = gear;
@@ -53,7 +53,7 @@ public sealed class RaceEngineSounds
         public float Speed = speed, SecondsSinceShift = 1, ThrottleLiftSecondsLeft, ThrottleBlipSecondsLeft, ClutchSlip;
 
         /// <summary>Sets the engine's revs and load for a speed in metres per second, and changes gears where needed.</summary>
-        public void UpdateEngineAndGear(float speed, float topSpeed, int gearCount, bool isLimiterOn, float seconds, double now)
+        public void UpdateEngineAndGear(float speed, float topSpeed, int gearCount, bool isPitLimiterOn, float seconds, double now)
         {
             var isStanding = speed < 2;
             speed = float.Lerp(Speed, speed, Math.Min(1, seconds / (speed > Speed ? AccelerationSoundLagSeconds : BrakingSoundLagSeconds)));
@@ -68,11 +68,11 @@ public sealed class RaceEngineSounds
 
             // In the pit lane, let the engine stutter as if a speed limiter kept interrupting
             // its power. A car that stands in its pit box idles without the limiter.
-            Engine.IsSpeedLimiterOn = isLimiterOn && !isStanding;
+            Engine.IsSpeedLimiterOn = isPitLimiterOn && !isStanding;
             Engine.Load = isStanding ? 0 : ThrottleLiftSecondsLeft > 0 ? 0 : ThrottleBlipSecondsLeft > 0 ? 0.8f : acceleration > 1 ? 1 : acceleration < -3 ? 0
                 // In corners, let the sound of the engine's load rise and fall, because drivers don't hold the throttle still.
                 : 0.42f + 0.22f * MathF.Sin((float)(now * 9 % Math.Tau) + Engine.Seed);
-            var isClutchSlipping = Gear == 1 && !isStanding && !isLimiterOn && acceleration > 1;
+            var isClutchSlipping = Gear == 1 && !isStanding && !isPitLimiterOn && acceleration > 1;
             ClutchSlip = Math.Clamp(ClutchSlip + (isClutchSlipping ? seconds : -seconds) / ClutchEngagementSeconds, 0, 1);
             Engine.EngineSpeedFraction = Math.Max(Math.Min(1.02f, speed / GetTopSpeedInGear(Gear)), 0.62f * ClutchSlip);
         }
@@ -112,46 +112,46 @@ public sealed class RaceEngineSounds
 
         var gearCount = _library.CarClass == "electric" ? 1 : 4;
         var haveEnginesChanged = false;
-        foreach (var gearbox in _gearboxes.Values) gearbox.IsAmongNearestCars = false;
+        foreach (var engineSound in _engineSoundsByCar.Values) engineSound.IsAmongNearestCars = false;
         foreach (var (_, car) in _nearestCars)
         {
-            if (!_gearboxes.TryGetValue(car.Id, out var gearbox))
+            if (!_engineSoundsByCar.TryGetValue(car.Id, out var engineSound))
             {
-                _gearboxes[car.Id] = gearbox = new Gearbox(new RunningEngine(_library.Engine, car.Id), car.Velocity.Length(), gearCount);
+                _engineSoundsByCar[car.Id] = engineSound = new CarEngineSound(new RunningEngine(_library.Engine, car.Id), car.Velocity.Length(), gearCount);
                 haveEnginesChanged = true;
             }
-            gearbox.IsAmongNearestCars = true;
+            engineSound.IsAmongNearestCars = true;
         }
 
         foreach (var car in cars)
         {
-            if (!_gearboxes.TryGetValue(car.Id, out var gearbox) || !gearbox.IsAmongNearestCars) continue;
-            gearbox.FadeLevel = Math.Clamp(gearbox.FadeLevel + seconds / Fade, 0, 1);
-            gearbox.UpdateEngineAndGear(car.Velocity.Length(), TopSpeed, gearCount, car.IsInPitLane, seconds, Clock.Time);
+            if (!_engineSoundsByCar.TryGetValue(car.Id, out var engineSound) || !engineSound.IsAmongNearestCars) continue;
+            engineSound.FadeLevel = Math.Clamp(engineSound.FadeLevel + seconds / Fade, 0, 1);
+            engineSound.UpdateEngineAndGear(car.Velocity.Length(), TopSpeed, gearCount, car.IsInPitLane, seconds, Clock.Time);
 
             var offset = car.Position - listenerPosition;
             var distance = Math.Max(1, offset.Length());
             var recedingSpeed = Vector3.Dot(car.Velocity - followedCar.Velocity, offset) / distance;
-            gearbox.Engine.EngineSpeedFraction *= Math.Clamp(SpeedOfSound / (SpeedOfSound + recedingSpeed), 0.88f, 1.12f);
-            gearbox.Engine.MaxFrequency = 16_000 / (1 + distance / 18);
+            engineSound.Engine.EngineSpeedFraction *= Math.Clamp(SpeedOfSound / (SpeedOfSound + recedingSpeed), 0.88f, 1.12f);
+            engineSound.Engine.MaxFrequency = 16_000 / (1 + distance / 18);
             var angle = (Math.Clamp(Vector3.Dot(offset, right) / distance, -1, 1) * 0.85f + 1) * MathF.PI / 4;
-            var carVolume = 27 / (12 + distance) * Volume * gearbox.FadeLevel;
-            gearbox.Engine.Left = MathF.Cos(angle) * 1.41421f * carVolume;
-            gearbox.Engine.Right = MathF.Sin(angle) * 1.41421f * carVolume;
+            var carVolume = 27 / (12 + distance) * Volume * engineSound.FadeLevel;
+            engineSound.Engine.Left = MathF.Cos(angle) * 1.41421f * carVolume;
+            engineSound.Engine.Right = MathF.Sin(angle) * 1.41421f * carVolume;
         }
-        foreach (var (id, gearbox) in _gearboxes)
-            if (!gearbox.IsAmongNearestCars && !gearbox.FadeOut(seconds)) haveEnginesChanged |= _gearboxes.Remove(id);
-        if (haveEnginesChanged) Sound.Engines = [.. _gearboxes.Values.Select(gearbox => gearbox.Engine)];
+        foreach (var (id, engineSound) in _engineSoundsByCar)
+            if (!engineSound.IsAmongNearestCars && !engineSound.FadeOut(seconds)) haveEnginesChanged |= _engineSoundsByCar.Remove(id);
+        if (haveEnginesChanged) Sound.Engines = [.. _engineSoundsByCar.Values.Select(engineSound => engineSound.Engine)];
     }
 
     /// <summary>Fades out all engines and removes them. Called in every frame without a race.</summary>
     public void Stop(float seconds)
     {
-        if (_gearboxes.Count == 0) return;
+        if (_engineSoundsByCar.Count == 0) return;
         var isAnyAudible = false;
-        foreach (var gearbox in _gearboxes.Values) isAnyAudible |= gearbox.FadeOut(seconds);
+        foreach (var engineSound in _engineSoundsByCar.Values) isAnyAudible |= engineSound.FadeOut(seconds);
         if (isAnyAudible) return;
-        _gearboxes.Clear();
+        _engineSoundsByCar.Clear();
         Sound.Engines = [];
     }
 }

@@ -57,9 +57,9 @@ public sealed class ServerContentPersistence(string? folder, TallyhornLogger log
         var hasRemovedOldProperties = response.originClientEvents.Contains("client_init") && _analyticsPropertiesByUser.Remove(response.userId);
         if (response.contents.Count == 0 && !hasRemovedOldProperties) return;
         if (!_analyticsPropertiesByUser.TryGetValue(response.userId, out var userProperties)) _analyticsPropertiesByUser[response.userId] = userProperties = [];
-        foreach (var property in response.contents) userProperties[property.name] = property.value;
+        foreach (var userProperty in response.contents) userProperties[userProperty.name] = userProperty.value;
         Save();
-        foreach (var property in response.contents) EventDispatcher.GlobalInstance.Publish(ServerResponse.EventDispatcherEventName, property);
+        foreach (var userProperty in response.contents) EventDispatcher.GlobalInstance.Publish(ServerResponse.EventDispatcherEventName, userProperty);
     }
 
     private void Save()

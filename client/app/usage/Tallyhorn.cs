@@ -106,7 +106,7 @@ public sealed class Tallyhorn : IDisposable
     {
         if (!Started) return;
         Started = false;
-        foreach (var pendingPackage in _pendingPackages.ToArray()) Requeue(pendingPackage);
+        foreach (var pendingEventPackage in _pendingPackages.ToArray()) Requeue(pendingEventPackage);
         if (FilePath == null || _events.Count == 0) return;
         try
         {

@@ -13,7 +13,7 @@ public interface ISessionEventReporter
 /// Measures the length of the player's sessions and races. After a short
 /// break the session goes on; after a longer one a new session begins.
 /// </summary>
-public sealed class TallyhornBusinessLayer(Tallyhorn tallyhorn, ISessionEventReporter reporter)
+public sealed class TallyhornBusinessLayer(Tallyhorn eventSender, ISessionEventReporter reporter)
 {
     private const int MaxBreakWithinSessionMilliseconds = 120_000;
 
@@ -22,13 +22,13 @@ public sealed class TallyhornBusinessLayer(Tallyhorn tallyhorn, ISessionEventRep
 
     public void Setup()
     {
-        tallyhorn.Start();
+        eventSender.Start();
         StartNewSession();
     }
 
     private void StartNewSession()
     {
-        tallyhorn.SessionId = $"{Guid.NewGuid()}";
+        eventSender.SessionId = $"{Guid.NewGuid()}";
         reporter.ReportInitEvent();
         reporter.ReportClientInitEvent();
         StartNewMicroSession();
@@ -61,10 +61,10 @@ public sealed class TallyhornBusinessLayer(Tallyhorn tallyhorn, ISessionEventRep
         {
             backgroundTimer.Start();
             EndMicroSession();
-            tallyhorn.Stop();
+            eventSender.Stop();
             return;
         }
-        tallyhorn.Start();
+        eventSender.Start();
         var awayMilliseconds = backgroundTimer.ElapsedMilliseconds;
         backgroundTimer.Reset();
         if (awayMilliseconds > MaxBreakWithinSessionMilliseconds) StartNewSession();

@@ -6,9 +6,9 @@ public sealed class TallyhornDatadogReporter(HttpClient http)
 {
     private readonly TallyhornDatadog _datadog = new(http);
 
-    /// <param name="sampleRate">The share of the calls that is really sent, chosen at random: from 0 to 1.</param>
-    public void SendCounterMetric(string name, float sampleRate, params (string Name, string Value)[] tags) =>
-        _datadog.SendEvent(name, TallyhornDatadog.MetricType.Counter, tags, 1, sampleRate);
+    /// <param name="sentEventShare">The share of the calls that is really sent, chosen at random: from 0 to 1.</param>
+    public void SendCounterMetric(string name, float sentEventShare, params (string Name, string Value)[] tags) =>
+        _datadog.SendEvent(name, TallyhornDatadog.MetricType.Counter, tags, 1, sentEventShare);
 
     public void ReportException(string method, string exception) => SendCounterMetric("exception", 1, (method, exception));
 
@@ -41,15 +41,15 @@ public sealed class TallyhornDatadog(HttpClient http)
 
     private static string Truncate(string text) => text.Length <= MaxTagLength ? text : text[..MaxTagLength];
 
-    private static bool ShouldSkipEvent(float sampleRate) => !Tallyhorn.ShouldQueue((int)MathF.Round(sampleRate * 100));
+    private static bool ShouldSkipEvent(float sentEventShare) => !Tallyhorn.ShouldQueue((int)MathF.Round(sentEventShare * 100));
 
-    public static string CreateRequestBody(string name, MetricType type, IReadOnlyCollection<(string Name, string Value)> tags, int value, float sampleRate) =>
+    public static string CreateRequestBody(string name, MetricType type, IReadOnlyCollection<(string Name, string Value)> tags, int value, float sentEventShare) =>
         $"{{\"global\":{GlobalFieldsJson},\"events\":[{{\"name\":{EventJson.Quote($"{AppId}.{name}")},\"type\":\"{(type == MetricType.Counter ? "counter" : "sample")}\","
-        + string.Create(CultureInfo.InvariantCulture, $"\"instances\":[{{\"value\":{value},\"sample_rate\":{sampleRate:R}{(tags.Count == 0 ? "" : $",\"tags\":{WriteTags(tags)}")}}}]}}]}}");
+        + string.Create(CultureInfo.InvariantCulture, $"\"instances\":[{{\"value\":{value},\"sample_rate\":{sentEventShare:R}{(tags.Count == 0 ? "" : $",\"tags\":{WriteTags(tags)}")}}}]}}]}}");
 
-    public void SendEvent(string name, MetricType type, IReadOnlyCollection<(string Name, string Value)> tags, int value, float sampleRate)
+    public void SendEvent(string name, MetricType type, IReadOnlyCollection<(string Name, string Value)> tags, int value, float sentEventShare)
     {
-        if (ShouldSkipEvent(sampleRate)) return;
-        _ = http.PostAsync($"https://{Host}/", new StringContent(CreateRequestBody(name, type, tags, value, sampleRate), Encoding.UTF8));
+        if (ShouldSkipEvent(sentEventShare)) return;
+        _ = http.PostAsync($"https://{Host}/", new StringContent(CreateRequestBody(name, type, tags, value, sentEventShare), Encoding.UTF8));
     }
 }

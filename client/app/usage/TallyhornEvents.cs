@@ -37,24 +37,24 @@ public abstract class TallyhornEvent(string type, params string[] required)
 
     public string Serialize() => EventJson.WriteMembers(_fields);
 
-    public void Queue(Tallyhorn tallyhorn)
+    public void Queue(Tallyhorn eventSender)
     {
-        Fill(tallyhorn.Logger);
-        tallyhorn.Queue(type, $"{{{Serialize()}}}");
+        Fill(eventSender.Logger);
+        eventSender.Queue(type, $"{{{Serialize()}}}");
     }
 
     /// <summary>Sends the event at once, ahead of those in the queue, and passes on the reply.</summary>
-    public void TransmitWithResponse(Tallyhorn tallyhorn, Action<TransmitResponse> callback)
+    public void TransmitWithResponse(Tallyhorn eventSender, Action<TransmitResponse> callback)
     {
-        Fill(tallyhorn.Logger);
-        tallyhorn.TransmitWithResponse(type, $"{{{Serialize()}}}", callback);
+        Fill(eventSender.Logger);
+        eventSender.TransmitWithResponse(type, $"{{{Serialize()}}}", callback);
     }
 
     /// <param name="percentage">How many of a hundred such events are queued.</param>
-    public bool MaybeQueue(Tallyhorn tallyhorn, int percentage)
+    public bool MaybeQueue(Tallyhorn eventSender, int percentage)
     {
         if (!Tallyhorn.ShouldQueue(percentage)) return false;
-        Queue(tallyhorn);
+        Queue(eventSender);
         return true;
     }
 }
@@ -131,13 +131,13 @@ public sealed class TutorialStep() : TallyhornEvent("tutorial_step", nameof(Step
     public int StepId { set => Set("step_id", value); }
 }
 
-public abstract class VirtualCurrencyEvent(string type, int maxCurrencyLength, int maxProductLength) : TallyhornEvent(type, nameof(CurrencyName), nameof(ProductId))
+public abstract class VirtualCurrencyEvent(string type, int maxCurrencyNameLength, int maxProductIdLength) : TallyhornEvent(type, nameof(CurrencyName), nameof(ProductId))
 {
     public double CurrencyAmount { set => Set("currency_amount", value); }
-    public string CurrencyName { set => Set("currency_name", value, maxCurrencyLength); }
+    public string CurrencyName { set => Set("currency_name", value, maxCurrencyNameLength); }
     public long HardCurrencyBalance { set => Set("hc_balance", value); }
     public string ProductFamily { set => Set("product_family", value, 256); }
-    public string ProductId { set => Set("product_id", value, maxProductLength); }
+    public string ProductId { set => Set("product_id", value, maxProductIdLength); }
     public long SoftCurrencyBalance { set => Set("sc_balance", value); }
 }
 

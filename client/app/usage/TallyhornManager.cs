@@ -15,10 +15,10 @@ public static class TallyhornManager
         EventRewards, TournamentRewards, DailyLoginRewards_Free, DailyLoginRewards_Ad, AdRewards, FreeRewards, SeasonPassRewards, FacebookLinkRewards,
     }
 
-    internal sealed class UsageRecording(Tallyhorn tallyhorn)
+    internal sealed class UsageRecording(Tallyhorn eventSender)
     {
-        public readonly Tallyhorn EventSender = tallyhorn;
-        public readonly TallyhornBusinessLayer SessionReporter = new(tallyhorn, new TallyhornBusinessLayerDelegate());
+        public readonly Tallyhorn EventSender = eventSender;
+        public readonly TallyhornBusinessLayer SessionReporter = new(eventSender, new TallyhornBusinessLayerDelegate());
         public int[]? PreviousCurrencyBalances;
         public int TutorialStep;
     }

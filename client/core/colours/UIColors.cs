@@ -98,8 +98,8 @@ public sealed class UIColors
     public SKColor GetRelationshipPositiveColor() => relationshipPositiveColor;
     public SKColor GetRelationshipNegativeColor() => relationshipNegativeColor;
 
-    public SKColor GetChemistryColor(float chemistry) =>
-        chemistryLineColors[Math.Clamp((int)MathF.Floor(chemistryLineColors.Length * chemistry), 0, chemistryLineColors.Length - 1)];
+    public SKColor GetChemistryColor(float chemistryFraction) =>
+        chemistryLineColors[Math.Clamp((int)MathF.Floor(chemistryLineColors.Length * chemistryFraction), 0, chemistryLineColors.Length - 1)];
 
     public ColourWithText GetPartLevelColour(int level) => partLevelColours[level / 5 % partLevelColours.Length];
 

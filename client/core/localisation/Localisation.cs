@@ -166,30 +166,30 @@ public static class Localisation
     public static bool HasID(string? key) => key != null && State.TextsByKey is { } entries && entries.ContainsKey(key);
 
     /// <summary>The text of a key. If there is no such key, returns the key itself.</summary>
-    public static string GetTextOrKey(string key, object? textValues = null) => HasID(key) ? Localise(key, textValues) : key;
+    public static string GetTextOrKey(string key, object? placeholderValuesOrSubject = null) => HasID(key) ? Localise(key, placeholderValuesOrSubject) : key;
 
     /// <summary>Joins a name and its value with a colon, as the player's language writes it: "Level 30: Glasswork".</summary>
     public static string Pair(string name, string value) => Format(Texts.NameAndValue, name, value);
 
     /// <summary>Writes the text of a key. If the key is unknown, the key itself is written.</summary>
-    public static void Localise(string? key, Label? field, object? textValues = null)
+    public static void Localise(string? key, Label? field, object? placeholderValuesOrSubject = null)
     {
         if (!field.IsAlive() || string.IsNullOrEmpty(key)) return;
         using var wrapper = GameUtility.GlobalStringBuilderPool.GetBuilderSafe();
-        if (HasID(key)) Localise(wrapper.stringBuilder, key, textValues);
+        if (HasID(key)) Localise(wrapper.stringBuilder, key, placeholderValuesOrSubject);
         else wrapper.stringBuilder.Append(key);
         field.SetText(wrapper.stringBuilder);
     }
 
     /// <summary>The text of a key; empty for an unknown one.</summary>
-    /// <param name="textValues">
+    /// <param name="placeholderValuesOrSubject">
     /// A <see cref="StringVariableParser"/> for the placeholders,
     /// or the person or word with whose gender the text agrees.
     /// </param>
-    public static string Localise(string? key, object? textValues = null)
+    public static string Localise(string? key, object? placeholderValuesOrSubject = null)
     {
         using var wrapper = GameUtility.GlobalStringBuilderPool.GetBuilderSafe();
-        Localise(wrapper.stringBuilder, key, textValues);
+        Localise(wrapper.stringBuilder, key, placeholderValuesOrSubject);
         return wrapper.stringBuilder.ToString();
     }
 
@@ -202,17 +202,17 @@ public static class Localisation
     public static string Format(string key, string name, string otherName = "") => Localise(key, new StringVariableParser { stringValue1 = name, stringValue2 = otherName });
 
     /// <summary>Appends the text of a key; nothing for an unknown one.</summary>
-    public static void Localise(StringBuilder builder, string? key, object? textValues = null)
+    public static void Localise(StringBuilder builder, string? key, object? placeholderValuesOrSubject = null)
     {
         if (string.IsNullOrEmpty(key) || State.TextsByKey is not { } entries || !entries.TryGetValue(key, out var entry)) return;
-        var values = textValues as StringVariableParser ?? new() { subject = textValues };
-        var genderSource = textValues is null or StringVariableParser ? LocalisationUtility.GetObject(entry.genderTarget, values) : textValues;
+        var values = placeholderValuesOrSubject as StringVariableParser ?? new() { subject = placeholderValuesOrSubject };
+        var genderSource = placeholderValuesOrSubject is null or StringVariableParser ? LocalisationUtility.GetObject(entry.genderTarget, values) : placeholderValuesOrSubject;
         GetSpecialStringsData(key, SpecialStringsGenderTable.GetGenderText(entry, genderSource), builder, values);
     }
 
-    public static void Localise(Enum value, Label? field, object? textValues = null) => Localise(GetEnumLocalisationID(value), field, textValues);
-    public static string Localise(Enum value, object? textValues = null) => Localise(GetEnumLocalisationID(value), textValues);
-    public static void Localise(StringBuilder builder, Enum value, object? textValues = null) => Localise(builder, GetEnumLocalisationID(value), textValues);
+    public static void Localise(Enum value, Label? field, object? placeholderValuesOrSubject = null) => Localise(GetEnumLocalisationID(value), field, placeholderValuesOrSubject);
+    public static string Localise(Enum value, object? placeholderValuesOrSubject = null) => Localise(GetEnumLocalisationID(value), placeholderValuesOrSubject);
+    public static void Localise(StringBuilder builder, Enum value, object? placeholderValuesOrSubject = null) => Localise(builder, GetEnumLocalisationID(value), placeholderValuesOrSubject);
 
     public static string GetEnumLocalisationID(Enum value)
     {
@@ -226,18 +226,18 @@ public static class Localisation
     }
 
     /// <summary>Writes a variant of a text and fills in its placeholders. A placeholder without a value is shown by its name, in teal.</summary>
-    public static void GetSpecialStringsData(string key, ParsedLocText variant, StringBuilder builder, StringVariableParser textValues)
+    public static void GetSpecialStringsData(string key, ParsedLocText variant, StringBuilder builder, StringVariableParser placeholderValues)
     {
         var copiedLength = 0;
         // Work on a copy of the values: inserting a number changes them, but the caller may use them for another text as well.
-        textValues = textValues with { };
+        placeholderValues = placeholderValues with { };
         foreach (var placeholder in variant.spStrings)
         {
             builder.Append(variant.text, copiedLength, placeholder.index - copiedLength);
             copiedLength = placeholder.index;
 
             var length = builder.Length;
-            LocalisationUtility.GetData(placeholder.spString, builder, textValues);
+            LocalisationUtility.GetData(placeholder.spString, builder, placeholderValues);
             if (builder.Length == length) builder.Append("<color=#008080ff><b>{").Append(placeholder.spString).Append("}</b></color>");
             else if (currentLanguage == DeviceLanguage.French) ElideFrenchVowel(builder, length);
         }
@@ -247,11 +247,11 @@ public static class Localisation
     }
 
     /// <summary>Shortens "de" and "que" before a French name that begins with a vowel: "d’Okembe", "qu’Arrowden".</summary>
-    private static void ElideFrenchVowel(StringBuilder builder, int nameIndex)
+    private static void ElideFrenchVowel(StringBuilder builder, int nameStartIndex)
     {
-        if (nameIndex < 3 || !"AEIOUÉÈÊÎ".Contains(char.ToUpperInvariant(builder[nameIndex])) || builder[nameIndex - 1] != ' ' || builder[nameIndex - 2] != 'e') return;
-        var previousCharacter = nameIndex > 3 ? builder[nameIndex - 4] : ' ';
-        if (builder[nameIndex - 3] is 'd' or 'D' ? !char.IsLetter(previousCharacter) : builder[nameIndex - 3] == 'u' && previousCharacter is 'q' or 'Q') builder.Remove(nameIndex - 2, 2).Insert(nameIndex - 2, '’');
+        if (nameStartIndex < 3 || !"AEIOUÉÈÊÎ".Contains(char.ToUpperInvariant(builder[nameStartIndex])) || builder[nameStartIndex - 1] != ' ' || builder[nameStartIndex - 2] != 'e') return;
+        var previousCharacter = nameStartIndex > 3 ? builder[nameStartIndex - 4] : ' ';
+        if (builder[nameStartIndex - 3] is 'd' or 'D' ? !char.IsLetter(previousCharacter) : builder[nameStartIndex - 3] == 'u' && previousCharacter is 'q' or 'Q') builder.Remove(nameStartIndex - 2, 2).Insert(nameStartIndex - 2, '’');
     }
 
     private static LanguageInfo Info(DeviceLanguage language) =>

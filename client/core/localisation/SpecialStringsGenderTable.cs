@@ -50,14 +50,14 @@ public sealed class SpecialStringsGenderTable
         return entry.text[0];
     }
 
-    public static bool CheckPersonGender(string targetPath, string code, object? target)
+    public static bool CheckPersonGender(string targetPlaceholder, string code, object? target)
     {
         var wantedGender = code == "M" ? Person.Gender.Male : Person.Gender.Female;
         if (target is IPerson person) return person.gender == wantedGender;
 
         var gender = Localisation.genderTable.GetWordGender(target);
         if (gender.Length > 0) return gender == code || gender == wantedGender.ToString();
-        Log.WarningOnce($"Gender Issue: Could not find {targetPath} case reference");
+        Log.WarningOnce($"Gender Issue: Could not find {targetPlaceholder} case reference");
         return false;
     }
 }

@@ -13,13 +13,13 @@ public static class TextMarkupParser
 
     /// <summary>Converts a text from a sheet into the form that the game uses.</summary>
     /// <exception cref="FormatException">The gender variants have a syntax error.</exception>
-    public static ParsedLocalisationEntry Prepare(string id, string sheetText)
+    public static ParsedLocalisationEntry Prepare(string id, string markedUpText)
     {
-        if (!sheetText.Contains(GenderEndTag, StringComparison.Ordinal))
-            return new(id, "", [ParseGenderVariant("", sheetText)]);
+        if (!markedUpText.Contains(GenderEndTag, StringComparison.Ordinal))
+            return new(id, "", [ParseGenderVariant("", markedUpText)]);
 
-        var variants = ParseGenderVariations(sheetText);
-        if (variants.Count == 0) throw new FormatException($"{id} has no gender variant that can be read: {sheetText}");
+        var variants = ParseGenderVariations(markedUpText);
+        if (variants.Count == 0) throw new FormatException($"{id} has no gender variant that can be read: {markedUpText}");
         return new(id, variants[0].target, [.. variants.Select(variant => ParseGenderVariant(variant.gender, variant.text))]);
     }
 
@@ -28,10 +28,10 @@ public static class TextMarkupParser
     /// that has no condition or no text. A condition that isn't like "Subject=M" throws an exception.
     /// </summary>
     /// <exception cref="FormatException">A condition has no "=".</exception>
-    public static List<GenderVariation> ParseGenderVariations(string sheetText)
+    public static List<GenderVariation> ParseGenderVariations(string markedUpText)
     {
         var variations = new List<GenderVariation>();
-        foreach (var part in sheetText.Split(GenderEndTag)[..^1])
+        foreach (var part in markedUpText.Split(GenderEndTag)[..^1])
         {
             var caretIndex = part.IndexOf('^');
             var closingBracketIndex = caretIndex < 0 ? -1 : part.IndexOf('>', caretIndex);
@@ -44,7 +44,7 @@ public static class TextMarkupParser
             foreach (var condition in conditions.Split(','))
             {
                 if (condition.Split('=') is not [var target, var gender])
-                    throw new FormatException($"Invalid gender tag format: {sheetText} ");
+                    throw new FormatException($"Invalid gender tag format: {markedUpText} ");
                 variations.Add(new(target.Trim(), gender.Trim(), text));
             }
         }
@@ -66,20 +66,20 @@ public static class TextMarkupParser
     private static bool IsNonBreakingSpace(string text, int spaceIndex) => text[spaceIndex] == ' '
         && (spaceIndex + 1 < text.Length && text[spaceIndex + 1] is '?' or '!' or ':' or ';' or '%' or '»' or '—' || spaceIndex > 0 && text[spaceIndex - 1] == '«');
 
-    private static ParsedLocText ParseGenderVariant(string gender, string sheetText)
+    private static ParsedLocText ParseGenderVariant(string gender, string markedUpText)
     {
-        var text = new StringBuilder(sheetText.Length);
+        var text = new StringBuilder(markedUpText.Length);
         var placeholders = new List<SpecialStringLocation>();
 
-        for (var i = 0; i < sheetText.Length; i++)
+        for (var i = 0; i < markedUpText.Length; i++)
         {
-            var end = sheetText[i] == '{' ? sheetText.IndexOf('}', i) : -1;
+            var end = markedUpText[i] == '{' ? markedUpText.IndexOf('}', i) : -1;
             if (end < 0)
             {
-                text.Append(IsNonBreakingSpace(sheetText, i) ? '\u00A0' : sheetText[i]);
+                text.Append(IsNonBreakingSpace(markedUpText, i) ? '\u00A0' : markedUpText[i]);
                 continue;
             }
-            placeholders.Add(new(text.Length, CleanupSpecialString(sheetText[(i + 1)..end])));
+            placeholders.Add(new(text.Length, CleanupSpecialString(markedUpText[(i + 1)..end])));
             i = end;
         }
         return new(gender, text.ToString(), placeholders);

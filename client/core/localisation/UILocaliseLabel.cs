@@ -14,13 +14,13 @@ public class UILocaliseLabel : Component
     private Label TextLabel => mRichText ??= Node.GetOrAdd<Label>();
 
     /// <summary>Shows the text of a key. If there is no such key, the key itself is shown.</summary>
-    /// <param name="textValues">
+    /// <param name="placeholderValuesOrSubject">
     /// The values for the placeholders, or the person or word with whose gender the text agrees.
     /// </param>
-    public void SetTextFromID(string key, object? textValues = null)
+    public void SetTextFromID(string key, object? placeholderValuesOrSubject = null)
     {
-        (mID, mFormatArgument) = (key, textValues);
-        TextLabel.Text = mShownText = Localisation.GetTextOrKey(key, textValues);
+        (mID, mFormatArgument) = (key, placeholderValuesOrSubject);
+        TextLabel.Text = mShownText = Localisation.GetTextOrKey(key, placeholderValuesOrSubject);
     }
 
     public void RefreshText()

@@ -2,7 +2,7 @@ using Career;
 
 /// <summary>
 /// Names for people from one country. In its file, each line begins with the name of a list. <c>include</c> adds the lists of
-/// other files. <c>femaleEndingRules</c> lists surname endings that differ for women, such as <c>ov=ova</c>; the first one that fits is used.
+/// other files. <c>femaleSurnameRules</c> lists surname endings that differ for women, such as <c>ov=ova</c>; the first one that fits is used.
 /// </summary>
 public sealed class CountryNamesObject
 {
@@ -19,9 +19,9 @@ public sealed class CountryNamesObject
     {
         if (!Content.HasResource($"Data/Names/{name}") || Content.LoadResource<string>($"Data/Names/{name}") is not { } text) return false;
 
-        var femaleEndingRules = Array.Empty<string>();
+        var femaleSurnameRules = Array.Empty<string>();
         var surnames = new List<string>();
-        var includedFiles = Array.Empty<string>();
+        var nameFilesToInclude = Array.Empty<string>();
         foreach (var line in text.Split('\n', StringSplitOptions.RemoveEmptyEntries | StringSplitOptions.TrimEntries))
         {
             var words = line.Split(' ');
@@ -30,13 +30,13 @@ public sealed class CountryNamesObject
                 case "male": m_Male.AddRange(words[1..].Select(ReplaceUnderscores)); break;
                 case "female": m_Female.AddRange(words[1..].Select(ReplaceUnderscores)); break;
                 case "surnames": surnames.AddRange(words[1..].Select(ReplaceUnderscores)); break;
-                case "women": femaleEndingRules = words[1..]; break;
-                case "include": includedFiles = words[1..]; break;
+                case "women": femaleSurnameRules = words[1..]; break;
+                case "include": nameFilesToInclude = words[1..]; break;
             }
         }
         m_Surnames.AddRange(surnames);
-        m_FemaleSurnames.AddRange(surnames.Select(surname => GetFemaleSurname(surname, femaleEndingRules)));
-        foreach (var other in includedFiles) Read(other);
+        m_FemaleSurnames.AddRange(surnames.Select(surname => GetFemaleSurname(surname, femaleSurnameRules)));
+        foreach (var other in nameFilesToInclude) Read(other);
         return true;
     }
 

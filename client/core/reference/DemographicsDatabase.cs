@@ -82,28 +82,28 @@ public sealed class DemographicsDatabase
     private static DemographicsDBEntry Read(string line)
     {
         var words = line.TrimEnd().Split(' ');
-        float[] weights = [.. words[1..].Select(word => int.Parse(word) / 1000f)];
+        float[] headTypeShares = [.. words[1..].Select(word => int.Parse(word) / 1000f)];
         return Enum.TryParse<Country>(words[0], out var country)
-            ? new(country, Continent.Count, weights, 1)
-            : new(Country.Count, Enum.Parse<Continent>(words[0]), weights, 1);
+            ? new(country, Continent.Count, headTypeShares, 1)
+            : new(Country.Count, Enum.Parse<Continent>(words[0]), headTypeShares, 1);
     }
 
-    public sealed class DemographicsDBEntry(Country country, Continent continent, float[] weights, float total)
+    public sealed class DemographicsDBEntry(Country country, Continent continent, float[] headTypeShares, float total)
     {
         public Country GetCountry() => country;
         public Continent GetContinent() => continent;
         public float GetTotal() => total;
 
         /// <summary>The share of people who have this head type, from 0 to 1.</summary>
-        public float Get(int head) => weights[Array.IndexOf(HeadTypes, (byte)head)];
+        public float Get(int head) => headTypeShares[Array.IndexOf(HeadTypes, (byte)head)];
 
         public byte GetHead(Country inCountry, Continent inContinent)
         {
             var roll = RandomUtility.GetRandom01() * total;
             var sum = 0f;
-            for (var i = 0; i < weights.Length; i++)
+            for (var i = 0; i < headTypeShares.Length; i++)
             {
-                sum += weights[i];
+                sum += headTypeShares[i];
                 if (roll < sum) return HeadTypes[i];
             }
             // Use the last type if none was chosen: because of rounding, the twelve weights may add up to slightly less than the total.

@@ -21,16 +21,16 @@ public sealed class UniquePeopleDatabase
     public UniquePeopleDBEntry? GetUniquePersonByLogoIndex(int index) =>
         Array.Find(mDatabaseEntries, entry => entry.GetLogoIndex() == index);
 
-    public sealed class UniquePeopleDBEntry(string name, string firstName, string lastName, string socialMediaHandle, int logoIndex, string mailCategory)
+    public sealed class UniquePeopleDBEntry(string name, string firstName, string lastName, string socialMediaHandle, int senderPictureIndex, string roleTextKey)
     {
         public string GetName() => name;
         public string GetFirstName() => firstName;
         public string GetLastName() => lastName;
         public string GetHandle() => socialMediaHandle;
-        public int GetLogoIndex() => logoIndex;
+        public int GetLogoIndex() => senderPictureIndex;
 
         /// <summary>The text key of the person's role, such as the player's assistant; empty for none.</summary>
-        public string GetMailCategory() => mailCategory;
+        public string GetMailCategory() => roleTextKey;
     }
 }
 

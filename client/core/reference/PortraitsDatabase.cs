@@ -32,12 +32,12 @@ public sealed class PortraitsDatabase
 
     private static IEnumerable<PortraitsDBEntry> Hair()
     {
-        int[] maleHairTextNumbers = [10007683, 10007684, 10007685, 10007687, 10007681, 10007688, 10007669, 10007689, 10007690, 10007673];
-        int[] femaleHairTextNumbers = [10007687, 10007700, 10007667, 10007668, 10007670, 10007671, 10007702, 10007672, 10007701, 10007686, 10007669];
+        int[] maleHairNameKeys = [10007683, 10007684, 10007685, 10007687, 10007681, 10007688, 10007669, 10007689, 10007690, 10007673];
+        int[] femaleHairNameKeys = [10007687, 10007700, 10007667, 10007668, 10007670, 10007671, 10007702, 10007672, 10007701, 10007686, 10007669];
 
         yield return new(10, 0, 0, 0, "No Hair", 0, 0, PortraitManager.FeatureType.Hair, Person.Gender.Male, "", Key(10007682));
-        foreach (var entry in CreateFeatureEntries(11, "Hair Style", PortraitManager.FeatureType.Hair, Person.Gender.Male, "Hair-MaleHair", maleHairTextNumbers)) yield return entry;
-        foreach (var entry in CreateFeatureEntries(10, "Hair Style", PortraitManager.FeatureType.Hair, Person.Gender.Female, "Hair-FemaleHair", femaleHairTextNumbers)) yield return entry;
+        foreach (var entry in CreateFeatureEntries(11, "Hair Style", PortraitManager.FeatureType.Hair, Person.Gender.Male, "Hair-MaleHair", maleHairNameKeys)) yield return entry;
+        foreach (var entry in CreateFeatureEntries(10, "Hair Style", PortraitManager.FeatureType.Hair, Person.Gender.Female, "Hair-FemaleHair", femaleHairNameKeys)) yield return entry;
     }
 
     private static IEnumerable<PortraitsDBEntry> FacialHair()
@@ -53,11 +53,11 @@ public sealed class PortraitsDatabase
     }
 
     private static IEnumerable<PortraitsDBEntry> CreateFeatureEntries(
-        byte firstGroupID, string name, PortraitManager.FeatureType type, Person.Gender gender, string texture, int[] keys)
+        byte firstStyleGroupID, string name, PortraitManager.FeatureType type, Person.Gender gender, string texture, int[] keys)
     {
         for (byte style = 1; style <= keys.Length; style++)
             for (byte colour = 1; colour <= Colours; colour++)
-                yield return new((byte)(firstGroupID + style - 1), 0, 0, 0, $"{name} {style}", style, colour, type, gender,
+                yield return new((byte)(firstStyleGroupID + style - 1), 0, 0, 0, $"{name} {style}", style, colour, type, gender,
                     $"{texture}V{style}_Colour{colour}", Key(keys[style - 1]));
     }
 
@@ -78,13 +78,13 @@ public sealed class PortraitsDatabase
     }
 
     public sealed class PortraitsDBEntry(
-        byte groupID, byte parent, byte headDesign, int level, string name, byte styleNumber, byte color,
+        byte groupID, byte parent, byte ownHeadShape, int level, string name, byte styleNumber, byte color,
         PortraitManager.FeatureType type, Person.Gender gender, string texture, string localisedString)
         : IEqualityComparer<PortraitsDBEntry>
     {
         public byte GetGroupID() => groupID;
         public byte GetParent() => parent;
-        public byte GetCollection() => headDesign;
+        public byte GetCollection() => ownHeadShape;
 
         /// <summary>The age group of a head; 0 for all other parts.</summary>
         public int GetLevel() => level;

@@ -28,8 +28,8 @@ public class VIPManager(IVipMembership account)
     /// <param name="json">The remote configuration "VIP"; null if there is none.</param>
     public void LoadTitleData(string? json) => mVIPData = json == null ? null : JsonHelper.FromJson<Dictionary<string, VIPData>>(json);
 
-    /// <param name="daysLeftAtCollection">How many whole days were left when the player last collected the reward; null if he never has.</param>
-    public void LoadPlayerTitleData(int? daysLeftAtCollection) => mVIPDayCollected = daysLeftAtCollection ?? int.MaxValue;
+    /// <param name="vipDaysLeftAtLastReward">How many whole days were left when the player last collected the reward; null if he never has.</param>
+    public void LoadPlayerTitleData(int? vipDaysLeftAtLastReward) => mVIPDayCollected = vipDaysLeftAtLastReward ?? int.MaxValue;
 
     public ItemInstance? GetVIPToken() => account.MembershipToken;
 
@@ -66,16 +66,16 @@ public class VIPManager(IVipMembership account)
     /// </summary>
     public void ChangeMembership(Action change)
     {
-        var wasCollectedToday = HasVIPToken() && !HasVIPToCollect();
+        var wasDailyRewardCollected = HasVIPToken() && !HasVIPToCollect();
         change();
-        mVIPDayCollected = wasCollectedToday ? Left.Days : int.MaxValue;
+        mVIPDayCollected = wasDailyRewardCollected ? Left.Days : int.MaxValue;
     }
 
-    /// <param name="resetTime">When the next reward is due. Only set if there is none to collect now.</param>
-    public bool HasVIPToCollect(ref DateTime resetTime)
+    /// <param name="nextRewardTime">When the next reward is due. Only set if there is none to collect now.</param>
+    public bool HasVIPToCollect(ref DateTime nextRewardTime)
     {
         if (HasVIPToCollect()) return true;
-        resetTime = Now + (Left - TimeSpan.FromDays(Left.Days));
+        nextRewardTime = Now + (Left - TimeSpan.FromDays(Left.Days));
         return false;
     }
 

@@ -17,26 +17,26 @@ public sealed class EndSeasonRewards
 
     private static RequestCollectEndSeasonLeaderboardRewards Request => new() { PlayerFriendsPosition = -1, PlayerFriendsScore = -1, PlayerFriendsLeaderboardVersion = -1 };
 
-    public void CheckForSeasonResults(Action<bool>? onDone = null)
+    public void CheckForSeasonResults(Action<bool>? onRewardAvailabilityKnown = null)
     {
         if (mIsRunning) return;
         mIsRunning = true;
         _requestedWeek = CurrentWeek;
-        var releaseNotifications = Game.instance.popupNotificationQueue.PauseNotifications();
+        var resumeNotifications = Game.instance.popupNotificationQueue.PauseNotifications();
         BackendClient.Send(server => server.Season_GetResults(Request), reply =>
         {
             results = reply;
             UpdateLeague(results.PlayerLeagueTier);
             var (queue, areRewardsAvailable) = (Game.instance.popupNotificationQueue, results.RewardsToCollect == EndSeasonRewardsStatus.Available);
             if (areRewardsAvailable && !queue.IsNotificationInQueue(Notification.SeasonRewards)) queue.AddNotificationToQueue(Notification.SeasonRewards);
-            Finish(areRewardsAvailable);
-        }, () => Finish(false), onError: _ => Finish(false));
+            FinishCheck(areRewardsAvailable);
+        }, () => FinishCheck(false), onError: _ => FinishCheck(false));
 
-        void Finish(bool hasRewards)
+        void FinishCheck(bool hasRewards)
         {
             mIsRunning = false;
-            releaseNotifications();
-            onDone?.Invoke(hasRewards);
+            resumeNotifications();
+            onRewardAvailabilityKnown?.Invoke(hasRewards);
         }
     }
 

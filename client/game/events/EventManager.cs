@@ -88,15 +88,15 @@ public sealed class EventManager
         if (!HasUnclaimedPrize) return;
         var (userData, queue) = (Game.instance.userDataManager, Game.instance.popupNotificationQueue);
         var brackets = GetLeaderboardRewardTiers(userData.GetLastPlayedEventID())!;
-        var (releaseNotifications, version) = (queue.PauseNotifications(), userData.GetLastPlayedEventVerison());
+        var (resumeNotifications, version) = (queue.PauseNotifications(), userData.GetLastPlayedEventVerison());
         PlayFabUtils.SendRequest(new GetLeaderboardAroundPlayerRequest(EVENT_STAT_NAME, Version: version), own =>
             PlayFabUtils.SendRequest(new GetLeaderboardAroundPlayerRequest(EVENT_STAT_NAME, PlayerId: ReservedLeaderboardEntryIDs.TotalPlayersEntryID, Version: version), playerCountReply =>
             {
                 (placeInLastEvent, lastEventTeamCount) = (own.Leaderboard.FirstOrDefault()?.Position ?? 0, playerCountReply.Leaderboard.FirstOrDefault()?.Position ?? 0);
                 rewardTierInLastEvent = LeaderboardPrizeBrackets.GetBracket(brackets, placeInLastEvent, lastEventTeamCount);
                 queue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.EventReward);
-                releaseNotifications();
-            }, _ => releaseNotifications()), _ => releaseNotifications());
+                resumeNotifications();
+            }, _ => resumeNotifications()), _ => resumeNotifications());
     }
 
     /// <summary>The player's place in the last event, counted from 0.</summary>

@@ -90,13 +90,13 @@ public sealed partial class GmaManager
 
     private void FetchPlayerProfiles()
     {
-        var bansWithoutProfile = Array.FindAll(mCurrentT7BanEvent?.BannedT7Strats ?? [], NeedsProfile);
-        mProfilesToLoad = bansWithoutProfile.Length;
-        if (bansWithoutProfile.Length == 0) FetchComplete(FetchType.T7Profiles);
-        foreach (var chosenBan in bansWithoutProfile)
-            PlayFabUtils.SendRequest(new GetPlayerProfileRequest(chosenBan.PlayerId), profile =>
+        var bansWithoutPlayerProfile = Array.FindAll(mCurrentT7BanEvent?.BannedT7Strats ?? [], NeedsProfile);
+        mProfilesToLoad = bansWithoutPlayerProfile.Length;
+        if (bansWithoutPlayerProfile.Length == 0) FetchComplete(FetchType.T7Profiles);
+        foreach (var strategyBan in bansWithoutPlayerProfile)
+            PlayFabUtils.SendRequest(new GetPlayerProfileRequest(strategyBan.PlayerId), profile =>
             {
-                chosenBan.PlayerProfile = profile;
+                strategyBan.PlayerProfile = profile;
                 OnProfileRequestDone();
             }, _ => OnProfileRequestDone());
     }

@@ -85,7 +85,7 @@ public sealed partial class GmaManager
         if (mCurrentT7BanEvent is { } current && Array.Exists(current.BannedT7Strats, NeedsProfile)) FetchData(FetchType.T7Profiles);
     }
 
-    private static bool NeedsProfile(GmaBannedT7Strat chosenBan) => chosenBan is { PlayerId.Length: > 0, PlayerProfile: null };
+    private static bool NeedsProfile(GmaBannedT7Strat strategyBan) => strategyBan is { PlayerId.Length: > 0, PlayerProfile: null };
 
     public void SetupCurrentPublicBanEvent()
     {
@@ -160,9 +160,9 @@ public sealed partial class GmaManager
         }
     }
 
-    private void Tick(BanType kind, bool needsFetch)
+    private void Tick(BanType kind, bool isBanScheduleOutdated)
     {
-        if (needsFetch)
+        if (isBanScheduleOutdated)
         {
             // The schedule of strategy bans has no valid entry for the present. Load
             // the schedule again, but at most once a minute, not in every frame.
@@ -185,15 +185,15 @@ public sealed partial class GmaManager
     // ---- Banned strategies ----
 
     private static bool IsValid(PublicBanEvent? ban) => ban is { BannedPublicStratId.Length: > 0 };
-    private static bool IsValid(T7BanEvent? ban) => ban is { LimitHit: false, BannedT7Strats.Length: > 0 } && Array.TrueForAll(ban.BannedT7Strats, chosenBan => chosenBan.BannedStratId is { Length: > 0 });
+    private static bool IsValid(T7BanEvent? ban) => ban is { LimitHit: false, BannedT7Strats.Length: > 0 } && Array.TrueForAll(ban.BannedT7Strats, strategyBan => strategyBan.BannedStratId is { Length: > 0 });
 
     public void CalculateCombinedBannedStrats()
     {
         mBannedStratsCombined.Clear();
         if (Series >= FirstSeriesWithStrategyBansByVote && IsValid(mCurrentPublicBanEvent)) mBannedStratsCombined.Add(mCurrentPublicBanEvent!.BannedPublicStratId);
         if (Series < FirstSeriesWithStrategyBansByTeams || !IsValid(mCurrentT7BanEvent)) return;
-        foreach (var chosenBan in mCurrentT7BanEvent!.BannedT7Strats)
-            if (!mBannedStratsCombined.Contains(chosenBan.BannedStratId)) mBannedStratsCombined.Add(chosenBan.BannedStratId);
+        foreach (var strategyBan in mCurrentT7BanEvent!.BannedT7Strats)
+            if (!mBannedStratsCombined.Contains(strategyBan.BannedStratId)) mBannedStratsCombined.Add(strategyBan.BannedStratId);
     }
 
     public bool IsStratagyBanned(string stratId) => mBannedStratsCombined.Contains(stratId);
@@ -245,7 +245,7 @@ public sealed partial class GmaManager
     {
         if (mNextT7BanEvent is not { } next) return;
         var playerID = MultiplayerClient.instance.data.mPlayfabPlayerID;
-        if (Array.Find(next.BannedT7Strats, chosenBan => chosenBan.PlayerId == playerID) is not { BannedStratId: null or "" }) return;
+        if (Array.Find(next.BannedT7Strats, strategyBan => strategyBan.PlayerId == playerID) is not { BannedStratId: null or "" }) return;
         if (mPlayerGmaData?.LastSubmittedT7BanEnd == next.BanEndTime) return;
         if (!next.LimitHit) mPlayerCanSelectT7Stat = true;
         else if (!Game.instance.popupNotificationQueue.IsNotificationInQueue(NotificationType.GMAT7BanLimit))

@@ -174,9 +174,9 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
 
         // Skip start times close to the daily reset, because no tournament race may last beyond it.
         var tick = TitleDataManager.GetNextDailyTickTime();
-        var openingTime = tick.AddDays(-1).AddSeconds(balance.tournamentCrossoverAfterTime);
-        if (Now <= openingTime)
-            while (mNextMastersTournamentTime <= openingTime) mNextMastersTournamentTime = mNextMastersTournamentTime.AddSeconds(raceIntervalSeconds);
+        var earliestRaceStartToday = tick.AddDays(-1).AddSeconds(balance.tournamentCrossoverAfterTime);
+        if (Now <= earliestRaceStartToday)
+            while (mNextMastersTournamentTime <= earliestRaceStartToday) mNextMastersTournamentTime = mNextMastersTournamentTime.AddSeconds(raceIntervalSeconds);
         else
             while (mNextMastersTournamentTime >= tick.AddSeconds(-balance.tournamentCrossoverBeforeTime)
                 && mNextMastersTournamentTime < tick.AddSeconds(balance.tournamentCrossoverAfterTime))
@@ -345,7 +345,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     /// link to the room while the game waits for the backend to confirm the payment.
     /// </summary>
     private static bool IsInOrEnteringLobby => Game.instance.stateManager is not { currentState: FrontendState, isChangingState: false }
-        || PlayWithFriends.IsPlayerInLobby() || PlayWithFriends.instance.loginManager is var login && (login.IsCreatingGroup() || login.IsJoiningGroup());
+        || PlayWithFriends.IsPlayerInLobby() || PlayWithFriends.instance.loginManager is var loginManager && (loginManager.IsCreatingGroup() || loginManager.IsJoiningGroup());
 
     private void OnPayForRaceCallback(PayForRaceResult result)
     {

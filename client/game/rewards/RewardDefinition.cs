@@ -42,9 +42,9 @@ public sealed class RewardDefinition
     public bool IsEquivalentTo(PlayerRewardResult result)
     {
         var finances = Game.instance.financeManager;
-        static bool IsGain(int amount, int? balance, int currentBalance) => amount <= 0 || balance - currentBalance == amount;
-        return IsGain(money, result.MN, finances.money) && IsGain(tokens, result.PT, finances.tokens)
-            && IsGain(tournamentTokens, result.TT, finances.tournamentTokens) && IsGain(instantResearchTokens, result.IR, finances.instantResearchTokens)
+        static bool IsAmountCredited(int amount, int? newBalance, int currentBalance) => amount <= 0 || newBalance - currentBalance == amount;
+        return IsAmountCredited(money, result.MN, finances.money) && IsAmountCredited(tokens, result.PT, finances.tokens)
+            && IsAmountCredited(tournamentTokens, result.TT, finances.tournamentTokens) && IsAmountCredited(instantResearchTokens, result.IR, finances.instantResearchTokens)
             && (inventoryItems.Count == 0 || (result.Items.Count == inventoryItems.Count
                 && inventoryItems.TrueForAll(item => result.Items.Exists(receivedItem => receivedItem.ItemId == item.itemID))));
     }

@@ -20,18 +20,18 @@ public sealed class FinanceManager
 
     public int Get(CurrencyType type) => (uint)type < (uint)mCurrency.Length ? mCurrency[(int)type] : 0;
 
-    public void SetMoney(int amount, bool forceUpdate = false) => Set(CurrencyType.Money, amount, forceUpdate, true);
-    public void SetTokens(int amount, bool forceUpdate = false) => Set(CurrencyType.Tokens, amount, forceUpdate, true);
-    public void SetEventCurrency(int amount, bool forceUpdate = false) => Set(CurrencyType.EventCurrency, amount, forceUpdate, true);
-    public void SetTournamentTokens(int amount, bool forceUpdate = false) => Set(CurrencyType.TournamentTokens, amount, forceUpdate, true);
-    public void SetInstantResearchTokens(int amount, bool forceUpdate = false) => Set(CurrencyType.InstantResearchTokens, amount, forceUpdate, true);
+    public void SetMoney(int amount, bool shouldShowGainsAtOnce = false) => Set(CurrencyType.Money, amount, shouldShowGainsAtOnce, true);
+    public void SetTokens(int amount, bool shouldShowGainsAtOnce = false) => Set(CurrencyType.Tokens, amount, shouldShowGainsAtOnce, true);
+    public void SetEventCurrency(int amount, bool shouldShowGainsAtOnce = false) => Set(CurrencyType.EventCurrency, amount, shouldShowGainsAtOnce, true);
+    public void SetTournamentTokens(int amount, bool shouldShowGainsAtOnce = false) => Set(CurrencyType.TournamentTokens, amount, shouldShowGainsAtOnce, true);
+    public void SetInstantResearchTokens(int amount, bool shouldShowGainsAtOnce = false) => Set(CurrencyType.InstantResearchTokens, amount, shouldShowGainsAtOnce, true);
 
-    public void Set(CurrencyType type, int amount, bool forceUpdate, bool sendEvent)
+    public void Set(CurrencyType type, int amount, bool shouldShowGainsAtOnce, bool shouldNotifyBalanceListeners)
     {
         if ((uint)type >= (uint)mCurrency.Length) return;
         mCurrency[(int)type] = amount;
-        DisplayedBalance.OfCurrency(type).UpdateToBalance(shouldIncludeGains: forceUpdate);
-        if (sendEvent) SendCurrencyValuesUpdatedEvent();
+        DisplayedBalance.OfCurrency(type).UpdateToBalance(canIncreaseAmount: shouldShowGainsAtOnce);
+        if (shouldNotifyBalanceListeners) SendCurrencyValuesUpdatedEvent();
     }
 
     public void ModifyCurrency(int delta, CurrencyType type)
@@ -46,7 +46,7 @@ public sealed class FinanceManager
     public void ParseVirturalCurrencyInventorySetup(Dictionary<string, int>? map)
     {
         for (var i = 0; i < mCurrency.Length; i++)
-            if (map != null && map.TryGetValue(CurrencyID[i], out var balance)) Set((CurrencyType)i, balance, forceUpdate: true, sendEvent: false);
+            if (map != null && map.TryGetValue(CurrencyID[i], out var balance)) Set((CurrencyType)i, balance, shouldShowGainsAtOnce: true, shouldNotifyBalanceListeners: false);
     }
 
     public void ParseVirturalCurrencyDeltas(Dictionary<string, int> map)

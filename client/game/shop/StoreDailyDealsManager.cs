@@ -28,14 +28,14 @@ public sealed class StoreDailyDealsManager
         BackendClient.Send(server => server.Store_GetDailyDeals(), deals =>
         {
             if (deals.Count > 0) Apply(deals);
-            Finish();
-        }, Finish, onError: error =>
+            FinishUpdate();
+        }, FinishUpdate, onError: error =>
         {
             Debug.LogWarning($"Today's deals could not be read: {error}");
-            Finish();
+            FinishUpdate();
         });
 
-        void Finish()
+        void FinishUpdate()
         {
             mUpdating = false;
             onDone?.Invoke();

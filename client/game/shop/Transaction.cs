@@ -22,11 +22,11 @@ public sealed class Transaction
 
     public Transaction() { }
 
-    public Transaction(Transaction source, bool copyDevelopmentItems)
+    public Transaction(Transaction source, bool shouldCopyDevelopmentMaterials)
     {
         (title, itemName, money, tokens, tournamentTokens) = (source.title, source.itemName, source.money, source.tokens, source.tournamentTokens);
         (instantResearchTokens, staff, eventCurrency, transactionType) = (source.instantResearchTokens, source.staff, source.eventCurrency, source.transactionType);
-        if (copyDevelopmentItems) developmentItems = source.developmentItems?.ToArray();
+        if (shouldCopyDevelopmentMaterials) developmentItems = source.developmentItems?.ToArray();
     }
 
     public bool HasDevItems() => developmentItems != null && Array.Exists(developmentItems, count => count != 0);

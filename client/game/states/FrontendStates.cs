@@ -1,5 +1,5 @@
 /// <summary>The state of the game outside races: the home screen and all pages that can be opened from it.</summary>
-public sealed class FrontendState() : GameState(EGameState.Frontend, EGameStateGroup.Frontend, canGoBack: true)
+public sealed class FrontendState() : GameState(EGameState.Frontend, EGameStateGroup.Frontend, isBackKeyEnabled: true)
 {
     public override void OnEnter(bool fromSave)
     {

@@ -7,8 +7,8 @@ public readonly record struct FirstScreen(UIScreenType Screen, float Seconds = 1
 }
 
 /// <summary>A state of the game: the menus, or one phase of a race.</summary>
-/// <param name="canGoBack">Whether the back key works on the pages of this state.</param>
-public abstract class GameState(EGameState inType, EGameStateGroup inGroup = EGameStateGroup.None, FirstScreen? firstScreen = null, bool canGoBack = false)
+/// <param name="isBackKeyEnabled">Whether the back key works on the pages of this state.</param>
+public abstract class GameState(EGameState inType, EGameStateGroup inGroup = EGameStateGroup.None, FirstScreen? firstScreen = null, bool isBackKeyEnabled = false)
 {
     private const float mCheckConnectionFrequency = 1;
 
@@ -44,7 +44,7 @@ public abstract class GameState(EGameState inType, EGameStateGroup inGroup = EGa
     public virtual FirstScreen GetFirstScreenForState() => firstScreen ?? FirstScreen.None;
     public virtual void OnContinueButton() { }
     public virtual void ProcessMessage(MultiplayerStageMSG inMessage) { }
-    public bool ProcessBackButtonInput() => canGoBack;
+    public bool ProcessBackButtonInput() => isBackKeyEnabled;
 
     /// <summary>
     /// Shows how many seconds are left to choose tyres. Call in every frame before the race, even while the page with
@@ -63,7 +63,7 @@ public abstract class GameState(EGameState inType, EGameStateGroup inGroup = EGa
 }
 
 /// <summary>The state in which the state machine begins.</summary>
-public sealed class NullState() : GameState(EGameState.Null, canGoBack: true);
+public sealed class NullState() : GameState(EGameState.Null, isBackKeyEnabled: true);
 
 /// <summary>A phase of a race, from the starting grid to the results.</summary>
 public abstract class MultiplayerSessionState(EGameState inType, FirstScreen? firstScreen = null) : GameState(inType, EGameStateGroup.Simulation, firstScreen, true)

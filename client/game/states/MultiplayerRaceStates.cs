@@ -440,7 +440,7 @@ public sealed class MultiplayerPostRaceState() : MatchPhaseState(EGameState.Mult
 }
 
 /// <summary>Takes the player to the home screen after he has left an online race and the match server has confirmed it.</summary>
-public sealed class MultiplayerQuitGameState() : GameState(EGameState.MultiplayerQuitGameState, canGoBack: true)
+public sealed class MultiplayerQuitGameState() : GameState(EGameState.MultiplayerQuitGameState, isBackKeyEnabled: true)
 {
     public override void OnEnter(bool fromSave)
     {

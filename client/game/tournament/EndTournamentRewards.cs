@@ -17,19 +17,19 @@ public sealed class EndTournamentRewards
         if (Services.Current.Clock.UtcNow >= mNextCheckTime) CheckForTournamentResults();
     }
 
-    /// <param name="onDone">Called with whether there is a prize to collect.</param>
-    public void CheckForTournamentResults(Action<bool>? onDone = null)
+    /// <param name="onRewardAvailabilityKnown">Called with whether there is a prize to collect.</param>
+    public void CheckForTournamentResults(Action<bool>? onRewardAvailabilityKnown = null)
     {
         if (mIsRunning) return;
         (mIsRunning, mNextCheckTime) = (true, DateTime.MaxValue);
-        var releaseNotifications = Game.instance.popupNotificationQueue.PauseNotifications();
+        var resumeNotifications = Game.instance.popupNotificationQueue.PauseNotifications();
         BackendClient.Send(server => server.Tournament_GetResults(), reply =>
         {
             results = reply;
             if (reply.RewardsToCollect == EndSeasonRewardsStatus.Calculating) mNextCheckTime = Services.Current.Clock.UtcNow.AddSeconds(Pause);
             if (reply.RewardsToCollect != EndSeasonRewardsStatus.Available)
             {
-                Finish(false);
+                FinishCheck(false);
                 return;
             }
             // Load the leaderboards first, because the prizes are shown next to the player's row. Notify him even if loading fails.
@@ -37,15 +37,15 @@ public sealed class EndTournamentRewards
             {
                 var queue = Game.instance.popupNotificationQueue;
                 if (!queue.IsNotificationInQueue(Notification.TournamentReward)) queue.AddNotificationToQueue(Notification.TournamentReward);
-                Finish(true);
+                FinishCheck(true);
             });
-        }, () => Finish(false));
+        }, () => FinishCheck(false));
 
-        void Finish(bool hasPrize)
+        void FinishCheck(bool hasPrize)
         {
             mIsRunning = false;
-            releaseNotifications();
-            onDone?.Invoke(hasPrize);
+            resumeNotifications();
+            onRewardAvailabilityKnown?.Invoke(hasPrize);
         }
     }
 

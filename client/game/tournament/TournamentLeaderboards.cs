@@ -28,18 +28,18 @@ public sealed class TournamentLeaderboards
     public Board ShownFriendsLeaderboard => ShouldShowNewestLeaderboard ? Friends : FriendsLeaderboardOfPreviousTournament;
     public bool isRunning => mRequests.isRunning;
 
-    /// <param name="onDone">
+    /// <param name="onSuccessOrFailure">
     /// Called with true when the leaderboards have been loaded, and with false if that fails.
     /// If they are already being loaded, called immediately with false.
     /// </param>
-    public void GetLeaderboardsAsync(Action<bool>? onDone)
+    public void GetLeaderboardsAsync(Action<bool>? onSuccessOrFailure)
     {
         if (isRunning)
         {
-            onDone?.Invoke(false);
+            onSuccessOrFailure?.Invoke(false);
             return;
         }
-        mRequests.StartBatch(onDone);
+        mRequests.StartBatch(onSuccessOrFailure);
         var (current, previous) = (new Board(), new Board());
         mRequests.SendRequest(new GetLeaderboardRequest(GLOBAL_LEADERBOARD, MaxResultsCount: MAX_RESULTS), reply =>
         {

@@ -128,8 +128,8 @@ public sealed class TournamentManager
     /// </summary>
     private static void RefreshOpenPage()
     {
-        if (UIManager.InstanceExists) Game.instance.RunCoroutine(RefreshWhenIdle());
-        static IEnumerator<Wait> RefreshWhenIdle()
+        if (UIManager.InstanceExists) Game.instance.RunCoroutine(RefreshWhenBackendIsIdle());
+        static IEnumerator<Wait> RefreshWhenBackendIsIdle()
         {
             yield return Wait.Until(static () => UIManager.IsBackendIdle);
             UIManager.instance.OnScreenRegainingFocus();
@@ -157,10 +157,10 @@ public sealed class TournamentManager
             RefreshOpenPage();
         }
         if (!reply.Data.TryGetValue(TitleDataManager.TOURNAMENT_STORE_DATA, out text)) return;
-        var (previousTwoWeekShopID, previousWeeklyShopID) = (longStore?.storeID, shortStore?.storeID);
+        var (twoWeekShopIDBeforeUpdate, weeklyShopIDBeforeUpdate) = (longStore?.storeID, shortStore?.storeID);
         mTournamentStoreData = Json.Read<TournamentStoreData>(text);
-        if (longStore?.storeID != previousTwoWeekShopID) storeLongRefreshOnDailyTick?.Invoke();
-        if (shortStore?.storeID != previousWeeklyShopID) storeShortRefreshOnDailyTick?.Invoke();
+        if (longStore?.storeID != twoWeekShopIDBeforeUpdate) storeLongRefreshOnDailyTick?.Invoke();
+        if (shortStore?.storeID != weeklyShopIDBeforeUpdate) storeShortRefreshOnDailyTick?.Invoke();
     }
 
     // ---- The player's races ----

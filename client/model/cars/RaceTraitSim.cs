@@ -2,9 +2,9 @@
 /// Tells whether a race trait is active for a car, either now or, before the race,
 /// with a given tyre. Only for display; the simulation calculates the trait's effect.
 /// </summary>
-public sealed class RaceTraitSim(RaceTrait uiTrait, RaceTraitSharedJSON record) : RaceTraitShared(record)
+public sealed class RaceTraitSim(RaceTrait traitShownToPlayer, RaceTraitSharedJSON record) : RaceTraitShared(record)
 {
-    public RaceTrait GetUITrait() => uiTrait;
+    public RaceTrait GetUITrait() => traitShownToPlayer;
 
     public bool HasConditions() => mBinaryConditions is { Count: > 0 } || mComparisonConditions is { Count: > 0 };
 
@@ -88,8 +88,8 @@ public sealed class RaceTraitSim(RaceTrait uiTrait, RaceTraitSharedJSON record) 
 
     // ---- Ahead of the race: only the tyre is known ----
 
-    public bool WillBonusToggle(int carIndex, Compound compound, TraitBonus inBonus, out bool outIsActive) =>
-        FindBonusValue(mToggleBonuses, inBonus, out outIsActive, this, compound, static (trait, compound) => trait.IsAllPotentialConditionsMet(0, compound));
+    public bool WillBonusToggle(int carIndex, Compound compound, TraitBonus inBonus, out bool outWillBeActive) =>
+        FindBonusValue(mToggleBonuses, inBonus, out outWillBeActive, this, compound, static (trait, compound) => trait.IsAllPotentialConditionsMet(0, compound));
 
     public bool GetPotentialModifierBonus(int carIndex, Compound compound, TraitBonus inBonus, out float outValue) =>
         FindBonusValue(mModifierBonuses, inBonus, out outValue, this, compound, static (trait, compound) => trait.IsAllPotentialConditionsMet(0, compound));
@@ -97,14 +97,14 @@ public sealed class RaceTraitSim(RaceTrait uiTrait, RaceTraitSharedJSON record) 
     public bool IsAllPotentialConditionsMet(int carIndex, Compound compound) => mComparisonConditions is not { Count: > 0 }
         && (mBinaryConditions ?? []).TrueForAll(condition => (GetDryCompound(condition.first) == compound) == condition.second);
 
-    private static bool FindBonusValue<TValue, TWhen>(List<VLTShared.Pair<TraitBonus, TValue>>? bonuses, TraitBonus bonusType, out TValue value, RaceTraitSim trait, TWhen conditionArgument,
+    private static bool FindBonusValue<TValue, TWhen>(List<VLTShared.Pair<TraitBonus, TValue>>? bonuses, TraitBonus bonusType, out TValue value, RaceTraitSim trait, TWhen carOrCompound,
         Func<RaceTraitSim, TWhen, bool> areConditionsMet) where TValue : struct
     {
         value = default;
         foreach (var bonus in bonuses ?? [])
         {
             if (bonus.first != bonusType) continue;
-            if (!areConditionsMet(trait, conditionArgument)) return false;
+            if (!areConditionsMet(trait, carOrCompound)) return false;
             value = bonus.second;
             return true;
         }

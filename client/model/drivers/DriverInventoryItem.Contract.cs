@@ -12,10 +12,10 @@ public sealed partial class DriverInventoryItem
 
     public BaseTrait? GetPermanentTrait() => Game.instance.traitManager.GetTrait(permanentTrait);
 
-    private IEnumerable<TemporaryTrait> GetActiveTemporaryTraits(bool includesRealWorldTraits = true)
+    private IEnumerable<TemporaryTrait> GetActiveTemporaryTraits(bool includesTraitsInAllCareers = true)
     {
         var now = ServerTime.GetCurrentServerTime();
-        var traits = includesRealWorldTraits ? mState.TemporaryTraits.Concat(Title.GetRealWorldTemporaryTraits(this) ?? []) : mState.TemporaryTraits;
+        var traits = includesTraitsInAllCareers ? mState.TemporaryTraits.Concat(Title.GetRealWorldTemporaryTraits(this) ?? []) : mState.TemporaryTraits;
         return traits.Where(trait => trait.IsActive(now));
     }
 
@@ -24,7 +24,7 @@ public sealed partial class DriverInventoryItem
     public void GetTemporaryTraits(List<BaseTrait> traits)
     {
         foreach (var trait in GetActiveTemporaryTraits())
-            if (Game.instance.traitManager.GetTrait(trait.ID) is { } baseTrait) traits.Add(baseTrait);
+            if (Game.instance.traitManager.GetTrait(trait.ID) is { } traitDefinition) traits.Add(traitDefinition);
     }
 
     public void GetTemporaryTraits(List<TemporaryTrait> traits, bool include_real_world_traits) =>
@@ -33,7 +33,7 @@ public sealed partial class DriverInventoryItem
     public void GetAllTraits(List<BaseTrait> allTraits)
     {
         GetTemporaryTraits(allTraits);
-        if (GetPermanentTrait() is { } permanentBaseTrait) allTraits.Add(permanentBaseTrait);
+        if (GetPermanentTrait() is { } permanentTraitDefinition) allTraits.Add(permanentTraitDefinition);
     }
 
     public void GetAllTraitIDs(List<int> inList)

@@ -72,8 +72,8 @@ public sealed class PortraitManager(ReferenceDatabases databases)
         if (gender == Person.Gender.Female)
         {
             GetAllPortraitEntries(FeatureType.FacialHair, gender, hairColour, mLookupList);
-            var lastStyle = None;
-            return PickStyleOtherThanLast(ref lastStyle);
+            var styleToAvoid = None;
+            return PickStyleOtherThanLast(ref styleToAvoid);
         }
 
         var ignoredStyles = RandomUtility.GetRandom01() < 0.3f ? NeverFacialHair : UncommonFacialHair;
@@ -88,7 +88,7 @@ public sealed class PortraitManager(ReferenceDatabases databases)
             ? roll < 0.65f ? RandomUtility.GetRandom01() < 0.3f ? Sunglasses : Glasses : null
             : roll < 0.5f ? StaffGlassesToIgnore : null;
 
-        GetAllPortraitEntries(FeatureType.Glasses, gender, 0, mLookupList, ignoredStyles ?? [], ignoreColourCheck: true);
+        GetAllPortraitEntries(FeatureType.Glasses, gender, 0, mLookupList, ignoredStyles ?? [], shouldIncludeAllColours: true);
         if (ignoredStyles == null) return ChooseStyleWithoutBeardOrGlasses();
         return gender == Person.Gender.Female ? PickStyleOtherThanLast(ref mLastGlassesFemale) : PickStyleOtherThanLast(ref mLastGlassesMale);
     }
@@ -159,27 +159,27 @@ public sealed class PortraitManager(ReferenceDatabases databases)
     public Entry? GetFirstEntry(FeatureType featureType, Person.Gender gender, int level) =>
         All(featureType, gender).FirstOrDefault(entry => entry.GetLevel() == level);
 
-    public Entry? GetSubPortraitEntry(byte parentGroup, Person.Gender gender, int level) =>
-        All().FirstOrDefault(entry => entry.BelongsToGroupID(parentGroup, gender, level));
+    public Entry? GetSubPortraitEntry(byte parentEntryGroupID, Person.Gender gender, int level) =>
+        All().FirstOrDefault(entry => entry.BelongsToGroupID(parentEntryGroupID, gender, level));
 
-    public void GetAllSubEntries(List<Entry> list, byte parentGroup, Person.Gender gender, int level) =>
-        Fill(list, All().Where(entry => entry.BelongsToGroupID(parentGroup, gender, level)));
+    public void GetAllSubEntries(List<Entry> list, byte parentEntryGroupID, Person.Gender gender, int level) =>
+        Fill(list, All().Where(entry => entry.BelongsToGroupID(parentEntryGroupID, gender, level)));
 
     public void GetAllPortraitEntries(
-        FeatureType featureType, Person.Gender gender, byte hairColour, List<Entry> list, IReadOnlyList<byte>? subIndexesToIgnore = null,
-        bool ignoreColourCheck = false)
+        FeatureType featureType, Person.Gender gender, byte hairColour, List<Entry> list, IReadOnlyList<byte>? styleNumbersToIgnore = null,
+        bool shouldIncludeAllColours = false)
     {
         var hasHairColour = featureType is FeatureType.Hair or FeatureType.FacialHair;
         Fill(list, All(featureType, gender).Where(entry => entry.GetLevel() == 0
-            && (ignoreColourCheck || entry.GetColor() == 0 || entry.GetColor() == (hasHairColour ? hairColour : 1))
-            && (subIndexesToIgnore == null || !IsInList(subIndexesToIgnore, entry.GetSubIndex()))));
+            && (shouldIncludeAllColours || entry.GetColor() == 0 || entry.GetColor() == (hasHairColour ? hairColour : 1))
+            && (styleNumbersToIgnore == null || !IsInList(styleNumbersToIgnore, entry.GetSubIndex()))));
     }
 
-    public static bool IsInList(IReadOnlyList<byte> list, byte subIndex) => list.Contains(subIndex);
+    public static bool IsInList(IReadOnlyList<byte> list, byte styleNumber) => list.Contains(styleNumber);
 
-    /// <summary>Lists one entry for each style, or one for each of its colours if <paramref name="ignoreColourCheck"/> is set.</summary>
-    public void GetAllPortraitEntriesByFeatureType(FeatureType featureType, Person.Gender gender, List<Entry> list, bool ignoreColourCheck) =>
-        Fill(list, All(featureType, gender).Where(entry => ignoreColourCheck || entry.GetColor() == 1));
+    /// <summary>Lists one entry for each style, or one for each of its colours if <paramref name="shouldIncludeAllColours"/> is set.</summary>
+    public void GetAllPortraitEntriesByFeatureType(FeatureType featureType, Person.Gender gender, List<Entry> list, bool shouldIncludeAllColours) =>
+        Fill(list, All(featureType, gender).Where(entry => shouldIncludeAllColours || entry.GetColor() == 1));
 
     public void GetAllPortraitEntriesByFeatureType(FeatureType featureType, Person.Gender gender, List<Entry> list, byte colour) =>
         Fill(list, All(featureType, gender).Where(entry => entry.GetColor() == colour));

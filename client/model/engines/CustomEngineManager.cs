@@ -164,7 +164,7 @@ public sealed class CustomEngineManager
     public void SetEngineColour(int colour1, int colour2, Action? onDone = null) => CallBackend(server => server.CustomEngine_SetColour(new() { Colour1 = colour1, Colour2 = colour2 }), onDone);
     public void MarkEngineAsSeen(Action? onDone = null) => CallBackend(server => server.CustomEngine_MarkAsSeen(), onDone);
     public void ResetCustomEngine() => CallBackend(server => server.CustomEngine_Reset());
-    public void ResetCustomEngine(int tournamentID, int rosterID, Action? onDone = null) => CallBackend(server => server.CustomEngine_ResetWithData(new() { TournamentID = tournamentID, RosterID = rosterID }), onDone);
+    public void ResetCustomEngine(int tournamentID, int tournamentRosterID, Action? onDone = null) => CallBackend(server => server.CustomEngine_ResetWithData(new() { TournamentID = tournamentID, RosterID = tournamentRosterID }), onDone);
 
     private void CallBackend(Func<IServerFunctions, CustomEngineResponse> function, Action? onDone = null, Action<BackendError>? onError = null) => BackendClient.Send(function, (result, name) =>
     {

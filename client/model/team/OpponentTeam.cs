@@ -15,17 +15,17 @@ public sealed class OpponentTeam : Team
     private VIPStatus mVIPStatus = VIPStatus.NotVIP;
     private LiveryPropertiesEntry? mLiveryDataTeam;
 
-    public OpponentTeam(RSPPlayerData record, string rivalID, SimulationTeamData? simulationTeam)
+    public OpponentTeam(RSPPlayerData record, string assignedRivalID, SimulationTeamData? teamSimulationData)
     {
         isBot = record.isBot;
         SetupLiveryFromItemId(DefaultLiveryID);
-        if (isBot) SetupBot(record, rivalID);
+        if (isBot) SetupBot(record, assignedRivalID);
         mPlayerData = record;
-        AddSimulationData(simulationTeam);
+        AddSimulationData(teamSimulationData);
     }
 
     /// <summary>Creates an opponent for a tutorial race from the race's configuration.</summary>
-    public OpponentTeam(RSPPlayerData record, TutorialSimTeamData data, string rivalID, SimulationTeamData? simulationTeam)
+    public OpponentTeam(RSPPlayerData record, TutorialSimTeamData data, string assignedRivalID, SimulationTeamData? teamSimulationData)
     {
         isBot = true;
         mPlayerData = record;
@@ -33,11 +33,11 @@ public sealed class OpponentTeam : Team
         mBotName = data.teamName;
         facebookImage = Game.instance.player.profileManager?.AssignProfileImage(data.avatar);
         ChooseRandomProfile(random);
-        var rivalIndex = Math.Max(0, Array.FindIndex(RivalTeams.All, rival => rival.Name == data.teamName));
+        var computerTeamIndex = Math.Max(0, Array.FindIndex(RivalTeams.All, rival => rival.Name == data.teamName));
         var progress = Game.instance.player.playerChampionshipData;
-        SetupLiveryFromItemId(new ComputerTeams(Game.instance.titleDataManager.careerBalancingTables).Livery(progress.currentSeries!, progress.currentChampionship!, rivalIndex));
-        simulationTeam?.SetTeamColor(TeamColours.instance.teamColours[rivalIndex]);
-        AddSimulationData(simulationTeam);
+        SetupLiveryFromItemId(new ComputerTeams(Game.instance.titleDataManager.careerBalancingTables).Livery(progress.currentSeries!, progress.currentChampionship!, computerTeamIndex));
+        teamSimulationData?.SetTeamColor(TeamColours.instance.teamColours[computerTeamIndex]);
+        AddSimulationData(teamSimulationData);
         PaintCarsInTeamColours();
     }
 
@@ -65,15 +65,15 @@ public sealed class OpponentTeam : Team
     // ---- Computer teams ----
 
     /// <summary>Links the team to its data in the simulation. If it is a computer team, also sets its colours in this data.</summary>
-    public override void AddSimulationData(SimulationTeamData? simulationTeam)
+    public override void AddSimulationData(SimulationTeamData? teamSimulationData)
     {
-        base.AddSimulationData(simulationTeam);
-        if (isBot && ComputerTeams.TryParseTeamID(GetPlayfabID(), out _, out var rivalIndex)) simulationTeam?.SetTeamColor(TeamColours.instance.teamColours[rivalIndex]);
+        base.AddSimulationData(teamSimulationData);
+        if (isBot && ComputerTeams.TryParseTeamID(GetPlayfabID(), out _, out var computerTeamIndex)) teamSimulationData?.SetTeamColor(TeamColours.instance.teamColours[computerTeamIndex]);
     }
 
-    private void SetupBot(RSPPlayerData record, string rivalID)
+    private void SetupBot(RSPPlayerData record, string assignedRivalID)
     {
-        var random = new Random(unchecked(record.playerTeamIndex + GetStableHash(record.playerPlayfabID) + GetStableHash(rivalID)));
+        var random = new Random(unchecked(record.playerTeamIndex + GetStableHash(record.playerPlayfabID) + GetStableHash(assignedRivalID)));
         var isRaceWithFriends = MultiplayerClient.instance.data.mGameMode == GameModes.PlayWithFriends;
         if (isRaceWithFriends) mBotName = RandomNameAsset.GetBotName();
         else
@@ -134,9 +134,9 @@ public sealed class OpponentTeam : Team
     /// Sets the colours by which players recognise the team in this race. Its badge and the clothes of
     /// its drivers always get these colours, its cars only if <paramref name="shouldPaintCars"/> is set.
     /// </summary>
-    public void ApplyColours(string newNameForBadge, TeamColor colours, bool shouldPaintCars)
+    public void ApplyColours(string distinctTeamName, TeamColor colours, bool shouldPaintCars)
     {
-        nameForGeneratedBadge = newNameForBadge;
+        nameForGeneratedBadge = distinctTeamName;
         mSimulationTeam?.SetTeamColor(colours);
         if (shouldPaintCars && !CurrentEventRules.CanSelectTeam) mLiveryDataTeam = mLiveryDataTeam?.CopyForVehicle(mLiveryDataTeam.VehicleID, colours);
     }

@@ -119,18 +119,18 @@ public sealed class PlayerTeam : Team
 
     // ---- The race ----
 
-    public void PrepareForSession(RSPPlayerData inPlayerData, string inRivalID, SimulationTeamData? simulationTeam)
+    public void PrepareForSession(RSPPlayerData inPlayerData, string assignedRivalID, SimulationTeamData? teamSimulationData)
     {
-        (mPlayerData, mRivalID) = (inPlayerData, inRivalID);
+        (mPlayerData, mRivalID) = (inPlayerData, assignedRivalID);
         // Restore the player's choice of tyres, in case he had already made it when he restarted the game.
         var results = Game.instance.sessionManager.eventResultsManager;
         (results.playerCar1OptionIndex, results.playerCar2OptionIndex) = (inPlayerData.car1TyreOption, inPlayerData.car2TyreOption);
-        AddSimulationData(simulationTeam);
+        AddSimulationData(teamSimulationData);
     }
 
-    public override void AddSimulationData(SimulationTeamData? simulationTeam)
+    public override void AddSimulationData(SimulationTeamData? teamSimulationData)
     {
-        base.AddSimulationData(simulationTeam);
+        base.AddSimulationData(teamSimulationData);
         PopulateSimulationDataFromTeam();
     }
 
@@ -159,18 +159,18 @@ public sealed class PlayerTeam : Team
     public float GetPitTime(int carIndex, ref bool traitHelped, ref bool traitHurt, bool includeTraits = true)
     {
         var balance = Game.instance.titleDataManager.careerBalancingTables.Engineers;
-        var secondsWithoutTraits = TyreChangeSeconds;
-        var time = secondsWithoutTraits;
+        var baseTyreChangeSeconds = TyreChangeSeconds;
+        var time = baseTyreChangeSeconds;
         if (includeTraits)
         {
-            time = GetCar(carIndex).traits.ModifyPitStatForTraits(secondsWithoutTraits);
+            time = GetCar(carIndex).traits.ModifyPitStatForTraits(baseTyreChangeSeconds);
             var list = new List<TraitModifiers>();
             GetCar(carIndex).traits.GetTraitsModifyingCarFrontend(TraitBonus.PIT_TIME, list);
             foreach (var entry in list) time -= entry.modifier / 10f;
             list.Clear();
             GetCar(carIndex).traits.GetTraitsModifyingCarFrontend(TraitBonus.PIT_PCT, list);
             foreach (var entry in list) time *= 1 - Math.Clamp(entry.modifier / 100f, 0, 1);
-            (traitHelped, traitHurt) = (time < secondsWithoutTraits, time > secondsWithoutTraits);
+            (traitHelped, traitHurt) = (time < baseTyreChangeSeconds, time > baseTyreChangeSeconds);
         }
         return Math.Clamp(time, balance.minimumPitTime, balance.maxPitTime);
     }

@@ -74,10 +74,10 @@ public abstract class Team : ITeamValuesForTexts
 
     // ---- The current race ----
 
-    public virtual void AddSimulationData(SimulationTeamData? simulationTeam)
+    public virtual void AddSimulationData(SimulationTeamData? teamSimulationData)
     {
-        mSimulationTeam = simulationTeam;
-        if (simulationTeam != null) simulationTeam.name = teamName;
+        mSimulationTeam = teamSimulationData;
+        if (teamSimulationData != null) teamSimulationData.name = teamName;
     }
 
     /// <summary>Gives the drivers of the simulation the names on the team's cards.</summary>

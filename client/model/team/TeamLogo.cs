@@ -37,11 +37,11 @@ public sealed class TeamLogo
     /// Creates a logo. The icon and the background each have either a colour
     /// or a gradient; the index of the other is <see cref="INVALID_INDEX"/>.
     /// </summary>
-    public TeamLogo(int logoIconIndex, int backgroundIconIndex, int logoColor, int logoGradient, int backgroundColor, int backgroundGradient)
+    public TeamLogo(int logoIconIndex, int backgroundIconIndex, int logoColorIndex, int logoGradientIndex, int backgroundColorIndex, int backgroundGradientIndex)
     {
         (this.logoIconIndex, this.backgroundIconIndex) = (logoIconIndex, backgroundIconIndex);
-        (mLogoColorIndex, mLogoGradientIndex) = (logoColor, logoGradient);
-        (mBackgroundColorIndex, mBackgroundGradientIndex) = (backgroundColor, backgroundGradient);
+        (mLogoColorIndex, mLogoGradientIndex) = (logoColorIndex, logoGradientIndex);
+        (mBackgroundColorIndex, mBackgroundGradientIndex) = (backgroundColorIndex, backgroundGradientIndex);
     }
 
     public int logoIconIndex { get; }

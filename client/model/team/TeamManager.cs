@@ -26,10 +26,10 @@ public sealed class TeamManager
         // The player's team comes first, so that PLAYER_TEAM_INDEX is already set while the others are created.
         foreach (var record in records.OrderBy(record => record.playerPlayfabID != MultiplayerClient.instance.data.mPlayfabPlayerID))
         {
-            var rivalID = GetRivalIDFromArray(record.rivalTeamIndex, records);
-            var simulationTeam = Game.instance.championship.teams[record.playerTeamIndex];
-            if (record.playerPlayfabID == MultiplayerClient.instance.data.mPlayfabPlayerID) AddPlayerTeam(record, rivalID, simulationTeam);
-            else AddOpponentTeam(record, rivalID, simulationTeam);
+            var assignedRivalID = GetRivalIDFromArray(record.rivalTeamIndex, records);
+            var teamSimulationData = Game.instance.championship.teams[record.playerTeamIndex];
+            if (record.playerPlayfabID == MultiplayerClient.instance.data.mPlayfabPlayerID) AddPlayerTeam(record, assignedRivalID, teamSimulationData);
+            else AddOpponentTeam(record, assignedRivalID, teamSimulationData);
         }
         FetchAllOpponentData();
         RefreshPlayerDeck();
@@ -60,16 +60,16 @@ public sealed class TeamManager
         Game.instance.sessionManager.SetSponsorObjective();
     }
 
-    public Team AddPlayerTeam(RSPPlayerData record, string rivalID, SimulationTeamData? simulationTeam)
+    public Team AddPlayerTeam(RSPPlayerData record, string assignedRivalID, SimulationTeamData? teamSimulationData)
     {
         PLAYER_TEAM_INDEX = record.playerTeamIndex;
         var team = Game.instance.player.team;
-        team.PrepareForSession(record, rivalID, simulationTeam);
+        team.PrepareForSession(record, assignedRivalID, teamSimulationData);
         return mFrontendTeams[record.playerTeamIndex] = team;
     }
 
-    public Team AddOpponentTeam(RSPPlayerData record, string rivalID, SimulationTeamData? simulationTeam) =>
-        mFrontendTeams[record.playerTeamIndex] = new OpponentTeam(record, rivalID, simulationTeam);
+    public Team AddOpponentTeam(RSPPlayerData record, string assignedRivalID, SimulationTeamData? teamSimulationData) =>
+        mFrontendTeams[record.playerTeamIndex] = new OpponentTeam(record, assignedRivalID, teamSimulationData);
 
     private static string GetRivalIDFromArray(int index, RSPPlayerData[] records)
     {
@@ -179,7 +179,7 @@ public sealed class TeamManager
     public Team? GetTeamByIndex(int index) => mFrontendTeams.ElementAtOrDefault(index);
     public Team? GetTeamByPlayfabID(string id) => Array.Find(mFrontendTeams, team => team?.GetPlayfabID() == id);
     public Team? GetTeamByID(int simTeamID) => Array.Find(mFrontendTeams, team => team?.simTeamData?.teamID == simTeamID);
-    public Team? GetTeamFromSimData(SimulationTeamData? simulationTeam) => simulationTeam == null ? null : GetTeamByID(simulationTeam.teamID);
+    public Team? GetTeamFromSimData(SimulationTeamData? teamSimulationData) => teamSimulationData == null ? null : GetTeamByID(teamSimulationData.teamID);
     public int GetTeamIndex(int simTeamID) => Math.Max(0, Array.FindIndex(mFrontendTeams, team => team?.simTeamData?.teamID == simTeamID));
 
     public void ClearTeams()

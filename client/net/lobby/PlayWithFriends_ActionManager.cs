@@ -191,17 +191,17 @@ public sealed class PlayWithFriends_LeaveAction(MultiplayerClient client, PlayWi
 
     protected override bool TryFinishWithoutLogin()
     {
-        LeaveRoom(isServerInformed: false);
+        LeaveRoom(isServerAlreadyInformed: false);
         return true;
     }
 
-    protected override void OnTimeout() => LeaveRoom(isServerInformed: false);
+    protected override void OnTimeout() => LeaveRoom(isServerAlreadyInformed: false);
 
-    private void LeaveRoom(bool isServerInformed = true)
+    private void LeaveRoom(bool isServerAlreadyInformed = true)
     {
         var (events, handler) = (LobbyManager.listener, mActionHandler);
         mActionHandler = null;
-        LobbyManager.manager.Reset(isServerInformed);
+        LobbyManager.manager.Reset(isServerAlreadyInformed);
         events?.OnPlayerLeft(true, null);
         handler?.OnGroupLeaveComplete();
     }

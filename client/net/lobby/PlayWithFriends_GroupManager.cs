@@ -75,10 +75,10 @@ public sealed class PlayWithFriends_GroupManager
     public void ForgetNameLookups() => mDataCache.ForgetRequests();
 
     /// <param name="callback">Called once all members' names are known.</param>
-    public void SyncPlayers(RSPGroupData room, Action? callback)
+    public void SyncPlayers(RSPGroupData groupData, Action? callback)
     {
-        for (var i = 0; i < Math.Min(maxPlayers, room.slots?.Length ?? 0); i++)
-            if (room.slots![i] != null) mSlots[i].Update(room.slots[i]);
+        for (var i = 0; i < Math.Min(maxPlayers, groupData.slots?.Length ?? 0); i++)
+            if (groupData.slots![i] != null) mSlots[i].Update(groupData.slots[i]);
         mDataCache.SyncData(() =>
         {
             ResetKickedSlots();

@@ -284,7 +284,7 @@ public sealed class PlayWithFriends_LobbyManager : IPWFLobbyManager, IPWFReconne
 
     public void OnClientLobbyReconnectCancelled()
     {
-        mManager.Reset(isServerInformed: false);
+        mManager.Reset(isServerAlreadyInformed: false);
         ShowHomeScreen();
     }
 }

@@ -163,10 +163,10 @@ public sealed class PlayWithFriends_LoginManager : MatchServerRequester, IPWFLog
         }, error =>
         {
             if (run != mRoomEntryAttemptID || !mIsRunning) return;
-            var (createHandler, joinHandler) = (mCreateGroupHandler, mJoinGroupHandler);
+            var (groupCreationHandler, groupJoinHandler) = (mCreateGroupHandler, mJoinGroupHandler);
             Stop();
-            createHandler?.OnCreateGroup_AuthError(error);
-            joinHandler?.OnJoinGroup_AuthError(error);
+            groupCreationHandler?.OnCreateGroup_AuthError(error);
+            groupJoinHandler?.OnJoinGroup_AuthError(error);
         }, (inQueue, position) =>
         {
             if (run != mRoomEntryAttemptID || !mIsRunning) return;
@@ -178,22 +178,22 @@ public sealed class PlayWithFriends_LoginManager : MatchServerRequester, IPWFLog
     private void OnAuthSuccess(RSPAuthSuccessStatus status)
     {
         var canEnterRoom = status == RSPAuthSuccessStatus.Successfull;
-        if (mCreateGroupHandler is { } createHandler)
+        if (mCreateGroupHandler is { } groupCreationHandler)
         {
             if (canEnterRoom) mCreateGroupLoop.Start();
             else
             {
                 Stop();
-                createHandler.OnCreateGroup_AuthFailed(status);
+                groupCreationHandler.OnCreateGroup_AuthFailed(status);
             }
         }
-        else if (mJoinGroupHandler is { } joinHandler)
+        else if (mJoinGroupHandler is { } groupJoinHandler)
         {
             if (canEnterRoom || mIsReconnecting) mJoinGroupLoop.Start();
             else
             {
                 Stop();
-                joinHandler.OnJoinGroup_AuthFailed(status);
+                groupJoinHandler.OnJoinGroup_AuthFailed(status);
             }
         }
     }
@@ -208,20 +208,20 @@ public sealed class PlayWithFriends_LoginManager : MatchServerRequester, IPWFLog
                 LogIn();
                 return true;
             case MessageType.GROUP_response_CreateGroup:
-                var createReply = packet.ReadBody<RSPCreateGroup>();
-                if (createReply.response != RSPCreateGroupStatus.Success) FinishCreatingRoom(createReply);
+                var groupCreationReply = packet.ReadBody<RSPCreateGroup>();
+                if (groupCreationReply.response != RSPCreateGroupStatus.Success) FinishCreatingRoom(groupCreationReply);
                 else
                 {
-                    Debug.Log($"OnCreateGroup -> Group ID - {createReply.groupID}");
-                    mManager.dataManager.SetGroupUniqueCode(createReply.groupUniqueCode);
-                    EnterRoom(createReply.groupID, createReply.groupData, () => FinishCreatingRoom(createReply));
+                    Debug.Log($"OnCreateGroup -> Group ID - {groupCreationReply.groupID}");
+                    mManager.dataManager.SetGroupUniqueCode(groupCreationReply.groupUniqueCode);
+                    EnterRoom(groupCreationReply.groupID, groupCreationReply.groupData, () => FinishCreatingRoom(groupCreationReply));
                 }
                 return true;
             default:
-                var joinReply = packet.ReadBody<RSPJoinGroup>();
-                Debug.Log($"OnJoinGroup -> Joined ID - {joinReply.groupID}");
-                if (joinReply.response > RSPJoinGroupStatus.InGroup_InRace) FinishJoiningRoom(joinReply);
-                else EnterRoom(joinReply.groupID, joinReply.groupData, () => FinishJoiningRoom(joinReply));
+                var groupJoinReply = packet.ReadBody<RSPJoinGroup>();
+                Debug.Log($"OnJoinGroup -> Joined ID - {groupJoinReply.groupID}");
+                if (groupJoinReply.response > RSPJoinGroupStatus.InGroup_InRace) FinishJoiningRoom(groupJoinReply);
+                else EnterRoom(groupJoinReply.groupID, groupJoinReply.groupData, () => FinishJoiningRoom(groupJoinReply));
                 return true;
         }
     }

@@ -114,40 +114,40 @@ public sealed class MultiplayerVehicleData
 
     // ---- From the match server: ignored while an order of the player is newer ----
 
-    private bool CanUpdateStateForMultiplayerOrder(double inServerTime, MultiplayerOrder.Group inGroup)
+    private bool CanUpdateStateForMultiplayerOrder(double serverUpdateTime, MultiplayerOrder.Group inGroup)
     {
         if (mVehicle?.driver.IsPlayersDriver() != true) return true;
         var orders = MultiplayerClient.instance.network.orders;
         return orders.GetMostRecentEntry(inGroup, mVehicle.id) == null
-            && !(orders.GetLastAckedEntry(inGroup, mVehicle.id)?.confirmationTime >= inServerTime);
+            && !(orders.GetLastAckedEntry(inGroup, mVehicle.id)?.confirmationTime >= serverUpdateTime);
     }
 
-    public void UpdateEngineModeAndDrivingStyle(double inServerTime, int inEngineMode, int inDrivingStyle, int inTeamOrders)
+    public void UpdateEngineModeAndDrivingStyle(double serverUpdateTime, int inEngineMode, int inDrivingStyle, int inTeamOrders)
     {
         if ((engineMode, drivingStyle, teamOrders) == (inEngineMode, inDrivingStyle, inTeamOrders)
-            || !CanUpdateStateForMultiplayerOrder(inServerTime, MultiplayerOrder.Group.Strategy)) return;
+            || !CanUpdateStateForMultiplayerOrder(serverUpdateTime, MultiplayerOrder.Group.Strategy)) return;
         UpdateEngineModeAndDrivingStyleTutorialSim(inEngineMode, inDrivingStyle, inTeamOrders);
         mVehicle!.targetVehicleData.engineMode = inEngineMode;
     }
 
-    public void SetERSMode(double inServerTime, ERSController.Mode inMode)
+    public void SetERSMode(double serverUpdateTime, ERSController.Mode inMode)
     {
-        if (CanUpdateStateForMultiplayerOrder(inServerTime, MultiplayerOrder.Group.ERS)) ERSMode = inMode;
+        if (CanUpdateStateForMultiplayerOrder(serverUpdateTime, MultiplayerOrder.Group.ERS)) ERSMode = inMode;
     }
 
-    public void SetAttackMode(double inServerTime, AttackModeController.Mode inMode)
+    public void SetAttackMode(double serverUpdateTime, AttackModeController.Mode inMode)
     {
-        if (CanUpdateStateForMultiplayerOrder(inServerTime, MultiplayerOrder.Group.AttackMode)) attackMode = inMode;
+        if (CanUpdateStateForMultiplayerOrder(serverUpdateTime, MultiplayerOrder.Group.AttackMode)) attackMode = inMode;
     }
 
-    public void SetFanBoostMode(double inServerTime, FanBoostController.Mode inMode)
+    public void SetFanBoostMode(double serverUpdateTime, FanBoostController.Mode inMode)
     {
-        if (CanUpdateStateForMultiplayerOrder(inServerTime, MultiplayerOrder.Group.FanBoostMode)) fanBoostMode = inMode;
+        if (CanUpdateStateForMultiplayerOrder(serverUpdateTime, MultiplayerOrder.Group.FanBoostMode)) fanBoostMode = inMode;
     }
 
-    public void UpdateStrategyStatus(double inServerTime, SessionStrategy.Status inStatus)
+    public void UpdateStrategyStatus(double serverUpdateTime, SessionStrategy.Status inStatus)
     {
-        if (CanUpdateStateForMultiplayerOrder(inServerTime, MultiplayerOrder.Group.Pit)) currentStrategyStatus = inStatus;
+        if (CanUpdateStateForMultiplayerOrder(serverUpdateTime, MultiplayerOrder.Group.Pit)) currentStrategyStatus = inStatus;
     }
 
     // ---- From the race on this machine ----

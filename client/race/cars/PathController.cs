@@ -104,18 +104,18 @@ public sealed class PathController
 
     public void SetDistanceOnTrackPath01(SimVector3 inPosition)
     {
-        var previousDistance01 = mDistanceOnTrackPath01;
+        var lapFractionBefore = mDistanceOnTrackPath01;
         mDistanceOnTrackPath01 = CalculateDistanceOnTrackPath01(inPosition);
-        if (mVehicle is RacingVehicle racing) CountLap(racing.vehicleData, previousDistance01, mDistanceOnTrackPath01);
+        if (mVehicle is RacingVehicle racing) CountLap(racing.vehicleData, lapFractionBefore, mDistanceOnTrackPath01);
     }
 
     /// <summary>
     /// Counts a lap as soon as the car crosses the line on screen, on the track or in the pit lane.
     /// The race itself reports laps only once a second, which would be too late for the displayed gaps.
     /// </summary>
-    private void CountLap(MultiplayerVehicleData data, float previousDistance01, float now)
+    private void CountLap(MultiplayerVehicleData data, float lapFractionBefore, float lapFractionNow)
     {
-        if (previousDistance01 > .75f && now < .25f)
+        if (lapFractionBefore > .75f && lapFractionNow < .25f)
         {
             // Don't count the stretch from the grid to the start line, or the lap after the chequered flag. If the race is simulated
             // on this machine, don't count a lap that ends in the pit lane either, because the simulation reports it at once.
@@ -125,12 +125,12 @@ public sealed class PathController
             if (mCurrentPathType == PathType.Track && !AudioManager.instance.IsDriveByPlaying()) AudioManager.instance.PlayCarsDriveBy();
         }
         // Subtract the lap again if the car is back behind the line: its position was estimated too far ahead while no updates came.
-        else if (previousDistance01 < .25f && now > .75f && mLastConfirmedLap is { } last) data.currentLap = Math.Min(data.currentLap, last);
+        else if (lapFractionBefore < .25f && lapFractionNow > .75f && mLastConfirmedLap is { } last) data.currentLap = Math.Min(data.currentLap, last);
         // Remember the lap number, but only where it is sure to be right: far from the start line. Near the line, the
         // car on screen may not be on the reported lap yet. After a gap in the updates, the car may have jumped over
         // the stretch far from the line, so also remember the number after a jump of more than an eighth of a lap.
-        var laps = now < previousDistance01 ? now - previousDistance01 + 1 : now - previousDistance01;
-        if (now is > .25f and < .75f || laps is > .125f and < .875f && data.hasCrossedStartLine) mLastConfirmedLap = data.currentLap;
+        var laps = lapFractionNow < lapFractionBefore ? lapFractionNow - lapFractionBefore + 1 : lapFractionNow - lapFractionBefore;
+        if (lapFractionNow is > .25f and < .75f || laps is > .125f and < .875f && data.hasCrossedStartLine) mLastConfirmedLap = data.currentLap;
     }
 
     public float GetDistanceAlongTrackPath01() => mDistanceOnTrackPath01;
@@ -197,8 +197,8 @@ public sealed class PathController
     /// <param name="inVehicle">If this car is in the pit lane, only the part of the track beside the pits is searched.</param>
     public static void CalculatePreviousAndNextGate(Path inPath, SimVector3 inPosition, ref int previous, ref int next, Vehicle? inVehicle)
     {
-        var isBesidePits = inPath.pathType == PathType.Track && inVehicle != null && inVehicle.pathController.IsOnPitlanePath();
-        (previous, next) = isBesidePits && Game.instance.sessionManager.circuit is { } circuit
+        var shouldSearchOnlyBesidePits = inPath.pathType == PathType.Track && inVehicle != null && inVehicle.pathController.IsOnPitlanePath();
+        (previous, next) = shouldSearchOnlyBesidePits && Game.instance.sessionManager.circuit is { } circuit
             ? SimPathController.FindGatesAround(inPath.data, inPosition, circuit.pitlaneEntryTrackPathID, circuit.pitlaneExitTrackPathID)
             : SimPathController.FindGatesAround(inPath.data, inPosition);
     }
@@ -248,8 +248,8 @@ public static class CarSteeringPrediction
     public static SimVector3 SampleSpline(float t, Vector4 knots, SimVector3 p0, SimVector3 p1, SimVector3 p2, SimVector3 p3)
     {
         var (t0, t1, t2, t3) = (knots.X, knots.Y, knots.Z, knots.W);
-        SimVector3 a1 = Interpolate(p0, p1, t0, t1), a2 = Interpolate(p1, p2, t1, t2), a3 = Interpolate(p2, p3, t2, t3);
-        return Interpolate(Interpolate(a1, a2, t0, t2), Interpolate(a2, a3, t1, t3), t1, t2);
+        SimVector3 pointOnFirstSegment = Interpolate(p0, p1, t0, t1), pointOnMiddleSegment = Interpolate(p1, p2, t1, t2), pointOnLastSegment = Interpolate(p2, p3, t2, t3);
+        return Interpolate(Interpolate(pointOnFirstSegment, pointOnMiddleSegment, t0, t2), Interpolate(pointOnMiddleSegment, pointOnLastSegment, t1, t3), t1, t2);
 
         SimVector3 Interpolate(SimVector3 from, SimVector3 to, float start, float end) =>
             from * ((end - t) / (end - start)) + to * ((t - start) / (end - start));

@@ -94,11 +94,11 @@ public sealed class RacingVehicle : Vehicle
     /// </summary>
     private void UpdateLapsBehindLeader()
     {
-        const float confirmationSeconds = 2;    // in real time; longer than the interval at which laps are reported, which is one second
+        const float secondsBeforeShowingChange = 2;    // in real time; longer than the interval at which laps are reported, which is one second
         var leadAsRaceShare = leader == null ? 0 : leader.pathController.GetRaceDistanceTraveled01() - pathController.GetRaceDistanceTraveled01();
         var laps = Math.Max(0, (int)(leadAsRaceShare * Game.instance.sessionManager.lapCount));
         if (laps == mLapsBehindLeader) mSecondsSinceLapsBehindChanged = 0;
-        else if ((mSecondsSinceLapsBehindChanged += GameTimer.deltaTime) > confirmationSeconds) mLapsBehindLeader = laps;
+        else if ((mSecondsSinceLapsBehindChanged += GameTimer.deltaTime) > secondsBeforeShowingChange) mLapsBehindLeader = laps;
     }
 
     // ---- What the team would get if the race ended now ----

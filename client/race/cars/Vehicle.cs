@@ -104,9 +104,9 @@ public abstract class Vehicle
 
     private void Queue(Vector3 position)
     {
-        const float jumpDistance = 60;
+        const float minJumpDistance = 60;
         var recentPositions = mQueuedPositions;
-        if (recentPositions[0].Place == default || Vector3.DistanceSquared(recentPositions[0].Place, position) > jumpDistance * jumpDistance) Array.Fill(recentPositions, (position, default, GameTimer.deltaTime));
+        if (recentPositions[0].Place == default || Vector3.DistanceSquared(recentPositions[0].Place, position) > minJumpDistance * minJumpDistance) Array.Fill(recentPositions, (position, default, GameTimer.deltaTime));
         // When a car stops, for example to wait for its pit box, the simulation may set it back a little, to the
         // exact place. Replace the stored positions beyond this place. Otherwise the car would be seen rolling back.
         var ahead = recentPositions[0].Place - recentPositions[^1].Place;

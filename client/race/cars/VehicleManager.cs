@@ -116,11 +116,11 @@ public sealed class VehicleManager
         var next = 0;
         var standings = Game.instance.sessionManager.standings;
         for (var i = standings.Count - 1; i >= 0; i--)
-            if (!standings[i].driver.IsPlayersDriver()) MoveToTop(standings[i]);
-        foreach (var vehicle in GetPlayerVehicles()) MoveToTop(vehicle);
-        MoveToTop(mSafetyVehicle);
+            if (!standings[i].driver.IsPlayersDriver()) BringToFront(standings[i]);
+        foreach (var vehicle in GetPlayerVehicles()) BringToFront(vehicle);
+        BringToFront(mSafetyVehicle);
 
-        void MoveToTop(Vehicle? vehicle)
+        void BringToFront(Vehicle? vehicle)
         {
             if (vehicle?.visualVehicle?.Node is { Parent: { } parent } node) node.MoveTo(parent, next++);
         }

@@ -1,9 +1,9 @@
 using Career;
 
 /// <summary>A driver's result in the race.</summary>
-public sealed class RaceResultDriverEntry(RacingVehicle inVehicle, DriverInventoryItem? inCard, Team inTeam, int inPoints)
+public sealed class RaceResultDriverEntry(RacingVehicle inVehicle, DriverInventoryItem? inDriverCard, Team inTeam, int inPoints)
 {
-    public DriverInventoryItem? driverCard = inCard;
+    public DriverInventoryItem? driverCard = inDriverCard;
     public readonly Team teamFrontend = inTeam;
     public readonly Driver driver = inVehicle.driver;
     public readonly int vehicleServerID = inVehicle.id, racePoints = inPoints;
@@ -131,16 +131,16 @@ public sealed class EventResultsManager
         for (var i = 0; i < inStandings.Count; i++)
         {
             var vehicle = inStandings[i];
-            var simulationTeam = vehicle.driver.GetSimTeamData()!;
-            var team = Game.instance.teamManager.GetTeamFromSimData(simulationTeam)!;
+            var teamSimulationData = vehicle.driver.GetSimTeamData()!;
+            var team = Game.instance.teamManager.GetTeamFromSimData(teamSimulationData)!;
             var positionPoints = session.GetPointsForPosition(i + 1, mode, null);
-            points[simulationTeam.teamID] += positionPoints;
-            best[simulationTeam.teamID] = Math.Min(best[simulationTeam.teamID], i + 1);
+            points[teamSimulationData.teamID] += positionPoints;
+            best[teamSimulationData.teamID] = Math.Min(best[teamSimulationData.teamID], i + 1);
             mDriverResults.Add(new(vehicle, team.GetCar(vehicle.driver.teamDriverID).driver, team, positionPoints) { racePosition = i + 1 });
         }
-        foreach (var simulationTeam in teams)
-            if (Game.instance.teamManager.GetTeamFromSimData(simulationTeam) is { } team)
-                mTeamResults.Add(new(team, points[simulationTeam.teamID], best[simulationTeam.teamID]));
+        foreach (var teamSimulationData in teams)
+            if (Game.instance.teamManager.GetTeamFromSimData(teamSimulationData) is { } team)
+                mTeamResults.Add(new(team, points[teamSimulationData.teamID], best[teamSimulationData.teamID]));
         mTeamResults.Sort(RaceResultTeamEntry.Compare);
     }
 

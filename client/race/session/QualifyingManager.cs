@@ -19,9 +19,9 @@ public sealed class QualifyingManager
         mTyreQualifyingData.Clear();
         var tyres = DesignDataManager.GetTyreData();
         var tread = TyrePerformanceUtility.GetTreadWithLeastTimeCost();
-        int[] dryTyrePowers = [tyres.compoundOneQualifyingPower, tyres.compoundTwoQualifyingPower, tyres.compoundThreeQualifyingPower];
+        int[] dryTyreQualifyingPowers = [tyres.compoundOneQualifyingPower, tyres.compoundTwoQualifyingPower, tyres.compoundThreeQualifyingPower];
         for (var option = 1; option <= mRaceRules.tyreCompoundsAvailable; option++)
-            mTyreQualifyingData.Add(new(TyreSet.GetTyreCompound((TyreOption)option), tread == Tread.Slick ? dryTyrePowers[option - 1] : 0));
+            mTyreQualifyingData.Add(new(TyreSet.GetTyreCompound((TyreOption)option), tread == Tread.Slick ? dryTyreQualifyingPowers[option - 1] : 0));
         mTyreQualifyingData.Add(new(Compound.Intermediate, tread == Tread.LightTread ? tyres.compoundIntermediateQualifyingPower : 0));
         mTyreQualifyingData.Add(new(Compound.Wet, tread == Tread.HeavyTread ? tyres.compoundWetQualifyingPower : 0));
     }

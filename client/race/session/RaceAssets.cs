@@ -48,9 +48,9 @@ public sealed class RaceAssets
     {
         Game.instance.vehicleManager.RemoveVehicles();
         Session.UnloadCircuitScene();
-        var hasLoadedPages = _screenSet != null && !_hasUIScreensToUnload;
+        var shouldUnloadUIScreens = _screenSet != null && !_hasUIScreensToUnload;
         (_screenSet, _circuit) = (null, null);
-        if (!hasLoadedPages) return;
+        if (!shouldUnloadUIScreens) return;
         _hasUIScreensToUnload = true;
         App.instance.Run(UnloadUIScreens());
     }

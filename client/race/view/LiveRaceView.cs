@@ -258,13 +258,13 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
         private List<TraitView> FindTraits()
         {
             List<TraitView> traits = [];
-            List<BaseTrait> cardTraits = [];
-            Card.driver?.GetAllTraits(cardTraits);
-            traits.AddRange(cardTraits.Select(trait => new TraitView(TraitSource.Driver, trait)));
+            List<BaseTrait> driverOrEngineTraits = [];
+            Card.driver?.GetAllTraits(driverOrEngineTraits);
+            traits.AddRange(driverOrEngineTraits.Select(trait => new TraitView(TraitSource.Driver, trait)));
             if (Card.strategy is { } strategy && Game.instance.traitManager.GetTrait(strategy.traitID) is { } strategyTrait) traits.Add(new(TraitSource.Strategy, strategyTrait));
-            cardTraits.Clear();
-            Card.traits.GetEnabledEngineTraits(cardTraits);
-            traits.AddRange(cardTraits.Select(trait => new TraitView(TraitSource.Engine, trait)));
+            driverOrEngineTraits.Clear();
+            Card.traits.GetEnabledEngineTraits(driverOrEngineTraits);
+            traits.AddRange(driverOrEngineTraits.Select(trait => new TraitView(TraitSource.Engine, trait)));
             return traits;
         }
 

@@ -90,12 +90,12 @@ public sealed record PitAdvice(float GainedSeconds, int NextStopLap, TyrePlan Pl
         var plan = new TyrePlan(orders.AvailableCompounds, orders.GetTyreLifeInLaps, orders.GetTyreTimeCost, Math.Max(1, nextStop.LapsAfterStop), nextStop.GetTrackWaterAfter, pitLane, crewWorkSeconds);
         // Never recommend a stop at the end of the last lap, after which there is nothing left to gain.
         if (nextStop.LapsAfterStop <= 0) return new(float.MinValue, nextStop.StopLap, plan, null);
-        var (tyreLifeInLaps, tyreLapsLeft) = (1 / wearPerLap, car.TyreCondition / wearPerLap - nextStop.DistanceInLaps);
-        var stayOutResult = plan.ComputeStintWithFittedTyres(car.Tyres, tyreLifeInLaps, tyreLapsLeft);
+        var (tyreLifeInLaps, tyreLapsLeftAtNextStop) = (1 / wearPerLap, car.TyreCondition / wearPerLap - nextStop.DistanceInLaps);
+        var stayOutResult = plan.ComputeStintWithFittedTyres(car.Tyres, tyreLifeInLaps, tyreLapsLeftAtNextStop);
         // Demand a higher gain for a stop before the last lap. In test races,
         // three in four such stops with a small gain lost time and a place.
-        var extraGainSeconds = nextStop.LapsAfterStop == 1 || car.PitStopCount > 0 && tyreLifeInLaps - tyreLapsLeft < 1.5f ? TyrePlan.MinExtraGainSecondsForEarlyStop : 0;
-        var gainedSeconds = stayOutResult.Seconds - extraGainSeconds - pitLane.GetPitLaneLossSeconds(car) - crewWorkSeconds - PitForecast.GetSecondsWaitingForCrew(race, car) - plan.GetSecondsToFinishFrom(0);
+        var requiredExtraGainSeconds = nextStop.LapsAfterStop == 1 || car.PitStopCount > 0 && tyreLifeInLaps - tyreLapsLeftAtNextStop < 1.5f ? TyrePlan.MinExtraGainSecondsForEarlyStop : 0;
+        var gainedSeconds = stayOutResult.Seconds - requiredExtraGainSeconds - pitLane.GetPitLaneLossSeconds(car) - crewWorkSeconds - PitForecast.GetSecondsWaitingForCrew(race, car) - plan.GetSecondsToFinishFrom(0);
         return new(gainedSeconds, nextStop.StopLap, plan, stayOutResult.Laps < nextStop.LapsAfterStop ? (nextStop.StopLap + stayOutResult.Laps, plan.GetBestCompoundFrom(stayOutResult.Laps)) : null);
     }
 }

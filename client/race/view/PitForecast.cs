@@ -21,9 +21,9 @@ public readonly record struct PitLaneTimeLoss(float CurrentLossSeconds, float La
         if (race.Flag != RaceFlag.SafetyCar)
         {
             carSpeed = Math.Min(carSpeed, VLTShared.GameStatsConstants.virtualSafetyCarSpeedLimit * RaceRules.kMilesPerHourToMetersPerSecond);
-            var (safetyCarData, remainingPhaseShare) = (DesignData.instance.vscDesignData, 1 - race.SafetyCarPhaseProgress);
-            seconds = race.Flag == RaceFlag.SafetyCarEnding ? remainingPhaseShare * safetyCarData.vscEndingDuration
-                : remainingPhaseShare * (safetyCarData.minVSCActiveDuration + safetyCarData.maxVSCActiveDuration) / 2 + safetyCarData.vscEndingDuration;
+            var (virtualSafetyCarData, remainingPhaseShare) = (DesignData.instance.vscDesignData, 1 - race.SafetyCarPhaseProgress);
+            seconds = race.Flag == RaceFlag.SafetyCarEnding ? remainingPhaseShare * virtualSafetyCarData.vscEndingDuration
+                : remainingPhaseShare * (virtualSafetyCarData.minVSCActiveDuration + virtualSafetyCarData.maxVSCActiveDuration) / 2 + virtualSafetyCarData.vscEndingDuration;
         }
         return pitLane with { CurrentLossSeconds = PitStopTimeCost.GetPitLaneSeconds(circuit, speedLimit, carSpeed), SafetyCarLapsLeft = seconds * carSpeed / track.length };
 
@@ -90,20 +90,20 @@ public readonly record struct PitForecast(float LossSeconds, int Position, ICarV
     public static PitForecast Create(IRaceView race, ICarView car, float? crewWorkSeconds = null)
     {
         var pitLane = race.PitLane;
-        var crewWaitSeconds = GetSecondsWaitingForCrew(race, car);
-        var seconds = pitLane.GetPitLaneLossSeconds(car) + (crewWorkSeconds ?? PitLaneTimeLoss.GetCrewWorkSeconds(car)) + crewWaitSeconds;
+        var secondsWaitingForCrew = GetSecondsWaitingForCrew(race, car);
+        var seconds = pitLane.GetPitLaneLossSeconds(car) + (crewWorkSeconds ?? PitLaneTimeLoss.GetCrewWorkSeconds(car)) + secondsWaitingForCrew;
         // Use 0 as the gap to the leader until it has been measured.
-        var gapAtPitExit = (car.GapToLeader ?? 0) + seconds + GetSecondsLostToWearBeforePits(car, pitLane);
-        var (position, carAhead, gapOfCarAhead) = (1, (ICarView?)null, float.MinValue);
+        var gapToLeaderAtPitExit = (car.GapToLeader ?? 0) + seconds + GetSecondsLostToWearBeforePits(car, pitLane);
+        var (position, carAhead, carAheadGapToLeader) = (1, (ICarView?)null, float.MinValue);
         foreach (var other in race.Cars)
         {
             if (other == car || other.IsOutOfRace) continue;
             var gap = (other.GapToLeader ?? 0) + GetExpectedPitLoss(race, pitLane, other);
-            if (gap > gapAtPitExit) continue;
+            if (gap > gapToLeaderAtPitExit) continue;
             position++;
-            if (gap > gapOfCarAhead) (carAhead, gapOfCarAhead) = (other, gap);
+            if (gap > carAheadGapToLeader) (carAhead, carAheadGapToLeader) = (other, gap);
         }
-        return new(seconds, position, carAhead, race.GetLastPlaceSafeFromElimination((int)(car.CompletedLaps + car.LapProgress + pitLane.GetLapsToPitEntry(car)) + 1), crewWaitSeconds);
+        return new(seconds, position, carAhead, race.GetLastPlaceSafeFromElimination((int)(car.CompletedLaps + car.LapProgress + pitLane.GetLapsToPitEntry(car)) + 1), secondsWaitingForCrew);
     }
 
     /// <summary>Seconds that a car waits for the crew if it comes in right behind its team-mate.</summary>
@@ -111,9 +111,9 @@ public readonly record struct PitForecast(float LossSeconds, int Position, ICarV
     {
         // If the car comes in only on the next lap, ignore a team-mate who is in the pits now: the crew will have finished with him.
         var isStoppingNextLap = car.Orders?.HasPassedPitEntry == true;
-        foreach (var teamMate in race.Cars)
-            if (teamMate.Team == car.Team && teamMate != car && teamMate is { IsOutOfRace: false, IsGoingToPit: true } && !(isStoppingNextLap && teamMate.IsInPitLane) && car.GapToLeader - teamMate.GapToLeader is > 0 and var secondsBehindTeamMate)
-                return Math.Max(0, PitLaneTimeLoss.GetCrewWorkSeconds(teamMate) + SecondsBetweenCarsInPitBox - secondsBehindTeamMate);
+        foreach (var otherCar in race.Cars)
+            if (otherCar.Team == car.Team && otherCar != car && otherCar is { IsOutOfRace: false, IsGoingToPit: true } && !(isStoppingNextLap && otherCar.IsInPitLane) && car.GapToLeader - otherCar.GapToLeader is > 0 and var secondsBehindTeamMate)
+                return Math.Max(0, PitLaneTimeLoss.GetCrewWorkSeconds(otherCar) + SecondsBetweenCarsInPitBox - secondsBehindTeamMate);
         return 0;
     }
 
@@ -141,13 +141,13 @@ public readonly record struct PitForecast(float LossSeconds, int Position, ICarV
     /// </summary>
     private static bool AreTyresWearingOut(IRaceView race, PitLaneTimeLoss pitLane, ICarView car)
     {
-        var missingLaps = 2 - car.LapProgress - car.TyreLapsLeft;
+        var tyreShortfallInLaps = 2 - car.LapProgress - car.TyreLapsLeft;
         return (race.LapCount - car.CompletedLaps) switch
         {
             <= 1 => false,
-            2 => missingLaps * GetWornTyreLapTimeLoss(car) > GetPitStopLossSeconds(pitLane, car),
-            3 => missingLaps > -1,
-            _ => missingLaps > 0,
+            2 => tyreShortfallInLaps * GetWornTyreLapTimeLoss(car) > GetPitStopLossSeconds(pitLane, car),
+            3 => tyreShortfallInLaps > -1,
+            _ => tyreShortfallInLaps > 0,
         };
     }
 

@@ -60,15 +60,15 @@ public sealed class TyrePlan
 
     /// <param name="availableTyres">The compounds to choose from. If two are equally good, the first of them is chosen.</param>
     /// <param name="getTyreLifeInLaps">Returns how many laps a new set of a compound lasts.</param>
-    /// <param name="getTimeCost">Returns how many seconds per lap a compound loses in a condition from 0 (worn out) to 1 (new).</param>
+    /// <param name="getLapTimeLossAtCondition">Returns how many seconds per lap a compound loses in a condition from 0 (worn out) to 1 (new).</param>
     /// <param name="laps">How many laps there are to drive.</param>
     /// <param name="getTrackWater">Returns how much water is on the track after a number of laps.</param>
     /// <param name="crewWorkSeconds">Seconds that the crew needs for new tyres.</param>
     /// <param name="getQualifyingPower">Returns the qualifying power of a compound; null after the start, when the first set is fitted in the pits.</param>
-    public TyrePlan(IReadOnlyList<Compound> availableTyres, Func<Compound, float> getTyreLifeInLaps, Func<Compound, float, float> getTimeCost, int laps, Func<float, float> getTrackWater,
+    public TyrePlan(IReadOnlyList<Compound> availableTyres, Func<Compound, float> getTyreLifeInLaps, Func<Compound, float, float> getLapTimeLossAtCondition, int laps, Func<float, float> getTrackWater,
         PitLaneTimeLoss pitLane, float crewWorkSeconds, Func<Compound, int>? getQualifyingPower = null)
     {
-        (_availableTyres, _getTyreTimeCostPerLap, _pitLane, _pitStopLossSeconds) = (availableTyres, getTimeCost, pitLane, pitLane.UsualLossSeconds + crewWorkSeconds + MinSecondsGainedByStop);
+        (_availableTyres, _getTyreTimeCostPerLap, _pitLane, _pitStopLossSeconds) = (availableTyres, getLapTimeLossAtCondition, pitLane, pitLane.UsualLossSeconds + crewWorkSeconds + MinSecondsGainedByStop);
         (_wetTrackTimeLossByLap, _stintsByLapAndCompound, _bestCompoundIndexesByLap) = (new TreadLapTimeLosses[laps], new (float, int)[laps, availableTyres.Count], new int[laps]);
         for (var lap = 0; lap < laps; lap++) _wetTrackTimeLossByLap[lap] = SumTimeLossOverLaps(GetTreadTimeCosts, lap, lap + 1);
 
@@ -126,17 +126,17 @@ public sealed class TyrePlan
     }
 
     /// <summary>Finds for how many laps a set should stay on the car, and how many seconds the rest of the race then costs.</summary>
-    /// <param name="earlyStopExtraSeconds">The extra cost of a stop after only one lap.</param>
-    private (float Seconds, int Laps) FindBestStint(Compound compound, float[,] wearLossSeconds, int first, float earlyStopExtraSeconds)
+    /// <param name="earlyStopCostSeconds">The extra cost of a stop after only one lap.</param>
+    private (float Seconds, int Laps) FindBestStint(Compound compound, float[,] wearSecondsByLapAndPitEntry, int first, float earlyStopCostSeconds)
     {
         var (best, stint, tread, laps) = ((Seconds: float.MaxValue, Laps: 0), 0f, TyreSet.GetTread(compound), _bestCompoundIndexesByLap.Length);
         for (var lap = first; lap < laps; lap++)
         {
-            var seconds = stint + (lap + 1 < laps ? GetLapSeconds(endsInPitsIndex: 1) + _pitStopLossSeconds + (lap == first ? earlyStopExtraSeconds : 0) + GetSecondsToFinishFrom(lap + 1) : GetLapSeconds(endsInPitsIndex: 0));
+            var seconds = stint + (lap + 1 < laps ? GetLapSeconds(pitEntryCount: 1) + _pitStopLossSeconds + (lap == first ? earlyStopCostSeconds : 0) + GetSecondsToFinishFrom(lap + 1) : GetLapSeconds(pitEntryCount: 0));
             if (seconds < best.Seconds) best = (seconds, lap + 1 - first);
-            stint += GetLapSeconds(endsInPitsIndex: 0);
+            stint += GetLapSeconds(pitEntryCount: 0);
 
-            float GetLapSeconds(int endsInPitsIndex) => wearLossSeconds[lap - first, endsInPitsIndex] + SecondsLostToTyresMultiplier * _wetTrackTimeLossByLap[lap][tread];
+            float GetLapSeconds(int pitEntryCount) => wearSecondsByLapAndPitEntry[lap - first, pitEntryCount] + SecondsLostToTyresMultiplier * _wetTrackTimeLossByLap[lap][tread];
         }
         return best;
     }

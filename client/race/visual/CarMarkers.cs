@@ -141,18 +141,18 @@ public sealed class CarMarkers : Graphic
         marker.NameAlpha = Math.Clamp(marker.NameAlpha + (isNameVisible ? 1 : -1) * Clock.CappedDelta / FadeSeconds, 0, 1);
         if (hasRoomForName) _markerAreas.Add(GetNameArea(marker, marker.Position, marker.IsNameOnLeft));
 
-        bool HasRoomForName(bool isOnLeft)
+        bool HasRoomForName(bool isNameOnLeft)
         {
-            var nameArea = GetNameArea(marker, marker.Position, isOnLeft);
+            var nameArea = GetNameArea(marker, marker.Position, isNameOnLeft);
             return IsInSight(nameArea) && !_markerAreas.Exists(occupiedArea => occupiedArea.IntersectsWith(nameArea));
         }
     }
 
     /// <summary>The area of the driver's name, close to the marker but without touching it.</summary>
-    private static SKRect GetNameArea(Marker marker, Vector2 markerPosition, bool isOnLeft)
+    private static SKRect GetNameArea(Marker marker, Vector2 markerPosition, bool isNameOnLeft)
     {
         var (halfWidth, name) = (Width * marker.Scale / 2 + NameGap, GetNameWidth(marker));
-        return Shapes.At(isOnLeft ? markerPosition.X - halfWidth - name : markerPosition.X + halfWidth, markerPosition.Y - Height * marker.Scale / 2, name, Height * marker.Scale);
+        return Shapes.At(isNameOnLeft ? markerPosition.X - halfWidth - name : markerPosition.X + halfWidth, markerPosition.Y - Height * marker.Scale / 2, name, Height * marker.Scale);
     }
 
     private static SKRect GetMarkerArea(Marker marker, Vector2 markerPosition)

@@ -30,9 +30,9 @@ public sealed class PitCrews : Component
         var pits = circuit.Venue.Pits;
         crews.mPitBoxes = [.. Enumerable.Range(0, Math.Min(teams.Count, PitLane.GarageCount)).Select(i =>
         {
-            var trackDistance = pits.FirstGarage + i * PitLane.GarageSpacing;
-            var ahead = circuit.Track.Shape.Forward(trackDistance);
-            return (circuit.Track.GetPositionAlongLap(trackDistance, pits.Sign * PitLane.BoxOffset), new Vector3(ahead.X, 0, ahead.Y));
+            var distanceAlongTrack = pits.FirstGarage + i * PitLane.GarageSpacing;
+            var ahead = circuit.Track.Shape.Forward(distanceAlongTrack);
+            return (circuit.Track.GetPositionAlongLap(distanceAlongTrack, pits.Sign * PitLane.BoxOffset), new Vector3(ahead.X, 0, ahead.Y));
         })];
         (Vector3, SKColor)[] crewMembers = [.. crews.mPitBoxes.SelectMany((pitBox, i) => CrewPositions.Select(_ => (pitBox.At, teams[i])))];
         (crews.mStandingPeople, crews.mStandingCrewEquipment) = CircuitModel.BuildCrew(crews.Node, crewMembers);
@@ -47,7 +47,7 @@ public sealed class PitCrews : Component
     protected override void OnFrame()
     {
         if (!Game.IsActive()) return;
-        const float visibilityStep = 0.09f, steps = 0.3f, rollingSpeed = 2;
+        const float visibilityStep = 0.09f, steps = 0.3f, maxStandstillCarSpeed = 2;
         Span<bool> isCarExpected = stackalloc bool[PitLane.GarageCount], isCarStanding = stackalloc bool[PitLane.GarageCount];
         foreach (var car in Game.instance.sessionManager.standings)
         {
@@ -62,7 +62,7 @@ public sealed class PitCrews : Component
             }
             isCarExpected[team] = true;
             // The crew steps back as soon as the car starts to roll.
-            var isStandingInPitBox = Vector3.DistanceSquared(carPosition, mPitBoxes[team].At) < 2.2f && car.visualVehicle.shownSpeed < rollingSpeed;
+            var isStandingInPitBox = Vector3.DistanceSquared(carPosition, mPitBoxes[team].At) < 2.2f && car.visualVehicle.shownSpeed < maxStandstillCarSpeed;
             if (isStandingInPitBox && !isCarStanding[team])
             {
                 if (mPitStopStartTimes[team] == 0) mPitStopStartTimes[team] = Clock.Time;

@@ -14,11 +14,11 @@ public sealed class StartLights : Component
     /// <summary>Seconds since the first frame on the grid. Null before that, and again some six seconds after the start.</summary>
     public float? secondsSinceSequenceStart { get; private set; }
 
-    /// <param name="inStartDirection">The direction in which the cars start.</param>
-    public static StartLights Create(Node parent, Vector3 inBridgePosition, Vector3 inStartDirection)
+    /// <param name="drivingDirection">The direction in which the cars start.</param>
+    public static StartLights Create(Node parent, Vector3 startBridgePosition, Vector3 drivingDirection)
     {
         var node = new Node("StartLights", parent);
-        (node.Transform.Position, node.Transform.Rotation) = (inBridgePosition, Angles.GetLookRotation(inStartDirection));
+        (node.Transform.Position, node.Transform.Rotation) = (startBridgePosition, Angles.GetLookRotation(drivingDirection));
         var lights = node.Add<StartLights>();
         lights.Build();
         return lights;
@@ -34,15 +34,15 @@ public sealed class StartLights : Component
         var board = Node.Add<MeshRenderer>();
         (board.Mesh, board.Material) = (housingBuilder.Build("start lights"), new Material("Surface") { Order = 3 });
 
-        var litMaterial = new Material("Surface") { Order = 3 };
-        litMaterial.Set("_Color", new Vector4(9, 0.3f, 0.16f, 1));
+        var lampMaterial = new Material("Surface") { Order = 3 };
+        lampMaterial.Set("_Color", new Vector4(9, 0.3f, 0.16f, 1));
         for (var i = 0; i < lampCount; i++)
         {
             var lampBuilder = new MeshBuilder { Color = SKColors.White, Surface = SurfaceKind.Lamp };
             AddDiscs(lampBuilder, i, -0.6f);
             mLamps[i] = new Node($"Lamp{i}", Node, active: false);
             var lamp = mLamps[i].Add<MeshRenderer>();
-            (lamp.Mesh, lamp.Material, lamp.CastsShadows) = (lampBuilder.Build("start lamp"), litMaterial, false);
+            (lamp.Mesh, lamp.Material, lamp.CastsShadows) = (lampBuilder.Build("start lamp"), lampMaterial, false);
         }
         mGlow = new Node("Glow", Node).Add<SoftParticleRenderer>();
         (mGlow.IsGlowing, mGlow.CameraFadeDistance) = (true, 0);

@@ -69,27 +69,27 @@ public sealed class Steering
     /// </param>
     private void FollowReportedPosition(VisualVehicle car, TrackGeometry track)
     {
-        const float jumpDistance = 30;
+        const float minJumpDistance = 30;
         var (reportedPosition, ahead, path, last) = (car.Node.Transform.Position, car.Node.Transform.Forward, car.vehicle.pathController.currentPathType, mOffsetsFromRoadMiddle);
         var distance = reportedPosition == mShownPosition ? 0 : Vector3.Distance(reportedPosition, mReportedPosition);
-        var hasJumped = distance > jumpDistance || !IsRoadDirectionKnown;
+        var hasJumped = distance > minJumpDistance || !IsRoadDirectionKnown;
         rolledDistance = hasJumped ? 0 : distance;
         speed = rolledDistance / Math.Max(Clock.Delta, 1e-3f);
         if (distance == 0 && car.Node.Active) return;
         var position = new Vector2(reportedPosition.X, reportedPosition.Z);
         if (hasJumped) (mShownPosition, mHeading) = (reportedPosition, MathF.Atan2(ahead.X, ahead.Z));
         (mReportedPosition, mRoadRightDirection) = (reportedPosition, default);
-        if (!car.Node.Active || track.Distance(position, out var nearestIndex) > jumpDistance) return;
-        (var right, mOffsetsFromRoadMiddle.Off, mOffsetsFromRoadMiddle.Line, mOffsetsFromRoadMiddle.Lane) = track.GetOffsetsAcrossRoad(position, nearestIndex);
-        (mRoadRightDirection, mDistanceAlongRoad) = (new(right.X, 0, right.Y), nearestIndex * track.Spacing + Vector2.Dot(position - track.RoadMiddle[nearestIndex], track.Forward[nearestIndex]));
+        if (!car.Node.Active || track.Distance(position, out var nearestPieceIndex) > minJumpDistance) return;
+        (var right, mOffsetsFromRoadMiddle.Off, mOffsetsFromRoadMiddle.Line, mOffsetsFromRoadMiddle.Lane) = track.GetOffsetsAcrossRoad(position, nearestPieceIndex);
+        (mRoadRightDirection, mDistanceAlongRoad) = (new(right.X, 0, right.Y), nearestPieceIndex * track.Spacing + Vector2.Dot(position - track.RoadMiddle[nearestPieceIndex], track.Forward[nearestPieceIndex]));
         if (hasJumped) (mPath, mSideOffset, mSideOffsetChangePerMetre, mDropBackDistance, last) = (path, mOffsetsFromRoadMiddle.Off, 0, 0, mOffsetsFromRoadMiddle);
         // Move the car sideways together with the line that it follows, because this line isn't always parallel to the road.
-        var lineShift = SelectSideOffsetForPath(mOffsetsFromRoadMiddle, path) - SelectSideOffsetForPath(last, path);
-        if (path != mPath) mSideOffsetChangePerMetre += (SelectSideOffsetForPath(mOffsetsFromRoadMiddle, mPath) - SelectSideOffsetForPath(last, mPath) - lineShift) / distance;
+        var sideOffsetChange = SelectSideOffsetForPath(mOffsetsFromRoadMiddle, path) - SelectSideOffsetForPath(last, path);
+        if (path != mPath) mSideOffsetChangePerMetre += (SelectSideOffsetForPath(mOffsetsFromRoadMiddle, mPath) - SelectSideOffsetForPath(last, mPath) - sideOffsetChange) / distance;
         mPath = path;
         var (from, to) = GetSideOffsetRange();
         // If the car is already too far from the middle, don't move it back at once. It steers back gradually.
-        mSideOffset = Math.Clamp(mSideOffset + lineShift, Math.Min(mSideOffset, from), Math.Max(mSideOffset, to));
+        mSideOffset = Math.Clamp(mSideOffset + sideOffsetChange, Math.Min(mSideOffset, from), Math.Max(mSideOffset, to));
     }
 
     private static bool IsPitLane(PathType path) => path is PathType.PitlaneEntry or PathType.Pitlane or PathType.PitlaneExit;
@@ -98,14 +98,14 @@ public sealed class Steering
     /// How many metres the line that a car follows is to the right of the middle of the road. A car follows the racing line on the
     /// track, and the pit lane in the pits. On the way into a pit box or a garage, it follows its exact position in the simulation.
     /// </summary>
-    private static float SelectSideOffsetForPath((float Line, float Lane, float Off) lineOffsets, PathType path) => path == PathType.Track ? lineOffsets.Line : IsPitLane(path) ? lineOffsets.Lane : lineOffsets.Off;
+    private static float SelectSideOffsetForPath((float Line, float Lane, float Off) offsetsFromRoadMiddle, PathType path) => path == PathType.Track ? offsetsFromRoadMiddle.Line : IsPitLane(path) ? offsetsFromRoadMiddle.Lane : offsetsFromRoadMiddle.Off;
 
     private (float From, float To) GetSideOffsetRange()
     {
         if (mPath == PathType.Track) return (-maxRoadOffset, maxRoadOffset);
-        var lineOffset = SelectSideOffsetForPath(mOffsetsFromRoadMiddle, mPath);
-        var maxDeviation = maxLaneOffset * Math.Max(0, 1 - MathF.Abs(lineOffset - mOffsetsFromRoadMiddle.Lane) / (PitLane.BoxOffset - PitLane.LaneOffset));
-        return (lineOffset - maxDeviation, lineOffset + maxDeviation);
+        var followedLineOffset = SelectSideOffsetForPath(mOffsetsFromRoadMiddle, mPath);
+        var maxDistanceFromFollowedLine = maxLaneOffset * Math.Max(0, 1 - MathF.Abs(followedLineOffset - mOffsetsFromRoadMiddle.Lane) / (PitLane.BoxOffset - PitLane.LaneOffset));
+        return (followedLineOffset - maxDistanceFromFollowedLine, followedLineOffset + maxDistanceFromFollowedLine);
     }
 
     private void SetTargetSideOffset(float side)
@@ -167,13 +167,13 @@ public sealed class Steering
     {
         // Limit how many metres a car moves sideways, or falls back, for each metre that it drives.
         // Otherwise it would dart across the road, or would seem to stand still while it falls back.
-        const float maxSideOffsetChangePerMetre = 0.15f, maxFallBackChangePerMetre = 0.5f, swerveDecay = 0.3f, minLookAheadDistance = 4;
+        const float maxSideOffsetChangePerMetre = 0.15f, maxDropBackPerMetreDriven = 0.5f, swerveDecayAt30Fps = 0.3f, minLookAheadDistance = 4;
         var lookAheadDistance = minLookAheadDistance + speed * laneChangeSeconds;
         var (side, back, rearAxlePosition) = (mSideOffset, mDropBackDistance, mShownPosition - new Vector3(MathF.Sin(mHeading), 0, MathF.Cos(mHeading)) * centreToRearAxleDistance);
         mSideOffset = SimMathf.SmoothDamp(mSideOffset, mTargetSideOffset, ref mSideOffsetChangePerMetre, lookAheadDistance, maxSideOffsetChangePerMetre, rolledDistance);
-        mDropBackDistance = SimMathf.SmoothDamp(mDropBackDistance, mTargetDropBackDistance, ref mDropBackPerMetreDriven, lookAheadDistance, maxFallBackChangePerMetre, rolledDistance);
+        mDropBackDistance = SimMathf.SmoothDamp(mDropBackDistance, mTargetDropBackDistance, ref mDropBackPerMetreDriven, lookAheadDistance, maxDropBackPerMetreDriven, rolledDistance);
         var ahead = new Vector3(-mRoadRightDirection.Z, 0, mRoadRightDirection.X);
-        swerveOffset = (swerveOffset + mRoadRightDirection * (mSideOffset - side) - ahead * (mDropBackDistance - back)) * (1 - CameraBehaviour.GetSmoothingFactor(swerveDecay));
+        swerveOffset = (swerveOffset + mRoadRightDirection * (mSideOffset - side) - ahead * (mDropBackDistance - back)) * (1 - CameraBehaviour.GetSmoothingFactor(swerveDecayAt30Fps));
         mShownPosition = mReportedPosition + mRoadRightDirection * (mSideOffset - mOffsetsFromRoadMiddle.Off) - ahead * mDropBackDistance;
         var angle = MathF.IEEERemainder(MathF.Atan2(mShownPosition.X - rearAxlePosition.X, mShownPosition.Z - rearAxlePosition.Z) - mHeading, MathF.Tau);
         headingChangeSinceLastFrame = Math.Clamp(angle, -rolledDistance / minTurnRadius, rolledDistance / minTurnRadius);

@@ -164,11 +164,11 @@ public sealed class VisualVehicle : Component
     private void UpdateCarAutoVisibility()
     {
         if (Controller is not { } controller) return;
-        var followCamera = (CarLockCameraBehaviour)controller.GetBehaviour(SessionCameraController.Behaviour.CarLock);
+        var carLockBehaviour = (CarLockCameraBehaviour)controller.GetBehaviour(SessionCameraController.Behaviour.CarLock);
         // While the camera moves up or down, use its current distance, not the one at the end of the movement.
         if (controller.isTransitioning && controller.type is (SessionCameraController.Behaviour.CarLock or SessionCameraController.Behaviour.Static))
-            ShowCarModel(!followCamera.ShouldUseIcons(Vector3.Distance(controller.Node.Transform.Position, controller.targetPosition)), false);
-        else if (controller.type == SessionCameraController.Behaviour.CarLock) ShowCarModel(!followCamera.useIcons, false);
+            ShowCarModel(!carLockBehaviour.ShouldUseIcons(Vector3.Distance(controller.Node.Transform.Position, controller.targetPosition)), false);
+        else if (controller.type == SessionCameraController.Behaviour.CarLock) ShowCarModel(!carLockBehaviour.useIcons, false);
         else if (controller.type is SessionCameraController.Behaviour.Helicopter or SessionCameraController.Behaviour.Static or SessionCameraController.Behaviour.Qualify)
             ShowCarModel(false, false);
     }

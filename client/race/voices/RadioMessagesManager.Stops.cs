@@ -55,7 +55,7 @@ public sealed partial class RadioMessagesManager
         }
 
         // Unless it is the last lap, tell a driver if his tyres will only last to the finish if he drives more calmly.
-        if (!mCars[car].Sent[(int)Source.ChooseCalmerStyle] && session.lap < session.lapCount && HasTooFewTyreLaps(own.DrivingStyle) && own.Orders!.DrivingStyles.Any(style => !HasTooFewTyreLaps(style)))
+        if (!mCars[car].Sent[(int)Source.ChooseCalmerStyle] && session.lap < session.lapCount && IsStyleTooHardOnTyres(own.DrivingStyle) && own.Orders!.DrivingStyles.Any(style => !IsStyleTooHardOnTyres(style)))
             ExecuteMessage(Source.ChooseCalmerStyle, car);
 
         // Don't call a car that has just passed the pit entry. If it was called shortly before, allow another call on the next lap.
@@ -83,7 +83,7 @@ public sealed partial class RadioMessagesManager
         CallToPits(session, own, tyreMessage, advice.Tyres);
         CheckTyreWear(own);
 
-        bool HasTooFewTyreLaps(DrivingStyle style) => advice.AreTyresTooWornToFinish(session.view, own, style);
+        bool IsStyleTooHardOnTyres(DrivingStyle style) => advice.AreTyresTooWornToFinish(session.view, own, style);
     }
 
     /// <summary>Holds back calls to the other car until the player has sent this one to the pits, or has had time to decide.</summary>

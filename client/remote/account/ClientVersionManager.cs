@@ -29,7 +29,7 @@ public sealed class ClientVersionManager
 
         // Only store this version in the career if it is allowed. Afterwards, older versions can't open the
         // career any more, so a version that is blocked must not lock out an older one that is still allowed.
-        var (canPlay, hasReward) = (mode != UpdateClientDialogBox.Mode.HardUpdate, false);
+        var (canPlay, hasUpdateReward) = (mode != UpdateClientDialogBox.Mode.HardUpdate, false);
         userVersionData = Game.instance.userDataManager.GetDataOrDefault<UserVersionData>("UserVersionData", null!);
         if (userVersionData == null)
         {
@@ -40,11 +40,11 @@ public sealed class ClientVersionManager
         else if (canPlay && PlayFabUtils.IsVersionOlder(userVersionData.userClientVersion))
         {
             userVersionData.userClientVersion = PlayFabUtils.GetClientVersion();
-            hasReward = UpdateUserVersionDataAndCheckForReward();
+            hasUpdateReward = UpdateUserVersionDataAndCheckForReward();
         }
 
         Debug.Log($"[CheckClientVersion] CheckVersion - Update Mode - {mode} - Client Version - {PlayFabUtils.GetClientFullVersion()}");
-        if (mode == UpdateClientDialogBox.Mode.NotRequired && hasReward) mode = UpdateClientDialogBox.Mode.SoftUpdateReward;
+        if (mode == UpdateClientDialogBox.Mode.NotRequired && hasUpdateReward) mode = UpdateClientDialogBox.Mode.SoftUpdateReward;
         if (mode == UpdateClientDialogBox.Mode.NotRequired)
         {
             inCompleteAction();

@@ -32,7 +32,7 @@ public class SignInMethod
     /// Asks the player to log in. The first action gets a token, or null if
     /// the player cancelled; the second one gets the reason for a failure.
     /// </summary>
-    public virtual void LogIn(Action<string?> onDone, Action<string> onFail) => onFail("not available");
+    public virtual void LogIn(Action<string?> onToken, Action<string> onFail) => onFail("not available");
     public virtual void LogOut() { }
 
     /// <summary>Gets a new token for the player who is logged in; null if he has to log in again.</summary>
@@ -143,7 +143,7 @@ public sealed partial class PlayFabAccountManager
     /// keys, the player gets one. Otherwise he logs in to an account, which is linked to the career. From
     /// then on, only this account opens the career, and no longer the key that is stored on this machine.
     /// </summary>
-    private void LinkCareer(Action<bool>? onSuccess, Action? onFail, Action? onCancel, Action onLinkedToOtherCareer)
+    private void LinkCareer(Action<bool>? onSuccess, Action? onFail, Action? onCancel, Action onAccountHasOtherCareer)
     {
         mOnLinkedFailed = onFail;
         mOnLoginCancelled = onCancel ?? onFail;
@@ -162,7 +162,7 @@ public sealed partial class PlayFabAccountManager
                 _ => PlayFabUtils.SendRequest(new UnlinkIdentityRequest(PlayFabUtils.GetUniqueDeviceID()), _ => OnLinked(), _ => OnLinked(), blocksInput: true),
                 error =>
                 {
-                    if (error.Code == BackendErrorCode.IdentityLinkedElsewhere) onLinkedToOtherCareer();
+                    if (error.Code == BackendErrorCode.IdentityLinkedElsewhere) onAccountHasOtherCareer();
                     else OnLinkRefusedByBackend();
                 }, blocksInput: true);
         }, reason =>

@@ -27,25 +27,25 @@ public sealed class RecoveryKeySignIn : SignInMethod
     }
 
     /// <summary>Tells the player which career the key opens, and lets him confirm before it replaces the one on this machine.</summary>
-    private static void AskToConfirmCareer(string key, Action<string?> onDone, Action<string> onFail)
+    private static void AskToConfirmCareer(string key, Action<string?> onToken, Action<string> onFail)
     {
         // While the game starts, don't ask the player whether to replace his career, because none is open yet.
         if (!Game.IsActive() || App.instance.isBootingUp)
         {
-            onDone(RecoveryKeys.GetLoginIdentity(key));
+            onToken(RecoveryKeys.GetLoginIdentity(key));
             return;
         }
         PlayFabUtils.SendRequest(new FindCareerRequest(key), foundCareer =>
         {
             if (foundCareer.PlayerId == GameAccessForUI.Current.PlayerId)
             {
-                GenericConfirmationDialogBox.ShowMessage(Texts.RecoverAccount, Texts.KeyOpensThisTeam, Texts.Ok, () => onDone(null));
+                GenericConfirmationDialogBox.ShowMessage(Texts.RecoverAccount, Texts.KeyOpensThisTeam, Texts.Ok, () => onToken(null));
                 return;
             }
             var series = Game.instance.player.playerChampionshipData.currentSeriesID;
             var info = Localisation.Format(App.instance.playfabAccountManager.IsAccountSecured() ? Texts.ReplaceCareerInfo : Texts.LoseCareerInfo,
                 DescribeTeam(foundCareer.Team, foundCareer.Series, foundCareer.LastPlayed), DescribeTeam(GameAccessForUI.Current.TeamName, series, null));
-            DialogManager.GetDialog<GenericConfirmationDialogBox>()?.Show(() => onDone(null), Texts.Cancel, () => onDone(RecoveryKeys.GetLoginIdentity(key)), Texts.LoadOtherTeam, info, Texts.ReplaceCareerTitle);
+            DialogManager.GetDialog<GenericConfirmationDialogBox>()?.Show(() => onToken(null), Texts.Cancel, () => onToken(RecoveryKeys.GetLoginIdentity(key)), Texts.LoadOtherTeam, info, Texts.ReplaceCareerTitle);
         }, error =>
         {
             if (error.Code == BackendErrorCode.AccountNotFound)
@@ -55,7 +55,7 @@ public sealed class RecoveryKeySignIn : SignInMethod
             }
             // Show the error instead of "no career found", because the backend hasn't looked the key up.
             PlayFabUtils.OnErrorCallback(error);
-            onDone(null);
+            onToken(null);
         }, blocksInput: true);
     }
 

@@ -14,7 +14,7 @@ public static class DriverContracts
     public static int maxDriverContractLength => BalancingValues.GetMaxDriverContractLength();
     public static int defaultDriverContractLength => BalancingValues.GetDefaultDriverContractLength();
 
-    public static void SetContractOptions(int car_quality, int cost, int staff, int length) => Services.Current.LastOfferTerms = new(car_quality, cost, staff, length);
+    public static void SetContractOptions(int car_quality_option, int cost_option, int staff_option, int length_option) => Services.Current.LastOfferTerms = new(car_quality_option, cost_option, staff_option, length_option);
     public static GameEnums.CarQuality GetCarQuality() => (GameEnums.CarQuality)Services.Current.LastOfferTerms.CarQuality;
     public static int GetContractOption() => Services.Current.LastOfferTerms.Cost;
     public static int GetStaffOption() => Services.Current.LastOfferTerms.Staff;
@@ -42,10 +42,10 @@ public static class DriverContracts
     /// <summary>Whether at least one of the team's two drivers was signed by the player, and not with the team from the start.</summary>
     public static bool HasSignedDriver => new[] { Game.instance.player.team.driver1, Game.instance.player.team.driver2 }.Any(driver => driver != null && !ComputerTeams.InitialDriverIDs.Contains(driver.itemId));
 
-    public static void OfferDriverContract(DriverInventoryItem driver, int car_quality, int cost, int staff, int length, Action onAccepted, Action onRefused, Action? onFailed = null)
+    public static void OfferDriverContract(DriverInventoryItem driver, int car_quality_option, int cost_option, int staff_option, int length_option, Action onAccepted, Action onRefused, Action? onFailed = null)
     {
-        SetContractOptions(car_quality, cost, staff, length);
-        var offer = new RequestOfferDriverContract { DriverID = driver.itemId, Option0 = car_quality, Option1 = cost, Option2 = staff, Option3 = length };
+        SetContractOptions(car_quality_option, cost_option, staff_option, length_option);
+        var offer = new RequestOfferDriverContract { DriverID = driver.itemId, Option0 = car_quality_option, Option1 = cost_option, Option2 = staff_option, Option3 = length_option };
         var isFirstSigning = IsFirstSigning;
         CallBackend(server => isFirstSigning ? server.Tutorials_OfferContract(offer) : server.Driver_OfferContract(offer), driver,
             result =>
@@ -142,29 +142,29 @@ public static class RemovedDrivers
         var game = Game.instance;
         var title = game.titleDataManager;
         CompensationAmount = 0;
-        if (title.removedDrivers is not { Count: > 0 } removalGroups) return;
+        if (title.removedDrivers is not { Count: > 0 } removedDriverBatches) return;
 
-        var (newestGroupId, money, boostCount) = (-1, 0, 0);
-        foreach (var group in removalGroups)
+        var (newestRemovalBatchId, money, experienceBoostCount) = (-1, 0, 0);
+        foreach (var batch in removedDriverBatches)
         {
-            newestGroupId = Math.Max(newestGroupId, group.GroupId);
-            if (group.GroupId <= game.userDataManager.removedDriversVersion) continue;
-            foreach (var driver in group.DriverIds.Select(game.inventoryManager.GetDriverCard).OfType<DriverInventoryItem>())
+            newestRemovalBatchId = Math.Max(newestRemovalBatchId, batch.GroupId);
+            if (batch.GroupId <= game.userDataManager.removedDriversVersion) continue;
+            foreach (var driver in batch.DriverIds.Select(game.inventoryManager.GetDriverCard).OfType<DriverInventoryItem>())
             {
-                var (cost, neededBoostCount) = GetTrainingCost(title, driver);
-                (money, boostCount) = (money + cost, boostCount + neededBoostCount);
+                var (cost, neededExperienceBoostCount) = GetTrainingCost(title, driver);
+                (money, experienceBoostCount) = (money + cost, experienceBoostCount + neededExperienceBoostCount);
             }
         }
 
         var table = title.balanceDataTable;
-        CompensationAmount = (int)MathF.Floor(money / (float)table.cashToTokens + boostCount * table.purchaseXPTokensCost);
+        CompensationAmount = (int)MathF.Floor(money / (float)table.cashToTokens + experienceBoostCount * table.purchaseXPTokensCost);
         if (CompensationAmount != 0)
         {
             game.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.DriversRemoved);
             return;
         }
         title.removedDrivers = [];
-        if (newestGroupId > game.userDataManager.removedDriversVersion) BackendClient.Send(server => server.Driver_UpdateRemovedDriverLevel(), onError: _ => { });
+        if (newestRemovalBatchId > game.userDataManager.removedDriversVersion) BackendClient.Send(server => server.Driver_UpdateRemovedDriverLevel(), onError: _ => { });
     }
 
     /// <summary>
@@ -173,19 +173,19 @@ public static class RemovedDrivers
     /// </summary>
     private static (int Money, int Boosts) GetTrainingCost(TitleDataManager title, DriverInventoryItem driver)
     {
-        var (overall, experience, money, boostCount) = (driver.GetOverallBaseStat(), 0, 0, 0);
+        var (overall, experience, money, experienceBoostCount) = (driver.GetOverallBaseStat(), 0, 0, 0);
         for (var level = 0; level < driver.level; level++)
         {
             var experienceNeeded = title.GetXPRequiredToLevelUp(level, overall + level);
             if (experience < experienceNeeded)
             {
-                boostCount++;
+                experienceBoostCount++;
                 experience += title.GetXPBoost(overall + level);
             }
             experience -= experienceNeeded;
             money += Math.Max(0, title.GetLevelUpCost(level, overall + level));
         }
-        return (money, boostCount);
+        return (money, experienceBoostCount);
     }
 
     public static void CollectCompensation(Action? callback, Action? onFailed = null) =>

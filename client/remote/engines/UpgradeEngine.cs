@@ -56,9 +56,9 @@ public static class UpgradeEngine
     /// </summary>
     public static void ShowUpgradeResultUI()
     {
-        if (Services.Current.UnshownEngineUpgrade is not var (engine, info, overtakenTeamsText)) return;
+        if (Services.Current.UnshownEngineUpgrade is not var (engine, info, outpacedRivalsMessage)) return;
         Services.Current.UnshownEngineUpgrade = null;
-        UIManager.instance.dialogBoxManager.GetDialog<EngineUpgradeDialogBox>()?.Show(engine, info, overtakenTeamsText);
+        UIManager.instance.dialogBoxManager.GetDialog<EngineUpgradeDialogBox>()?.Show(engine, info, outpacedRivalsMessage);
     }
 
     // ---- Modes ----
@@ -71,8 +71,8 @@ public static class UpgradeEngine
         Send(server => server.Engines_ChooseAllEngineModes(new() { ItemId = engine.itemId, AllSelectedModes = modes, CarId = car }), true,
             (result, _) => Game.instance.inventoryManager.GetEngineCard(result.ItemId)?.SetAllModes(result.ModeArray, result.CarId));
 
-    public static void SetAllEnginesModes(EngineInventoryItem engine, int?[] modes_1, int?[] modes_2) =>
-        Send(server => server.Engines_ChooseAllEnginesModes(new() { ItemId = engine.itemId, Modes1 = modes_1, Modes2 = modes_2 }), true, (result, _) =>
+    public static void SetAllEnginesModes(EngineInventoryItem engine, int?[] first_car_modes, int?[] second_car_modes) =>
+        Send(server => server.Engines_ChooseAllEnginesModes(new() { ItemId = engine.itemId, Modes1 = first_car_modes, Modes2 = second_car_modes }), true, (result, _) =>
         {
             var card = Game.instance.inventoryManager.GetEngineCard(result.ItemId);
             card?.SetAllModes(result.Modes1, 0);

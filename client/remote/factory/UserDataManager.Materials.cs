@@ -43,8 +43,8 @@ public sealed partial class UserDataManager
     }
 
     /// <summary>Whether a material has been bought today.</summary>
-    public bool HasPurchasedDevItem(int dev_item) => mDevelopmentCurrency?.LastStorePruchase is { } purchaseDays && (uint)dev_item < (uint)purchaseDays.Length
-        && purchaseDays[dev_item] == Game.instance.titleDataManager.GetDailyIndex();
+    public bool HasPurchasedDevItem(int dev_item) => mDevelopmentCurrency?.LastStorePruchase is { } lastPurchaseDayIndexes && (uint)dev_item < (uint)lastPurchaseDayIndexes.Length
+        && lastPurchaseDayIndexes[dev_item] == Game.instance.titleDataManager.GetDailyIndex();
 
     public bool CanAffordPartWithCurrentDevItems(PartBalanceData? part_data)
     {

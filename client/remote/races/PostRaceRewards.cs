@@ -117,13 +117,13 @@ public static class PostRaceRewards
 
     private static void GetPostRaceResultState()
     {
-        var requests = CurrentRequests;
-        requests.mState = State.GettingResultState;
+        var rewardRequests = CurrentRequests;
+        rewardRequests.mState = State.GettingResultState;
         // If this request fails, WaitForResults repeats it. Always pass true for hasImprovedParts, because
         // false would notify the player about worn parts, and he was already notified after the login.
         BackendClient.Send(server => server.PostRace_GetResultState(), result => OnGetPostRaceResultStateCallback((RaceResultState)result.State, hasImprovedParts: true),
-            () => requests.mState = State.None,
-            onError: error => (requests.mState, requests.IsLoggedOut) = (State.None, error.Code is BackendErrorCode.NotLoggedIn or BackendErrorCode.SessionExpired));
+            () => rewardRequests.mState = State.None,
+            onError: error => (rewardRequests.mState, rewardRequests.IsLoggedOut) = (State.None, error.Code is BackendErrorCode.NotLoggedIn or BackendErrorCode.SessionExpired));
     }
 
     /// <summary>

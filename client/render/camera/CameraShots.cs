@@ -58,11 +58,11 @@ internal static class GarageShot
         if (camera.vehicle is not RacingVehicle { visualVehicle: not null, pathController.currentPathType: PathController.PathType.GarageEntry or PathController.PathType.GarageExit } car
             || !(car.vehicleData.isRetired || car.vehicleData.isEliminated) || Game.instance.sessionManager.circuit?.road is not { } road) return null;
         var (position, target) = (camera.Node.Transform.Position, camera.targetPosition);
-        if (road.Distance(new(target.X, target.Z), out var nearestIndex) < PitLane.BoxOffset) return null;
+        if (road.Distance(new(target.X, target.Z), out var nearestPieceIndex) < PitLane.BoxOffset) return null;
         // In online races, a car that drops out is moved straight to its garage. If that is far away, the camera jumps there.
         if (Vector3.Distance(position, target) > maxDistance)
         {
-            position = road.At(nearestIndex - 2, road.Venue.Pits.Sign * PitLane.LaneOffset, 3.5f);
+            position = road.At(nearestPieceIndex - 2, road.Venue.Pits.Sign * PitLane.LaneOffset, 3.5f);
             camera.SetTransitioning(0);
         }
         return new(position, target);
@@ -134,7 +134,7 @@ internal sealed class FinishShot
         if (car.pathController.GetDistanceAlongTrackPath01() < .5f) return false;
         // Use the car's position in the simulation, because the car is drawn a moment late. When its last lap
         // begins, it is still drawn just before the finish line, and would seem to be about to finish the race.
-        track.Distance(new(car.position.x, car.position.z), out var nearestIndex);
-        return nearestIndex >= 0 && track.GetPositionAlongLap(nearestIndex) is < 0 and var positionAlongLap && positionAlongLap > -last;
+        track.Distance(new(car.position.x, car.position.z), out var nearestPieceIndex);
+        return nearestPieceIndex >= 0 && track.GetPositionAlongLap(nearestPieceIndex) is < 0 and var positionAlongLap && positionAlongLap > -last;
     }
 }

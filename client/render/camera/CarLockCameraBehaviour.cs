@@ -74,23 +74,23 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
         if (ZoomInput != 0) OnPinch(ZoomInput);
     }
 
-    public void OnDragging(Vector2 inDrag)
+    public void OnDragging(Vector2 pixelsDraggedThisFrame)
     {
         if (Input.IsPressOnInterface) return;
         SkipOpeningAndFinishShots();
         mManualViewEndTime = Clock.Time + SecondsWithManualView;
-        if (mCurrentLookBias == LookBias.None) mPitchSpeed = GetPitchSpeedOfDrag(inDrag, mPitchSpeedModifier);
-        mOrbitSpeed = GetOrbitSpeedOfDrag(inDrag, mOrbitSpeedModifier);
-        if (inDrag.X != 0) (mHasPlayerChosenAngle, mAutomaticTurnSpeed) = (true, 0);
+        if (mCurrentLookBias == LookBias.None) mPitchSpeed = GetPitchSpeedOfDrag(pixelsDraggedThisFrame, mPitchSpeedModifier);
+        mOrbitSpeed = GetOrbitSpeedOfDrag(pixelsDraggedThisFrame, mOrbitSpeedModifier);
+        if (pixelsDraggedThisFrame.X != 0) (mHasPlayerChosenAngle, mAutomaticTurnSpeed) = (true, 0);
     }
 
-    public void OnPinch(float inPinch)
+    public void OnPinch(float pixelsPinchedThisFrame)
     {
         if (mCurrentLookBias != LookBias.None) return;
         SkipOpeningAndFinishShots();
         // Zoom faster from further away. Otherwise one turn of the mouse wheel wouldn't be enough to show the whole track.
-        mZoomSpeed += inPinch * mZoomSpeedModifier * mCurrentZoom * 0.0025f;
-        if (inPinch > 0 && mCurrentZoom == GetMaxZoom()) App.instance.sessionCameraManager.TrySetBehaviour(SessionCameraController.Behaviour.Static);
+        mZoomSpeed += pixelsPinchedThisFrame * mZoomSpeedModifier * mCurrentZoom * 0.0025f;
+        if (pixelsPinchedThisFrame > 0 && mCurrentZoom == GetMaxZoom()) App.instance.sessionCameraManager.TrySetBehaviour(SessionCameraController.Behaviour.Static);
     }
 
     public override void MoveCamera()
@@ -136,7 +136,7 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     /// </summary>
     private void TurnToBestView(float delta)
     {
-        const float maxSpeed = 1.4f, maxAcceleration = 6;
+        const float maxTurnRadiansPerSecond = 1.4f, maxTurnAcceleration = 6;
         if (mCameraController.target != mFollowedCar)
         {
             (mFollowedCar, mHasPlayerChosenAngle) = (mCameraController.target, false);
@@ -148,7 +148,7 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
         if (!canShowRival || circuit?.road == null) mNearestRivalFinder.MoveFocusBackToCar(delta);
         else angleToTurn = mNearestRivalFinder.Off(mCurrentAngle, car!, circuit.road, delta);
         if (mIsViewBlocked) angleToTurn = Clock.Time > mManualViewEndTime ? MathF.IEEERemainder(circuit!.visual!.GetPitCameraAngleRadians(GetTargetPosition()) - mCurrentAngle, MathF.Tau) : 0;
-        mAutomaticTurnSpeed = GetNextSpeed(mAutomaticTurnSpeed, angleToTurn * 3, maxSpeed, maxAcceleration * delta);
+        mAutomaticTurnSpeed = GetNextSpeed(mAutomaticTurnSpeed, angleToTurn * 3, maxTurnRadiansPerSecond, maxTurnAcceleration * delta);
         mCurrentAngle += mAutomaticTurnSpeed * delta;
     }
 
@@ -172,7 +172,7 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
 
     private void CalculateCameraPosition()
     {
-        const float pitchOverCrew = 22, maxPitch = 55, maxSpeed = 70, maxAcceleration = 400;
+        const float cameraPitchOverCrew = 22, maxPitch = 55, maxPitchDegreesPerSecond = 70, maxPitchAcceleration = 400;
         mCurrentZoom = Math.Clamp(mCurrentZoom, GetMinZoom(), Math.Max(GetMinZoom(), GetMaxZoom()));
         var pitch = Math.Clamp(mCurrentPitch, GetMinPitch(), GetMaxPitch());
         var target = GetTargetPosition();
@@ -183,18 +183,18 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
         {
             // Raise the camera over garages and walls that would hide the car. Also check those ahead of the car, because it
             // reaches them within a few frames. In the pits, check only the garages beside the car, and look over the crew's heads.
-            var (pitchOverBuildings, ahead) = (0f, mCameraController.target?.Transform.Forward ?? default);
+            var (cameraPitchOverBuildings, ahead) = (0f, mCameraController.target?.Transform.Forward ?? default);
             var isInPits = mCameraController.vehicle?.pathController.currentPathType is PathController.PathType.PitlaneEntry or PathController.PathType.Pitlane
                 or PathController.PathType.PitboxEntry or PathController.PathType.PitboxExit;
-            for (var distanceAhead = 0; distanceAhead <= (isInPits ? 0 : 90); distanceAhead += 30) pitchOverBuildings = Math.Max(pitchOverBuildings, circuit.GetCameraPitchOverGarages(target + ahead * distanceAhead, new(x, z), mCurrentZoom));
-            var pitchOverWalls = 0f;
-            for (var distanceAhead = 0; distanceAhead <= 24; distanceAhead += 12) pitchOverWalls = Math.Max(pitchOverWalls, circuit.GetCameraPitchOverWall(target + ahead * distanceAhead, new(x, z), mCurrentZoom));
-            requiredPitch = Math.Max(Math.Max(requiredPitch, isInPits ? pitchOverCrew : 0), Math.Max(pitchOverBuildings, pitchOverWalls));
-            mIsViewBlocked = pitchOverBuildings > pitch || isInPits;
+            for (var distanceAhead = 0; distanceAhead <= (isInPits ? 0 : 90); distanceAhead += 30) cameraPitchOverBuildings = Math.Max(cameraPitchOverBuildings, circuit.GetCameraPitchOverGarages(target + ahead * distanceAhead, new(x, z), mCurrentZoom));
+            var cameraPitchOverWalls = 0f;
+            for (var distanceAhead = 0; distanceAhead <= 24; distanceAhead += 12) cameraPitchOverWalls = Math.Max(cameraPitchOverWalls, circuit.GetCameraPitchOverWall(target + ahead * distanceAhead, new(x, z), mCurrentZoom));
+            requiredPitch = Math.Max(Math.Max(requiredPitch, isInPits ? cameraPitchOverCrew : 0), Math.Max(cameraPitchOverBuildings, cameraPitchOverWalls));
+            mIsViewBlocked = cameraPitchOverBuildings > pitch || isInPits;
         }
         // The camera rises quickly, before the car is hidden, and sinks slowly.
         var pitchChange = Math.Max(0, Math.Min(requiredPitch, maxPitch) - pitch) - mExtraPitch;
-        mExtraPitchSpeed = GetNextSpeed(mExtraPitchSpeed, pitchChange * (pitchChange > 0 ? 8 : 3), maxSpeed, maxAcceleration * Clock.CappedDelta);
+        mExtraPitchSpeed = GetNextSpeed(mExtraPitchSpeed, pitchChange * (pitchChange > 0 ? 8 : 3), maxPitchDegreesPerSecond, maxPitchAcceleration * Clock.CappedDelta);
         mExtraPitch += mExtraPitchSpeed * Clock.CappedDelta;
         var (up, horizontalShare) = MathF.SinCos((pitch + mExtraPitch) * MathF.PI / 180);
         mPosition = (target + new Vector3(x, 0, z) * (mCurrentZoom * horizontalShare)) with { Y = mCurrentZoom * up };
@@ -209,12 +209,12 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     /// </summary>
     private float GetPitchToSeeOverCars(float x, float z)
     {
-        const float roofHeight = 0.9f, halfCarLength = 1, widthHiddenFromBehind = 2.2f, widthHiddenFromSide = 5, maxPitch = 30;
+        const float roofHeight = 0.9f, halfCarLength = 1, carWidthSeenFromBehind = 2.2f, carWidthSeenFromSide = 5, maxPitch = 30;
         if (mCameraController.vehicle?.visualVehicle is not { } followedCar) return 0;
         var (requiredPitch, ahead) = (0f, followedCar.Node.Transform.Forward);
         // How far to the side another car can be and still hide the followed car. The
         // distance is larger in a view from the side, because cars are longer than wide.
-        var width = float.Lerp(widthHiddenFromBehind, widthHiddenFromSide, MathF.Abs(ahead.X * z - ahead.Z * x));
+        var width = float.Lerp(carWidthSeenFromBehind, carWidthSeenFromSide, MathF.Abs(ahead.X * z - ahead.Z * x));
         foreach (var other in Game.instance.sessionManager.standings)
         {
             if (other.visualVehicle is not { Node.Active: true } car || car == followedCar) continue;
@@ -228,32 +228,32 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     /// <summary>
     /// The shift that puts the car in the middle of the area that the standings and the drivers' panels leave free.
     /// </summary>
-    private static Vector2 GetImageShift(LookBias bias) => bias switch
+    private static Vector2 GetImageShift(LookBias carPositionOnScreen) => carPositionOnScreen switch
     {
         LookBias.Down => new(0.48f, 0.3f),
         LookBias.Up => new(-0.12f, 0.3f),
         _ => new(0.16f, -0.06f),
     };
 
-    public void SetLookBias(LookBias inBias)
+    public void SetLookBias(LookBias carPositionOnScreen)
     {
         mPreviousLookBias = mCurrentLookBias;
-        ShiftCarOnScreen(inBias);
+        ShiftCarOnScreen(carPositionOnScreen);
     }
 
-    public void UndoLookBias(LookBias inBias)
+    public void UndoLookBias(LookBias carPositionOnScreen)
     {
-        if (inBias == mPreviousLookBias) mPreviousLookBias = LookBias.None;
-        if (inBias == mCurrentLookBias) ShiftCarOnScreen(mPreviousLookBias);
+        if (carPositionOnScreen == mPreviousLookBias) mPreviousLookBias = LookBias.None;
+        if (carPositionOnScreen == mCurrentLookBias) ShiftCarOnScreen(mPreviousLookBias);
     }
 
-    private void ShiftCarOnScreen(LookBias inBias)
+    private void ShiftCarOnScreen(LookBias carPositionOnScreen)
     {
         // If the car is already shown in this part of the screen, don't start a camera movement. The panel with the start
         // lights calls this method when it closes, and a movement would let the camera fall behind the starting cars.
-        if (inBias == mCurrentLookBias) return;
-        mCurrentLookBias = inBias;
-        imageShift = GetImageShift(inBias);
+        if (carPositionOnScreen == mCurrentLookBias) return;
+        mCurrentLookBias = carPositionOnScreen;
+        imageShift = GetImageShift(carPositionOnScreen);
         if (isActiveBehaviour) mCameraController.SetTransitioning(2);
     }
 
@@ -277,8 +277,8 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     {
         mCurrentZoom = float.Lerp(GetMinZoom(), GetMaxZoom(), startingZoomNormalized);
         mCurrentPitch = float.Lerp(GetMinPitch(), GetMaxPitch(), 0.06f);
-        var outwardDirection = GetOriginToTargetVector();
-        mCurrentAngle = outwardDirection == default ? 0 : MathF.Acos(Math.Clamp(Vector3.Normalize(outwardDirection).Z, -1, 1));
+        var offsetFromCircuitCentre = GetOriginToTargetVector();
+        mCurrentAngle = offsetFromCircuitCentre == default ? 0 : MathF.Acos(Math.Clamp(Vector3.Normalize(offsetFromCircuitCentre).Z, -1, 1));
     }
 
     public void SetupTutorialAngle() => (mCurrentZoom, mCurrentAngle) = (GetMinZoom(), 0.6148783f);

@@ -70,11 +70,11 @@ internal sealed class NearestRivalFinder
     private static Vehicle? FindNearestCar(Vehicle car, TrackGeometry road, int side, float maxDistance)
     {
         Vehicle? nearestCar = null;
-        if (car.visualVehicle?.distanceAlongTrack is not { } ownDistance) return null;
+        if (car.visualVehicle?.distanceAlongTrack is not { } ownDistanceAlongTrack) return null;
         foreach (var other in Game.instance.sessionManager.standings)
         {
-            if (other == car || other.visualVehicle is not { Node.Active: true, distanceAlongTrack: { } otherDistance } || other.pathController.currentPathType != PathController.PathType.Track) continue;
-            var distance = MathF.IEEERemainder(otherDistance - ownDistance, road.Shape.Length) * side;
+            if (other == car || other.visualVehicle is not { Node.Active: true, distanceAlongTrack: { } otherDistanceAlongTrack } || other.pathController.currentPathType != PathController.PathType.Track) continue;
+            var distance = MathF.IEEERemainder(otherDistanceAlongTrack - ownDistanceAlongTrack, road.Shape.Length) * side;
             if (distance < 0 || Math.Max(distance, Vector3.Distance(other.visualTransform.Position, car.visualTransform.Position)) is var separation && separation >= maxDistance) continue;
             (nearestCar, maxDistance) = (other, separation);
         }

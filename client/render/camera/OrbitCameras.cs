@@ -25,16 +25,16 @@ public class DioramaCameraBehaviour : CameraBehaviour
 
     public float defaultZoom => mRadius;
 
-    public virtual void SetFixedPosition(Camera? inCamera, Vector3 inWorldOrigin)
+    public virtual void SetFixedPosition(Camera? inCamera, Vector3 inLookAtPoint)
     {
         initialized = true;
-        mCachedFocus = inWorldOrigin;
+        mCachedFocus = inLookAtPoint;
         if (inCamera != null)
         {
             (mCachedPosition, mCachedRotation) = (inCamera.Node.Transform.Position, inCamera.Node.Transform.Rotation);
             mFov = inCamera.FieldOfView;
         }
-        mRadius = Vector3.Distance(mCachedPosition, inWorldOrigin);
+        mRadius = Vector3.Distance(mCachedPosition, inLookAtPoint);
         if (inCamera != null) ResetOrientation();
     }
 
@@ -64,17 +64,17 @@ public class DioramaCameraBehaviour : CameraBehaviour
             mOrbitSpeed = autoRotationSpeed * Math.Clamp((mTimeSinceUserInput - timeToWaitBeforeAutoScroll) / spinUpTime, 0, 1);
     }
 
-    public void OnDragging(Vector2 inDrag)
+    public void OnDragging(Vector2 pixelsDraggedThisFrame)
     {
         mTimeSinceUserInput = 0;
-        mPitchSpeed = GetPitchSpeedOfDrag(inDrag, mPitchSpeedModifier);
-        mOrbitSpeed = GetOrbitSpeedOfDrag(inDrag, mOrbitSpeedModifier);
+        mPitchSpeed = GetPitchSpeedOfDrag(pixelsDraggedThisFrame, mPitchSpeedModifier);
+        mOrbitSpeed = GetOrbitSpeedOfDrag(pixelsDraggedThisFrame, mOrbitSpeedModifier);
     }
 
-    public void OnPinch(float inPinch)
+    public void OnPinch(float pixelsPinchedThisFrame)
     {
-        mZoomSpeed += inPinch * zoomSpeedModifier * mRadius * 1e-4f;
-        if (inPinch < 0 && mCurrentZoomScaling == minZoom)
+        mZoomSpeed += pixelsPinchedThisFrame * zoomSpeedModifier * mRadius * 1e-4f;
+        if (pixelsPinchedThisFrame < 0 && mCurrentZoomScaling == minZoom)
             App.instance.sessionCameraManager.TrySetBehaviour(SessionCameraController.Behaviour.CarLock);
     }
 
@@ -119,9 +119,9 @@ public sealed class StaticCameraBehaviour : DioramaCameraBehaviour
 
     private CarLockCameraBehaviour CarLock => (CarLockCameraBehaviour)mCameraController.GetBehaviour(SessionCameraController.Behaviour.CarLock);
 
-    public override void SetFixedPosition(Camera? inCamera, Vector3 inWorldOrigin)
+    public override void SetFixedPosition(Camera? inCamera, Vector3 inLookAtPoint)
     {
-        base.SetFixedPosition(inCamera, inWorldOrigin);
+        base.SetFixedPosition(inCamera, inLookAtPoint);
         imageShift = inCamera?.Shift ?? default;
 
         // Let the camera that follows a car zoom out until it shows the whole track as well.

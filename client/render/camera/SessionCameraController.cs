@@ -157,15 +157,15 @@ public sealed class SessionCameraController : Component
     /// </summary>
     private void JumpNearDistantTarget()
     {
-        const float maxShortFlightLength = 350, maxDistanceBesideCar = 25, back = 90, height = 26, ahead = 0.5f;
+        const float maxShortFlightLength = 350, maxNearbyCarDistance = 25, back = 90, height = 26, ahead = 0.5f;
         var (cameraPosition, to) = (Node.Transform.Position, target!.Transform.Position);
         var offset = new Vector3(cameraPosition.X - to.X, 0, cameraPosition.Z - to.Z);
         var length = offset.Length();
         // Let the camera fly the whole way if it is already beside the car, or if it only has
         // to catch up with the car: the car is near by, in front of the camera, and drives
         // away from it. In all other cases, the camera would have to turn round on its way.
-        bool IsDrivingAhead(Transform of) => Vector3.Dot(of.Forward, -offset) > ahead * length;
-        if (length < maxDistanceBesideCar || length < maxShortFlightLength && IsDrivingAhead(Node.Transform) && IsDrivingAhead(target.Transform)) return;
+        bool IsFacingFromCameraToCar(Transform of) => Vector3.Dot(of.Forward, -offset) > ahead * length;
+        if (length < maxNearbyCarDistance || length < maxShortFlightLength && IsFacingFromCameraToCar(Node.Transform) && IsFacingFromCameraToCar(target.Transform)) return;
         // Begin on the side of the car where the camera will stay. Otherwise it would turn round above the car.
         var from = mBehaviour == Behaviour.CarLock ? ((CarLockCameraBehaviour)mCameraBehaviour[(int)mBehaviour]).TurnCameraBehindCar() : Vector3.Normalize(offset);
         Node.Transform.Position = to + from * back + new Vector3(0, height, 0);
@@ -215,8 +215,8 @@ public sealed class SessionCameraController : Component
         settings.GetCarScalingParameters(out mCarScalingParameters);
         if (settings.GetStaticCamera(layout) is { } whole) ((StaticCameraBehaviour)GetBehaviour(Behaviour.Static)).SetFixedPosition(whole, mWorldOriginStatic);
         else Debug.LogError($"NO STATIC CAMERA ON TRACK {circuit}, LAYOUT {layout}");
-        if (settings.GetDioramaCamera() is { } dioramaView)
-            ((DioramaCameraBehaviour)GetBehaviour(Behaviour.Diorama)).SetFixedPosition(dioramaView, settings.GetWorldOriginDiorammaCameraPosition());
+        if (settings.GetDioramaCamera() is { } overviewCamera)
+            ((DioramaCameraBehaviour)GetBehaviour(Behaviour.Diorama)).SetFixedPosition(overviewCamera, settings.GetWorldOriginDiorammaCameraPosition());
         else Debug.LogError($"NO DIORAMMA CAMERA ON TRACK {circuit}, LAYOUT {layout}");
         ((CarLockCameraBehaviour)GetBehaviour(Behaviour.CarLock)).ResetOrientation();
     }
@@ -257,23 +257,23 @@ public sealed class SessionCameraController : Component
             mTransitionTimer += Clock.CappedDelta;
             var t = mTransitionDuration > 0 ? Math.Min(mTransitionTimer / mTransitionDuration, 1) : 1;
             mIsTransitioning = t < 1;
-            var (share, rotationShare) = (GetFrameInterpolationFactor(EaseInOut(previousProgress), EaseInOut(t)), GetFrameInterpolationFactor(previousProgress, t));
-            var extraHeight = IsFollowingCar && mIsTransitioning ? GetFlightHeight(from, position) * share : 0;
-            position = MoveTowards(from, position, focusPoint, share) + new Vector3(0, extraHeight, 0);
+            var (interpolationFactor, rotationInterpolationFactor) = (GetFrameInterpolationFactor(EaseInOut(previousProgress), EaseInOut(t)), GetFrameInterpolationFactor(previousProgress, t));
+            var extraHeight = IsFollowingCar && mIsTransitioning ? GetFlightHeight(from, position) * interpolationFactor : 0;
+            position = MoveTowards(from, position, focusPoint, interpolationFactor) + new Vector3(0, extraHeight, 0);
             if (IsLookingAtCar) rotation = TurnTowardsTarget(position, focusPoint, rotation);
             // Turn towards the car during the whole flight, not only at its end, because the car keeps moving.
-            rotation = Quaternion.Slerp(transform.Rotation, rotation, Math.Max(rotationShare, CameraBehaviour.GetSmoothingFactor(0.45f * t)));
-            fov = float.Lerp(mCamera.FieldOfView, fov, share);
-            imageShift = Vector2.Lerp(mCamera.Shift, imageShift, share);
+            rotation = Quaternion.Slerp(transform.Rotation, rotation, Math.Max(rotationInterpolationFactor, CameraBehaviour.GetSmoothingFactor(0.45f * t)));
+            fov = float.Lerp(mCamera.FieldOfView, fov, interpolationFactor);
+            imageShift = Vector2.Lerp(mCamera.Shift, imageShift, interpolationFactor);
         }
         else
         {
             if (mVehicle != null) UpdateDampening();
             if (IsFollowingCar)
             {
-                var share = CameraBehaviour.GetSmoothingFactor(Math.Clamp(mCameraDampening, 0, 1));
-                rotation = Quaternion.Slerp(transform.Rotation, rotation, share);
-                position = Vector3.Lerp(from, position, share);
+                var interpolationFactor = CameraBehaviour.GetSmoothingFactor(Math.Clamp(mCameraDampening, 0, 1));
+                rotation = Quaternion.Slerp(transform.Rotation, rotation, interpolationFactor);
+                position = Vector3.Lerp(from, position, interpolationFactor);
             }
         }
         (mCamera.FieldOfView, mCamera.Shift) = (fov, imageShift);
@@ -321,20 +321,20 @@ public sealed class SessionCameraController : Component
     /// <summary>How many metres the camera rises on its way to a distant car, to fly over what is in between.</summary>
     private static float GetFlightHeight(Vector3 from, Vector3 to)
     {
-        const float maxLowFlightLength = 40, slope = 0.3f, maxHeight = 170;
+        const float maxLevelFlightDistance = 40, slope = 0.3f, maxHeight = 170;
         var distance = Vector2.Distance(new(from.X, from.Z), new(to.X, to.Z));
-        return Math.Clamp((distance - maxLowFlightLength) * slope, 0, maxHeight);
+        return Math.Clamp((distance - maxLevelFlightDistance) * slope, 0, maxHeight);
     }
 
     /// <summary>Turns the camera to the car that it flies to, so that the car is in view before the camera has arrived.</summary>
     private Quaternion TurnTowardsTarget(Vector3 position, Vector3 focusPoint, Quaternion finalRotation)
     {
-        const float maxDistanceBesideCar = 40;
+        const float maxNearbyCarDistance = 40;
         var (remainingDistance, distance) = (Vector3.Distance(position, mCameraBehaviour[(int)mBehaviour].position), Vector3.Distance(position, focusPoint));
         var share = Math.Clamp(remainingDistance / Math.Max(1, distance), 0, 1);
         if (focusPoint == position) return finalRotation;
         // Don't turn round for a car that is already beside the camera.
-        if (IsFollowingCar && distance < maxDistanceBesideCar) share *= Math.Clamp(2 * Vector3.Dot(Vector3.Transform(Vector3.UnitZ, finalRotation), Vector3.Normalize(focusPoint - position)), 0, 1);
+        if (IsFollowingCar && distance < maxNearbyCarDistance) share *= Math.Clamp(2 * Vector3.Dot(Vector3.Transform(Vector3.UnitZ, finalRotation), Vector3.Normalize(focusPoint - position)), 0, 1);
         return Quaternion.Slerp(finalRotation, Angles.GetLookRotation(focusPoint - position), share);
     }
 

@@ -81,7 +81,7 @@ internal sealed class BodySurface
         }
         return section;
 
-        static Vector2 LimitLength(Vector2 tangent, Vector2 edge) => tangent.Length() is var length && length > edge.Length() ? tangent * (edge.Length() / length) : tangent;
+        static Vector2 LimitLength(Vector2 tangent, Vector2 lineToNextPoint) => tangent.Length() is var length && length > lineToNextPoint.Length() ? tangent * (lineToNextPoint.Length() / length) : tangent;
     }
 
     /// <summary>Interpolates a value between two rows. The result always lies between the two, so that no bumps appear.</summary>
@@ -152,12 +152,12 @@ internal sealed class CarMeshBuilder(int level)
     }
 
     /// <summary>Adds both halves of a surface, with wheel arches cut into its lower edge.</summary>
-    /// <param name="chooseMaterial">
+    /// <param name="setCellMaterial">
     /// Called before each cell of the mesh is added, with the cell's position
     /// along the car and its column, to choose the material of the cell.
     /// </param>
     /// <param name="isBackOpen">Whether the back stays open, to be closed by <see cref="AddTail"/>.</param>
-    public void AddBodySurface(BodySurface surface, (float Z, float Radius)[] wheelArches, Action<float, float>? chooseMaterial = null, bool isBackOpen = false)
+    public void AddBodySurface(BodySurface surface, (float Z, float Radius)[] wheelArches, Action<float, float>? setCellMaterial = null, bool isBackOpen = false)
     {
         var subdivisionsPerSegment = Level switch { 0 => 3, 1 => 2, _ => 1 };
         var ringPositions = surface.GetCrossSectionPositions(Level switch { 0 => 0.17f, 1 => 0.42f, _ => 0.9f });
@@ -186,7 +186,7 @@ internal sealed class CarMeshBuilder(int level)
             for (var row = 0; row + 1 < ringPositions.Count; row++)
                 for (var column = 0; column + 1 < columnCount; column++)
                 {
-                    chooseMaterial?.Invoke((ringPositions[row] + ringPositions[row + 1]) / 2, (column + 0.5f) / subdivisionsPerSegment);
+                    setCellMaterial?.Invoke((ringPositions[row] + ringPositions[row + 1]) / 2, (column + 0.5f) / subdivisionsPerSegment);
                     var (a, b) = (At(row, column), At(row + 1, column));
                     var (c, d) = (At(row + 1, column + 1), At(row, column + 1));
                     if (side > 0) Builder.AddQuad(Point(a, side), Point(d, side), Point(c, side), Point(b, side));
@@ -199,7 +199,7 @@ internal sealed class CarMeshBuilder(int level)
         foreach (var (row, isBack) in isBackOpen ? [(0, false)] : new[] { (0, false), (ringPositions.Count - 1, true) })
             for (var column = 0; column + 1 < columnCount; column++)
             {
-                if (row == 0) chooseMaterial?.Invoke(ringPositions[0], 0.5f);
+                if (row == 0) setCellMaterial?.Invoke(ringPositions[0], 0.5f);
                 else UseCarbon();
                 var (p, q) = (grid[row][column], grid[row][column + 1]);
                 var innerX = surface.Closed ? 0 : grid[row][^1].X;
@@ -262,24 +262,24 @@ internal sealed class CarMeshBuilder(int level)
     /// of the body to 1 at its top; for a row below the body, it is the distance from the body in metres,
     /// as a negative number. <c>Out</c> is how many metres the row lies behind the end of the body.
     /// </param>
-    /// <param name="columns">
+    /// <param name="columnPositions">
     /// The positions of the columns, from 0 in the middle of the car to 1 at its side. The other side gets the same columns.
     /// </param>
-    /// <param name="chooseMaterial">
+    /// <param name="setCellMaterial">
     /// Called with the numbers of a row and a column before that cell is added, to choose its material.
     /// </param>
-    public void AddTail(BodySurface surface, (float Share, float Out)[] rows, float[] columns, Action<int, int> chooseMaterial)
+    public void AddTail(BodySurface surface, (float Share, float Out)[] rows, float[] columnPositions, Action<int, int> setCellMaterial)
     {
         var outline = surface.GetCrossSection(surface.Back, 4);
-        const int shoulderIndex = 8;
+        const int flankTopPointIndex = 8;
 
         // In models for cars far away, use only every second row of the grid.
         var step = Level > 1 ? 2 : 1;
         foreach (var side in new[] { -1f, 1 })
             for (var row = 0; row + 1 < rows.Length; row += step)
-                for (var column = 0; column + 1 < columns.Length; column++)
+                for (var column = 0; column + 1 < columnPositions.Length; column++)
                 {
-                    chooseMaterial(row, column);
+                    setCellMaterial(row, column);
                     var next = Math.Min(row + step, rows.Length - 1);
                     var (a, b, c, d) = (At(row, column), At(row, column + 1), At(next, column + 1), At(next, column));
                     if (side > 0) Builder.AddQuad(Point(a, side), Point(b, side), Point(c, side), Point(d, side));
@@ -289,25 +289,25 @@ internal sealed class CarMeshBuilder(int level)
                     {
                         var (share, depth) = rows[r];
                         var bottomHeight = outline[0].Y;
-                        var flankX = GetFlankX(bottomHeight + Math.Clamp(share, 0, 1) * (outline[shoulderIndex].Y - bottomHeight));
-                        var x = columns[k] * flankX;
+                        var flankX = GetFlankX(bottomHeight + Math.Clamp(share, 0, 1) * (outline[flankTopPointIndex].Y - bottomHeight));
+                        var x = columnPositions[k] * flankX;
                         var y = bottomHeight + (share < 0 ? share : share * (GetTopHeight(x) - bottomHeight));
-                        var cornerBend = Math.Max(0, (columns[k] - 0.6f) / 0.4f);
-                        return new(x * side, y, surface.Back + depth * (1 - cornerBend * cornerBend));
+                        var normalizedCornerPosition = Math.Max(0, (columnPositions[k] - 0.6f) / 0.4f);
+                        return new(x * side, y, surface.Back + depth * (1 - normalizedCornerPosition * normalizedCornerPosition));
                     }
                 }
         UseLiveryPaint();
 
         float GetFlankX(float y)
         {
-            for (var i = 0; i < shoulderIndex; i++)
+            for (var i = 0; i < flankTopPointIndex; i++)
                 if (y <= outline[i + 1].Y) return float.Lerp(outline[i].X, outline[i + 1].X, Math.Clamp((y - outline[i].Y) / (outline[i + 1].Y - outline[i].Y), 0, 1));
-            return outline[shoulderIndex].X;
+            return outline[flankTopPointIndex].X;
         }
 
         float GetTopHeight(float x)
         {
-            for (var i = shoulderIndex; i + 1 < outline.Length; i++)
+            for (var i = flankTopPointIndex; i + 1 < outline.Length; i++)
                 if (x >= outline[i + 1].X) return float.Lerp(outline[i].Y, outline[i + 1].Y, Math.Clamp((outline[i].X - x) / (outline[i].X - outline[i + 1].X), 0, 1));
             return outline[^1].Y;
         }
@@ -316,9 +316,9 @@ internal sealed class CarMeshBuilder(int level)
     // ---- Parts ----
 
     /// <summary>Adds a flat panel that faces backward.</summary>
-    public CarMeshBuilder AddBackPanel(float x, float y, float z, float width, float height, bool isMirrored = false)
+    public CarMeshBuilder AddBackPanel(float x, float y, float z, float width, float height, bool isOnBothSides = false)
     {
-        if (isMirrored) AddBackPanel(-x, y, z, width, height);
+        if (isOnBothSides) AddBackPanel(-x, y, z, width, height);
         var (w, h) = (width / 2, height / 2);
         Builder.AddQuad(Point(new(x - w, y - h, z)), Point(new(x + w, y - h, z)), Point(new(x + w, y + h, z)), Point(new(x - w, y + h, z)));
         return this;
@@ -335,13 +335,13 @@ internal sealed class CarMeshBuilder(int level)
     }
 
     /// <summary>Adds an exhaust pipe that opens towards the back and is dark inside.</summary>
-    public void AddExhaust(float x, float y, float z, float radius, bool isMirrored = false)
+    public void AddExhaust(float x, float y, float z, float radius, bool isOnBothSides = false)
     {
         if (Level > 1) return;
-        UseMetal().AddBar(new(x, y, z - 0.16f), new(x, y, z), radius, isMirrored);
+        UseMetal().AddBar(new(x, y, z - 0.16f), new(x, y, z), radius, isOnBothSides);
         var sideCount = Level == 0 ? 8 : 4;
         UseFixedColour(new(8, 8, 10), gloss: 0.1f);
-        foreach (var side in isMirrored ? new[] { -1f, 1 } : [1])
+        foreach (var side in isOnBothSides ? new[] { -1f, 1 } : [1])
         {
             var middle = Point(new(x * side, y, z - 0.02f));
             for (var i = 0; i < sideCount; i++) Builder.AddTriangle(middle, AddRimPoint(i), AddRimPoint(i + 1));
@@ -354,9 +354,9 @@ internal sealed class CarMeshBuilder(int level)
         }
     }
 
-    public CarMeshBuilder AddBox(float x, float y, float z, float width, float height, float length, bool isMirrored = false)
+    public CarMeshBuilder AddBox(float x, float y, float z, float width, float height, float length, bool isOnBothSides = false)
     {
-        if (isMirrored) AddBox(-x, y, z, width, height, length);
+        if (isOnBothSides) AddBox(-x, y, z, width, height, length);
         var halfSize = new Vector3(width, height, length) / 2;
         AddRotatedBox(new Vector3(x, y, z), halfSize with { Y = 0, Z = 0 }, halfSize with { X = 0, Z = 0 }, halfSize with { X = 0, Y = 0 });
         return this;
@@ -375,9 +375,9 @@ internal sealed class CarMeshBuilder(int level)
 
         void AddSide(Vector3 outward, Vector3 u, Vector3 v)
         {
-            var middle = centre + outward;
-            var side = middle.X < -0.001f ? -1f : 1;
-            Builder.AddQuad(Point(middle - u - v, side), Point(middle + u - v, side), Point(middle + u + v, side), Point(middle - u + v, side));
+            var faceCentre = centre + outward;
+            var side = faceCentre.X < -0.001f ? -1f : 1;
+            Builder.AddQuad(Point(faceCentre - u - v, side), Point(faceCentre + u - v, side), Point(faceCentre + u + v, side), Point(faceCentre - u + v, side));
         }
     }
 
@@ -394,17 +394,17 @@ internal sealed class CarMeshBuilder(int level)
         }
         if (area < 0) Array.Reverse(outline);
         foreach (var side in new[] { -1f, 1 })
-            foreach (var faceSide in new[] { -1f, 1 })
+            foreach (var innerOrOuterFace in new[] { -1f, 1 })
             {
-                var faceX = (x + faceSide * thickness / 2) * side;
-                var outwardSign = faceSide * side;
+                var faceX = (x + innerOrOuterFace * thickness / 2) * side;
+                var outwardSign = innerOrOuterFace * side;
                 for (var i = 1; i + 1 < outline.Length; i++)
                 {
                     var (a, b, c) = (Corner(outline[0]), Corner(outline[i]), Corner(outline[i + 1]));
                     if (outwardSign < 0) Builder.AddTriangle(a, b, c);
                     else Builder.AddTriangle(a, c, b);
                 }
-                if (faceSide < 0) continue;
+                if (innerOrOuterFace < 0) continue;
                 for (var i = 0; i < outline.Length; i++)
                 {
                     var (from, to) = (outline[i], outline[(i + 1) % outline.Length]);
@@ -421,24 +421,24 @@ internal sealed class CarMeshBuilder(int level)
     }
 
     /// <summary>Adds a wing across the car. Its front edge is at this position, and its back edge is raised by the angle.</summary>
-    public CarMeshBuilder AddWing(float halfWidth, float y, float z, float chord, float degrees, float thickness = 0.02f, float sweep = 0, float innerX = 0)
+    public CarMeshBuilder AddWing(float halfWidth, float y, float z, float chord, float degrees, float thickness = 0.02f, float sweepBackPerMetre = 0, float innerX = 0)
     {
         var (sin, cos) = MathF.SinCos(degrees * MathF.PI / 180);
         var halfChord = new Vector3(0, sin, cos) * (chord / 2);
         var up = new Vector3(0, cos, -sin) * (thickness / 2);
         foreach (var side in new[] { -1f, 1 })
         {
-            var halfSpan = new Vector3((halfWidth - innerX) / 2, 0, sweep * (halfWidth - innerX) / 2);
-            var centre = new Vector3((halfWidth + innerX) / 2, y, z + sweep * (halfWidth + innerX) / 2) + halfChord;
+            var halfSpan = new Vector3((halfWidth - innerX) / 2, 0, sweepBackPerMetre * (halfWidth - innerX) / 2);
+            var centre = new Vector3((halfWidth + innerX) / 2, y, z + sweepBackPerMetre * (halfWidth + innerX) / 2) + halfChord;
             AddRotatedBox(centre * new Vector3(side, 1, 1), halfSpan * new Vector3(side, 1, 1), up, halfChord);
         }
         return this;
     }
 
     /// <summary>Adds a round bar between two points.</summary>
-    public CarMeshBuilder AddBar(Vector3 from, Vector3 to, float radius, bool isMirrored = false)
+    public CarMeshBuilder AddBar(Vector3 from, Vector3 to, float radius, bool isOnBothSides = false)
     {
-        if (isMirrored) AddBar(from * new Vector3(-1, 1, 1), to * new Vector3(-1, 1, 1), radius);
+        if (isOnBothSides) AddBar(from * new Vector3(-1, 1, 1), to * new Vector3(-1, 1, 1), radius);
         var sideCount = Level == 0 ? 8 : 3;
         var direction = Vector3.Normalize(to - from);
         var u = Vector3.Normalize(Vector3.Cross(direction, MathF.Abs(direction.Y) < 0.9f ? Vector3.UnitY : Vector3.UnitX)) * radius;
@@ -454,9 +454,9 @@ internal sealed class CarMeshBuilder(int level)
     }
 
     /// <summary>Adds a ball or an ellipsoid, for helmets and mirrors.</summary>
-    public CarMeshBuilder AddBall(Vector3 centre, Vector3 radius, bool isMirrored = false)
+    public CarMeshBuilder AddBall(Vector3 centre, Vector3 radius, bool isOnBothSides = false)
     {
-        if (isMirrored) AddBall(centre * new Vector3(-1, 1, 1), radius);
+        if (isOnBothSides) AddBall(centre * new Vector3(-1, 1, 1), radius);
         var (sideCount, ringCount) = Level switch { 0 => (16, 10), 1 => (8, 5), _ => (5, 3) };
         for (var i = 0; i < sideCount; i++)
             for (var k = 0; k < ringCount; k++)
@@ -477,10 +477,10 @@ internal sealed class CarMeshBuilder(int level)
     /// </summary>
     public Mesh Build(string name)
     {
-        var turnedBuilder = new MeshBuilder();
-        turnedBuilder.Add(Builder, Matrix4x4.CreateScale(1, 1, -1));
-        turnedBuilder.SmoothShading(42);
-        turnedBuilder.DarkenCorners(rayCount: Level == 0 ? 40 : 24);
-        return turnedBuilder.Build(name);
+        var mirroredCarBuilder = new MeshBuilder();
+        mirroredCarBuilder.Add(Builder, Matrix4x4.CreateScale(1, 1, -1));
+        mirroredCarBuilder.SmoothShading(42);
+        mirroredCarBuilder.DarkenCorners(rayCount: Level == 0 ? 40 : 24);
+        return mirroredCarBuilder.Build(name);
     }
 }

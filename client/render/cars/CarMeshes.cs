@@ -89,8 +89,8 @@ public static class CarMeshes
         car.AddBodySurface(new(CarBodyCrossSections.GrandPrix[0]), [], (z, column) => ChooseCockpitOrBodyMaterial(car, z, column, -0.6f, 0.44f));
         car.AddBodySurface(new(CarBodyCrossSections.GrandPrix[1]), []);
         car.AddBodySurface(new(CarBodyCrossSections.GrandPrix[2]), []);
-        car.UseFixedColour(new(10, 10, 13), gloss: 0.1f).AddBox(0.53f, 0.44f, -0.3f, 0.32f, 0.2f, 0.012f, isMirrored: true);
-        var isNear = car.Level == 0;
+        car.UseFixedColour(new(10, 10, 13), gloss: 0.1f).AddBox(0.53f, 0.44f, -0.3f, 0.32f, 0.2f, 0.012f, isOnBothSides: true);
+        var isNearCamera = car.Level == 0;
         // Add the front wing. It is swept, and its flaps rise towards the end plates.
         car.UseLiveryPaint().AddWing(0.9f, 0.085f, -2.98f, 0.26f, 4, 0.018f, 0.26f);
         car.Colour(1).AddWing(0.89f, 0.125f, -2.78f, 0.15f, 16, 0.014f, 0.26f, 0.13f);
@@ -101,28 +101,28 @@ public static class CarMeshes
         car.Colour(1).AddWing(0.5f, 0.945f, 2.42f, 0.2f, 30, 0.02f);
         car.Colour(0).Panel(0.505f, 0.018f, (2.14f, 0.7f), (2.12f, 0.92f), (2.2f, 1.02f), (2.64f, 1.03f), (2.68f, 0.74f), (2.6f, 0.42f), (2.42f, 0.4f), (2.34f, 0.6f));
         car.UseCarbon().AddBox(0, 0.6f, 2.3f, 0.05f, 0.5f, 0.14f);
-        if (isNear) car.UseCarbon().AddWing(0.48f, 0.44f, 2.25f, 0.2f, 12);
+        if (isNearCamera) car.UseCarbon().AddWing(0.48f, 0.44f, 2.25f, 0.2f, 12);
         // Add the floor of the car.
         car.UseCarbon().AddBox(0, 0.055f, 0.3f, 1.58f, 0.04f, 2.5f);
         car.AddRotatedBox(new(0, 0.1f, 1.95f), new(0.62f, 0, 0), new(0, 0.02f, -0.003f), new(0, 0.06f, 0.45f));
         car.UseCarbon();
         Vector3[] haloPoints = [new(0.3f, 0.73f, 0.42f), new(0.29f, 0.79f, 0.02f), new(0.18f, 0.815f, -0.36f), new(0, 0.815f, -0.5f)];
-        for (var i = 0; i < 3; i++) car.AddBar(haloPoints[i], haloPoints[i + 1], 0.028f, isMirrored: true);
+        for (var i = 0; i < 3; i++) car.AddBar(haloPoints[i], haloPoints[i + 1], 0.028f, isOnBothSides: true);
         car.AddBar(haloPoints[3], new(0, 0.64f, -0.68f), 0.024f);
         if (car.Level > 1) return;
         foreach (var (z, y) in new[] { (-1.78f, 0.36f), (1.78f, 0.36f) })
         {
-            var innerX = z < 0 ? 0.18f : 0.12f;
+            var suspensionInnerX = z < 0 ? 0.18f : 0.12f;
             foreach (var offset in new[] { -0.34f, 0.3f })
             {
-                car.AddBar(new(0.68f, y + 0.1f, z), new(innerX, y + 0.12f, z + offset), 0.016f, isMirrored: true);
-                car.AddBar(new(0.68f, y - 0.12f, z), new(innerX, y - 0.13f, z + offset), 0.016f, isMirrored: true);
+                car.AddBar(new(0.68f, y + 0.1f, z), new(suspensionInnerX, y + 0.12f, z + offset), 0.016f, isOnBothSides: true);
+                car.AddBar(new(0.68f, y - 0.12f, z), new(suspensionInnerX, y - 0.13f, z + offset), 0.016f, isOnBothSides: true);
             }
         }
-        car.Colour(1).AddBall(new(0.56f, 0.72f, -0.42f), new(0.09f, 0.05f, 0.03f), isMirrored: true);
-        car.UseCarbon().AddBar(new(0.5f, 0.71f, -0.41f), new(0.24f, 0.63f, -0.38f), 0.01f, isMirrored: true);
+        car.Colour(1).AddBall(new(0.56f, 0.72f, -0.42f), new(0.09f, 0.05f, 0.03f), isOnBothSides: true);
+        car.UseCarbon().AddBar(new(0.5f, 0.71f, -0.41f), new(0.24f, 0.63f, -0.38f), 0.01f, isOnBothSides: true);
         car.UseFixedColour(new(244, 208, 58)).AddBox(0, 1.0f, 0.42f, 0.12f, 0.05f, 0.1f);
-        car.UseLampLight(RearLampColour).AddBox(0, 0.34f, 2.48f, 0.09f, 0.14f, 0.03f).AddBackPanel(0.505f, 0.83f, 2.69f, 0.03f, 0.26f, isMirrored: true);
+        car.UseLampLight(RearLampColour).AddBox(0, 0.34f, 2.48f, 0.09f, 0.14f, 0.03f).AddBackPanel(0.505f, 0.83f, 2.69f, 0.03f, 0.26f, isOnBothSides: true);
         car.AddExhaust(0, 0.5f, 2.36f, 0.05f);
         car.UseFixedColour(new(20, 20, 24), gloss: 0.2f).AddBall(new(0, 0.85f, 0.36f), new(0.09f, 0.07f, 0.03f));
     }
@@ -151,17 +151,17 @@ public static class CarMeshes
             car.AddLettering(LiveryTexturePainter.BackNumberArea, 0.29f, 2.497f, 0.3f, 0.1f);
         }
         var lights = new SKColor(250, 250, 255);
-        foreach (var i in new[] { 0, 1, 2 }) car.UseLampLight(lights).AddBox(0.72f + i * 0.045f, 0.435f + i * 0.02f, -2.33f + i * 0.075f, 0.035f, 0.12f, 0.1f, isMirrored: true);
+        foreach (var i in new[] { 0, 1, 2 }) car.UseLampLight(lights).AddBox(0.72f + i * 0.045f, 0.435f + i * 0.02f, -2.33f + i * 0.075f, 0.035f, 0.12f, 0.1f, isOnBothSides: true);
         if (car.Level < 2)
         {
-            car.Colour(2).AddBall(new(0.72f, 0.84f, -0.62f), new(0.1f, 0.06f, 0.05f), isMirrored: true);
-            car.UseCarbon().AddBar(new(0.7f, 0.8f, -0.62f), new(0.62f, 0.52f, -0.6f), 0.014f, isMirrored: true);
+            car.Colour(2).AddBall(new(0.72f, 0.84f, -0.62f), new(0.1f, 0.06f, 0.05f), isOnBothSides: true);
+            car.UseCarbon().AddBar(new(0.7f, 0.8f, -0.62f), new(0.62f, 0.52f, -0.6f), 0.014f, isOnBothSides: true);
         }
         if (concept) return;
         car.Colour(1).AddWing(0.9f, 0.945f, 2.14f, 0.32f, 8, 0.03f);
         car.Colour(2).AddWing(0.89f, 1.0f, 2.4f, 0.12f, 38, 0.016f);
-        car.Colour(5).AddBox(0.9f, 0.9f, 2.3f, 0.02f, 0.26f, 0.42f, isMirrored: true);
-        car.UseCarbon().AddBox(0.32f, 0.78f, 2.25f, 0.03f, 0.36f, 0.2f, isMirrored: true);
+        car.Colour(5).AddBox(0.9f, 0.9f, 2.3f, 0.02f, 0.26f, 0.42f, isOnBothSides: true);
+        car.UseCarbon().AddBox(0.32f, 0.78f, 2.25f, 0.03f, 0.36f, 0.2f, isOnBothSides: true);
         car.UseLiveryPaint().AddRotatedBox(new(0, 0.86f, 1.55f), new(0.012f, 0, 0), new(0, 0.13f, 0), new(0, -0.04f, 0.62f));
     }
 
@@ -169,13 +169,13 @@ public static class CarMeshes
     {
         car.AddBodySurface(new(CarBodyCrossSections.GT[0]), [(-1.36f, 0.385f), (1.32f, 0.385f)], (z, _) => { if (z < -2.37f) car.UseCarbon(); else car.UseLiveryPaint(); }, isBackOpen: true);
         AddCabin(car, new(CarBodyCrossSections.GT[1]), -0.02f, 1.2f, 0.46f, 1.12f);
-        car.UseCarbon().AddBox(0, 0.1f, -2.36f, 1.76f, 0.035f, 0.34f).AddBox(0.93f, 0.12f, 0, 0.08f, 0.08f, 1.9f, isMirrored: true);
+        car.UseCarbon().AddBox(0, 0.1f, -2.36f, 1.76f, 0.035f, 0.34f).AddBox(0.93f, 0.12f, 0, 0.08f, 0.08f, 1.9f, isOnBothSides: true);
         car.UseFixedColour(new(12, 12, 15), gloss: 0.3f).AddBox(0, 0.36f, -2.36f, 1.02f, 0.2f, 0.1f);
         if (car.Level < 2)
         {
             car.UseFixedColour(new(14, 14, 18), gloss: 0.1f).AddRotatedBox(new(0.15f, 0.772f, -1.42f), new(0.1f, 0, 0), new(0, 0.008f, 0), new(0, 0.012f, 0.14f));
             car.AddRotatedBox(new(-0.15f, 0.772f, -1.42f), new(0.1f, 0, 0), new(0, 0.008f, 0), new(0, 0.012f, 0.14f));
-            car.Colour(0).AddBall(new(0.98f, 0.94f, -0.38f), new(0.1f, 0.065f, 0.06f), isMirrored: true);
+            car.Colour(0).AddBall(new(0.98f, 0.94f, -0.38f), new(0.1f, 0.065f, 0.06f), isOnBothSides: true);
         }
         car.UseLampLight(new(250, 250, 255)).AddRotatedBox(new(0.74f, 0.56f, -2.13f), new(0.085f, -0.02f, 0.05f), new(0, 0.05f, 0.04f), new(0.02f, 0.01f, -0.02f));
         car.AddRotatedBox(new(-0.74f, 0.56f, -2.13f), new(-0.085f, -0.02f, 0.05f), new(0, 0.05f, 0.04f), new(-0.02f, 0.01f, -0.02f));
@@ -187,7 +187,7 @@ public static class CarMeshes
             else car.UseLiveryPaint();
         });
         AddFins(car, 0.19f, 2.26f, 0.6f, 5);
-        car.AddExhaust(0.2f, 0.33f, 2.43f, 0.05f, isMirrored: true);
+        car.AddExhaust(0.2f, 0.33f, 2.43f, 0.05f, isOnBothSides: true);
         if (car.Level < 2)
         {
             car.AddLettering(LiveryTexturePainter.BackSponsorArea, 0.575f, 2.342f, 0.86f, 0.12f);
@@ -195,8 +195,8 @@ public static class CarMeshes
         }
         car.Colour(1).AddWing(0.9f, 1.235f, 2.1f, 0.3f, 8, 0.028f);
         car.Colour(2).AddWing(0.89f, 1.285f, 2.36f, 0.1f, 38, 0.016f);
-        car.Colour(5).AddBox(0.9f, 1.2f, 2.25f, 0.02f, 0.2f, 0.36f, isMirrored: true);
-        car.UseCarbon().AddBox(0.34f, 1.06f, 2.2f, 0.03f, 0.34f, 0.16f, isMirrored: true);
+        car.Colour(5).AddBox(0.9f, 1.2f, 2.25f, 0.02f, 0.2f, 0.36f, isOnBothSides: true);
+        car.UseCarbon().AddBox(0.34f, 1.06f, 2.2f, 0.03f, 0.34f, 0.16f, isOnBothSides: true);
     }
 
     private static void BuildStockCarBody(CarMeshBuilder car)
@@ -210,19 +210,19 @@ public static class CarMeshes
             if (row == 0 || row is 4 or 5 && column < 2) car.UseFixedColour(new(20, 21, 26), gloss: 0.6f);
             else car.UseLiveryPaint();
         });
-        for (var i = 0; i < 3; i++) car.UseLampLight(RearLampColour).AddBackPanel(0.6f + i * 0.115f, 0.72f, 2.46f - i * 0.004f, 0.095f, 0.2f, isMirrored: true);
+        for (var i = 0; i < 3; i++) car.UseLampLight(RearLampColour).AddBackPanel(0.6f + i * 0.115f, 0.72f, 2.46f - i * 0.004f, 0.095f, 0.2f, isOnBothSides: true);
         AddFins(car, 0.18f, 2.3f, 0.5f, 4);
-        car.AddExhaust(0.66f, 0.2f, 2.47f, 0.05f, isMirrored: true);
+        car.AddExhaust(0.66f, 0.2f, 2.47f, 0.05f, isOnBothSides: true);
         if (car.Level < 2)
         {
             car.AddLettering(LiveryTexturePainter.BackSponsorArea, 0.72f, 2.456f, 1.0f, 0.19f);
             car.AddLettering(LiveryTexturePainter.BackNumberArea, 0.43f, 2.534f, 0.46f, 0.19f);
         }
         car.Colour(1).AddRotatedBox(new(0, 1.045f, 2.4f), new(0.81f, 0, 0), new(0, 0.075f, 0.03f), new(0, -0.004f, 0.01f));
-        car.Colour(2).AddBox(0.8f, 1.02f, 2.34f, 0.02f, 0.14f, 0.16f, isMirrored: true);
+        car.Colour(2).AddBox(0.8f, 1.02f, 2.34f, 0.02f, 0.14f, 0.16f, isOnBothSides: true);
         car.UseFixedColour(new(12, 12, 15), gloss: 0.3f).AddBox(0, 0.4f, -2.47f, 0.96f, 0.16f, 0.05f);
-        car.UseFixedColour(new(244, 246, 250)).AddBox(0.62f, 0.52f, -2.46f, 0.3f, 0.11f, 0.05f, isMirrored: true);
-        if (car.Level < 2) car.Colour(0).AddBall(new(1.02f, 0.98f, -0.45f), new(0.09f, 0.07f, 0.06f), isMirrored: true);
+        car.UseFixedColour(new(244, 246, 250)).AddBox(0.62f, 0.52f, -2.46f, 0.3f, 0.11f, 0.05f, isOnBothSides: true);
+        if (car.Level < 2) car.Colour(0).AddBall(new(1.02f, 0.98f, -0.45f), new(0.09f, 0.07f, 0.06f), isOnBothSides: true);
     }
 
     /// <summary>Adds a closed cabin, with glass all round except for pillars and roof.</summary>
@@ -254,14 +254,14 @@ public static class CarMeshes
         car.UseCarbon().AddBox(0, 0.06f, 0.2f, 1.6f, 0.04f, 2.4f).AddBox(0, 0.14f, 2.1f, 1.1f, 0.05f, 0.6f);
         car.UseLampLight(new(60, 220, 240));
         Vector3[] haloPoints = [new(0.3f, 0.76f, 0.42f), new(0.28f, 0.82f, 0), new(0.17f, 0.845f, -0.38f), new(0, 0.845f, -0.52f)];
-        for (var i = 0; i < 3; i++) car.AddBar(haloPoints[i], haloPoints[i + 1], 0.028f, isMirrored: true);
+        for (var i = 0; i < 3; i++) car.AddBar(haloPoints[i], haloPoints[i + 1], 0.028f, isOnBothSides: true);
         car.UseCarbon().AddBar(haloPoints[3], new(0, 0.66f, -0.7f), 0.024f);
         car.UseLampLight(RearLampColour).AddBox(0, 0.33f, 2.37f, 0.07f, 0.2f, 0.04f);
         if (car.Level > 1) return;
         car.UseCarbon();
         foreach (var z in new[] { -1.52f, 1.5f })
-            foreach (var offset in new[] { -0.3f, 0.3f }) car.AddBar(new(0.62f, 0.42f, z), new(0.16f, 0.42f, z + offset), 0.018f, isMirrored: true);
-        car.Colour(2).AddBall(new(0.52f, 0.74f, -0.44f), new(0.09f, 0.05f, 0.03f), isMirrored: true);
+            foreach (var offset in new[] { -0.3f, 0.3f }) car.AddBar(new(0.62f, 0.42f, z), new(0.16f, 0.42f, z + offset), 0.018f, isOnBothSides: true);
+        car.Colour(2).AddBall(new(0.52f, 0.74f, -0.44f), new(0.09f, 0.05f, 0.03f), isOnBothSides: true);
     }
 
     private static void BuildRetroCarBody(CarMeshBuilder car)
@@ -273,19 +273,19 @@ public static class CarMeshes
             else ChooseCockpitOrBodyMaterial(car, z, column, -0.5f, 0.45f);
         });
         car.UseGlass().AddRotatedBox(new(0, 0.76f, -0.5f), new(0.19f, 0, 0), new(0, 0.09f, 0.06f), new(0, 0.002f, -0.004f));
-        car.UseFixedColour(new(176, 34, 30), gloss: 0.5f).AddBox(0.1f, 0.6f, 0.92f, 0.13f, 0.14f, 0.5f, isMirrored: true);
+        car.UseFixedColour(new(176, 34, 30), gloss: 0.5f).AddBox(0.1f, 0.6f, 0.92f, 0.13f, 0.14f, 0.5f, isOnBothSides: true);
         if (car.Level < 2)
-            for (var i = 0; i < 4; i++) car.UseMetal().AddBar(new(0.09f, 0.66f, 0.74f + i * 0.13f), new(0.1f, 0.86f, 0.74f + i * 0.13f), 0.032f, isMirrored: true);
-        car.UseMetal().AddBar(new(0.16f, 0.46f, 1.1f), new(0.2f, 0.56f, 2.2f), 0.05f, isMirrored: true);
-        car.UseMetal().AddBar(new(0.17f, 0.6f, 0.5f), new(0.12f, 0.96f, 0.52f), 0.02f, isMirrored: true).AddBar(new(-0.12f, 0.96f, 0.52f), new(0.12f, 0.96f, 0.52f), 0.02f);
+            for (var i = 0; i < 4; i++) car.UseMetal().AddBar(new(0.09f, 0.66f, 0.74f + i * 0.13f), new(0.1f, 0.86f, 0.74f + i * 0.13f), 0.032f, isOnBothSides: true);
+        car.UseMetal().AddBar(new(0.16f, 0.46f, 1.1f), new(0.2f, 0.56f, 2.2f), 0.05f, isOnBothSides: true);
+        car.UseMetal().AddBar(new(0.17f, 0.6f, 0.5f), new(0.12f, 0.96f, 0.52f), 0.02f, isOnBothSides: true).AddBar(new(-0.12f, 0.96f, 0.52f), new(0.12f, 0.96f, 0.52f), 0.02f);
         if (car.Level > 1) return;
         foreach (var z in new[] { -1.22f, 1.18f })
             foreach (var offset in new[] { -0.25f, 0.25f })
             {
-                car.UseMetal().AddBar(new(0.62f, 0.42f, z), new(0.16f, 0.44f, z + offset), 0.014f, isMirrored: true);
-                car.AddBar(new(0.62f, 0.24f, z), new(0.16f, 0.24f, z + offset), 0.014f, isMirrored: true);
+                car.UseMetal().AddBar(new(0.62f, 0.42f, z), new(0.16f, 0.44f, z + offset), 0.014f, isOnBothSides: true);
+                car.AddBar(new(0.62f, 0.24f, z), new(0.16f, 0.24f, z + offset), 0.014f, isOnBothSides: true);
             }
-        car.UseMetal().AddBall(new(0.42f, 0.72f, -0.42f), new(0.07f, 0.05f, 0.025f), isMirrored: true);
+        car.UseMetal().AddBall(new(0.42f, 0.72f, -0.42f), new(0.07f, 0.05f, 0.025f), isOnBothSides: true);
     }
 
     // ---- Wheels ----
@@ -307,15 +307,15 @@ public static class CarMeshes
     /// <summary>The edge of a rim, in white, so that it can be tinted in a colour of the livery.</summary>
     public static Mesh GetRim(string body, bool front) => RimMeshes.GetOrAdd((body, front), key => new(() =>
     {
-        var wheelLayout = GetWheelLayout(key.Item1);
-        var (w, rimRadius) = ((key.Item2 ? wheelLayout.FrontWidth : wheelLayout.RearWidth) / 2, wheelLayout.Radius * (wheelLayout.HasWheelCovers ? 0.66f : 0.72f));
+        var wheelSpecification = GetWheelLayout(key.Item1);
+        var (w, rimRadius) = ((key.Item2 ? wheelSpecification.FrontWidth : wheelSpecification.RearWidth) / 2, wheelSpecification.Radius * (wheelSpecification.HasWheelCovers ? 0.66f : 0.72f));
         var ringBuilder = new MeshBuilder { Color = SKColors.White, Gloss = 0.5f };
         ringBuilder.AddRoundShape(default, [new(rimRadius * 1.01f, w * 0.985f), new(rimRadius * 0.93f, w * 0.975f)], 40);
         ringBuilder.AddRoundShape(default, [new(rimRadius * 0.93f, -w * 0.975f), new(rimRadius * 1.01f, -w * 0.985f)], 40);
         ringBuilder.SmoothShading(35);
-        var turnedBuilder = new MeshBuilder();
-        turnedBuilder.Add(ringBuilder, Matrix4x4.CreateRotationZ(MathF.PI / 2));
-        return turnedBuilder.Build("trim");
+        var rotatedRimBuilder = new MeshBuilder();
+        rotatedRimBuilder.Add(ringBuilder, Matrix4x4.CreateRotationZ(MathF.PI / 2));
+        return rotatedRimBuilder.Build("trim");
     })).Value;
 
     /// <summary>
@@ -341,14 +341,14 @@ public static class CarMeshes
     public static Mesh GetWheel(string body, bool front, Compound? compound, int level) =>
         Tyres.GetOrAdd((body, front, compound, level), _ => new(() => BuildWheel(GetWheelLayout(body), front, compound, level))).Value;
 
-    private static Mesh BuildWheel(WheelLayout wheelLayout, bool front, Compound? compound, int level)
+    private static Mesh BuildWheel(WheelLayout wheelSpecification, bool front, Compound? compound, int level)
     {
-        var (radius, w) = (wheelLayout.Radius, (front ? wheelLayout.FrontWidth : wheelLayout.RearWidth) / 2);
-        var isNear = level is 0 or BlurredWheelDetailLevel;
-        var sideCount = isNear ? 40 : level == 1 ? 14 : 7;
-        var (rimRadius, bandRadius) = (radius * (wheelLayout.HasWheelCovers ? 0.66f : 0.72f), radius * (0.9f - GetTyreBandWidth(compound)));
+        var (radius, w) = (wheelSpecification.Radius, (front ? wheelSpecification.FrontWidth : wheelSpecification.RearWidth) / 2);
+        var isNearCamera = level is 0 or BlurredWheelDetailLevel;
+        var sideCount = isNearCamera ? 40 : level == 1 ? 14 : 7;
+        var (rimRadius, bandRadius) = (radius * (wheelSpecification.HasWheelCovers ? 0.66f : 0.72f), radius * (0.9f - GetTyreBandWidth(compound)));
         var b = new MeshBuilder { Color = new SKColor(34, 34, 38), Gloss = 0.22f };
-        b.AddRoundShape(default, isNear
+        b.AddRoundShape(default, isNearCamera
             ? [new(radius * 0.91f, -w), new(radius * 0.985f, -w * 0.9f), new(radius, -w * 0.7f), new(radius, w * 0.7f), new(radius * 0.985f, w * 0.9f), new(radius * 0.91f, w)]
             : [new(radius * 0.91f, -w), new(radius, -w * 0.8f), new(radius, w * 0.8f), new(radius * 0.91f, w)], sideCount);
         foreach (var side in new[] { -1f, 1 })
@@ -356,14 +356,14 @@ public static class CarMeshes
             if (compound != null) b.Surface = SurfaceKind.Sign;
             AddRing(compound is { } shownCompound ? Theme.Tyres[(int)shownCompound] : new SKColor(200, 204, 212), radius * 0.9f, bandRadius, w, w * 1.005f);
             b.Surface = SurfaceKind.Plain;
-            if (!isNear)
+            if (!isNearCamera)
             {
                 AddRing(new SKColor(28, 29, 33), bandRadius, 0, w, w * 0.86f);
                 continue;
             }
             AddRing(new SKColor(30, 30, 34), bandRadius, rimRadius, w * 1.005f, w * 0.97f);
             AddRing(new SKColor(150, 154, 162), rimRadius, rimRadius * 0.95f, w * 0.97f, w * 0.86f);
-            if (wheelLayout.HasWheelCovers)
+            if (wheelSpecification.HasWheelCovers)
             {
                 // Add a dished wheel cover, with the wheel nut in the middle.
                 (b.Surface, b.Gloss) = (SurfaceKind.Metal, 0.5f);
@@ -376,9 +376,9 @@ public static class CarMeshes
             {
                 AddRing(new SKColor(22, 23, 27), rimRadius * 0.95f, 0, w * 0.82f, w * 0.7f);
                 if (level == BlurredWheelDetailLevel)
-                    foreach (var (outerEdge, innerEdge) in new[] { (0.95f, 0.7f), (0.7f, 0.42f), (0.42f, 0f) }) AddRing(GetBlurredSpokeColour(wheelLayout, rimRadius * outerEdge), rimRadius * outerEdge, rimRadius * innerEdge, w * 0.84f, w * 0.84f);
+                    foreach (var (outerEdge, innerEdge) in new[] { (0.95f, 0.7f), (0.7f, 0.42f), (0.42f, 0f) }) AddRing(GetBlurredSpokeColour(wheelSpecification, rimRadius * outerEdge), rimRadius * outerEdge, rimRadius * innerEdge, w * 0.84f, w * 0.84f);
             }
-            if (level == 0) AddSpokes(b, wheelLayout, rimRadius, side * w);
+            if (level == 0) AddSpokes(b, wheelSpecification, rimRadius, side * w);
 
             void AddRing(SKColor colour, float outerEdge, float innerEdge, float from, float to)
             {
@@ -388,27 +388,27 @@ public static class CarMeshes
             }
         }
         b.SmoothShading(35);
-        var turnedBuilder = new MeshBuilder();
-        turnedBuilder.Add(b, Matrix4x4.CreateRotationZ(MathF.PI / 2));
-        return turnedBuilder.Build("wheel");
+        var rotatedWheelBuilder = new MeshBuilder();
+        rotatedWheelBuilder.Add(b, Matrix4x4.CreateRotationZ(MathF.PI / 2));
+        return rotatedWheelBuilder.Build("wheel");
     }
 
     /// <summary>The colour of blurred spokes: the average of spokes and gaps, which is brighter near the hub.</summary>
-    private static SKColor GetBlurredSpokeColour(WheelLayout wheelLayout, float radius)
+    private static SKColor GetBlurredSpokeColour(WheelLayout wheelSpecification, float radius)
     {
-        var share = wheelLayout.SpokeCount * wheelLayout.SpokeWidth / MathF.PI;
+        var share = wheelSpecification.SpokeCount * wheelSpecification.SpokeWidth / MathF.PI;
         var shade = (byte)(24 + 120 * Math.Clamp(share / (2 * radius), 0, 1));
         return new(shade, shade, shade);
     }
 
-    private static void AddSpokes(MeshBuilder b, WheelLayout wheelLayout, float rimRadius, float sideOffset)
+    private static void AddSpokes(MeshBuilder b, WheelLayout wheelSpecification, float rimRadius, float sideOffset)
     {
-        var spokeCount = wheelLayout.HasWheelCovers ? 10 : wheelLayout.SpokeCount;
+        var spokeCount = wheelSpecification.HasWheelCovers ? 10 : wheelSpecification.SpokeCount;
         for (var i = 0; i < spokeCount; i++)
         {
-            var spokeBuilder = new MeshBuilder { Color = wheelLayout.HasWheelCovers ? new SKColor(24, 25, 30) : new SKColor(158, 162, 170), Surface = SurfaceKind.Metal, Gloss = 0.6f };
-            if (wheelLayout.HasWheelCovers) spokeBuilder.AddBox(new(rimRadius * 0.72f, sideOffset * 0.925f, 0), new(rimRadius * 0.34f, 0.012f, 0.014f));
-            else spokeBuilder.AddBox(new(rimRadius * 0.46f, sideOffset * 0.84f, 0), new(rimRadius * 0.96f, 0.03f, wheelLayout.SpokeWidth));
+            var spokeBuilder = new MeshBuilder { Color = wheelSpecification.HasWheelCovers ? new SKColor(24, 25, 30) : new SKColor(158, 162, 170), Surface = SurfaceKind.Metal, Gloss = 0.6f };
+            if (wheelSpecification.HasWheelCovers) spokeBuilder.AddBox(new(rimRadius * 0.72f, sideOffset * 0.925f, 0), new(rimRadius * 0.34f, 0.012f, 0.014f));
+            else spokeBuilder.AddBox(new(rimRadius * 0.46f, sideOffset * 0.84f, 0), new(rimRadius * 0.96f, 0.03f, wheelSpecification.SpokeWidth));
             b.Add(spokeBuilder, Matrix4x4.CreateRotationY(MathF.Tau * i / spokeCount));
         }
     }

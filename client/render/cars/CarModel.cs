@@ -59,7 +59,7 @@ public sealed class CarModel
     private static readonly Lazy<Mesh> ShadowMesh = new(() =>
     {
         var builder = new MeshBuilder { Color = new SKColor(0, 0, 0, 200) };
-        builder.Mark(new(0, 0.014f, 0), new(1.45f, 0, 0), new(0, 0, 3.1f), margin: 0);
+        builder.Mark(new(0, 0.014f, 0), new(1.45f, 0, 0), new(0, 0, 3.1f), outerMargin: 0);
         return builder.Build("patch");
     });
 
@@ -117,15 +117,15 @@ public sealed class CarModel
     public Texture? LiveryTexture => _liveryTexture;
 
     /// <summary>Shows a band of light across the car. From there to the tail, the car still shows the previous livery.</summary>
-    /// <param name="lightBandPosition">Where the band is, in metres ahead of the middle of the car.</param>
+    /// <param name="sweepMetresAheadOfCentre">Where the band is, in metres ahead of the middle of the car.</param>
     /// <param name="brightness">The brightness of the band; 0 removes it.</param>
-    public void ShowLightSweepTransition(Texture? previousTexture, float lightBandPosition, float brightness)
+    public void ShowLightSweepTransition(Texture? previousLiveryTexture, float sweepMetresAheadOfCentre, float brightness)
     {
         foreach (var material in (Material[])[_nearMaterial, _farMaterial])
         {
             material.SetKeyword("SWEPT", brightness > 0);
-            material.Set("_Sweep", new Vector2(lightBandPosition, brightness));
-            if (brightness > 0 && (previousTexture ?? _liveryTexture) is { } last) material.Set("_LastTex", last);
+            material.Set("_Sweep", new Vector2(sweepMetresAheadOfCentre, brightness));
+            if (brightness > 0 && (previousLiveryTexture ?? _liveryTexture) is { } last) material.Set("_LastTex", last);
             else material.Clear("_LastTex");
         }
     }
@@ -179,14 +179,14 @@ public sealed class CarModel
     /// <param name="yaw">How many degrees the car has turned to the right since the last frame.</param>
     public void RollWheels(float distance, float yaw)
     {
-        const float maxSteeringAngle = 24, minDistanceToStartBlur = 0.8f, minDistanceToKeepBlur = 0.5f;
-        ToggleBlurredWheels(distance > (_areWheelsBlurred ? minDistanceToKeepBlur : minDistanceToStartBlur));
+        const float maxSteeringAngle = 24, minMetresPerFrameToStartBlur = 0.8f, minMetresPerFrameToKeepBlur = 0.5f;
+        ToggleBlurredWheels(distance > (_areWheelsBlurred ? minMetresPerFrameToKeepBlur : minMetresPerFrameToStartBlur));
         _wheelRollingAngle = (_wheelRollingAngle + distance / _wheelLayout.Radius * 180 / MathF.PI) % 360;
         if (distance > 0.05f)
         {
             var wheelbase = _wheelLayout.RearZ - _wheelLayout.FrontZ;
-            var targetAngle = MathF.Atan(yaw * MathF.PI / 180 / distance * wheelbase) * 180 / MathF.PI * 1.6f;
-            _steeringAngle += (Math.Clamp(targetAngle, -maxSteeringAngle, maxSteeringAngle) - _steeringAngle) * 0.3f;
+            var targetSteeringAngle = MathF.Atan(yaw * MathF.PI / 180 / distance * wheelbase) * 180 / MathF.PI * 1.6f;
+            _steeringAngle += (Math.Clamp(targetSteeringAngle, -maxSteeringAngle, maxSteeringAngle) - _steeringAngle) * 0.3f;
         }
         for (var i = 0; i < 4; i++)
         {

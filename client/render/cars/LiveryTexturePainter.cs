@@ -141,8 +141,8 @@ public static class LiveryTexturePainter
         for (var i = 0; i < 8; i++)
             for (var k = 0; k < 3; k++)
             {
-                var (z, distanceFromSill) = (startZ + (endZ - startZ) * (i + 0.5f) / 8, low + (high - low) * (k + 0.5f) / 3);
-                var colour = background.GetPixel((int)((z / Length + 0.5f) * background.Width), (int)((1 - distanceFromSill / UnwrappedCarSideHeight) * background.Height));
+                var (z, heightOnCarSide) = (startZ + (endZ - startZ) * (i + 0.5f) / 8, low + (high - low) * (k + 0.5f) / 3);
+                var colour = background.GetPixel((int)((z / Length + 0.5f) * background.Width), (int)((1 - heightOnCarSide / UnwrappedCarSideHeight) * background.Height));
                 if (GetBrightness(colour) > 0.3f) light++;
                 else darkPixelCount++;
             }

@@ -15,9 +15,9 @@ public sealed partial class CircuitModel
             for (var i = 0; i < Track.Count;)
             {
                 var lapDistance = Track.GetPositionAlongLap(i);
-                var isMainStraight = lapDistance is > -330 and < 190 && Venue.Pits.Sign != sideSign;
+                var isOppositePits = lapDistance is > -330 and < 190 && Venue.Pits.Sign != sideSign;
                 var corner = Track.NormalizedRunOffWidth[side][i] > 0.5f || Track.NormalizedRunOffWidth[side][Track.Wrap(i + 12)] > 0.5f;
-                var grandstandProbability = isMainStraight ? 0.25f + _scenery.Stands : corner ? _scenery.Stands * 0.75f : _scenery.Stands * 0.08f;
+                var grandstandProbability = isOppositePits ? 0.25f + _scenery.Stands : corner ? _scenery.Stands * 0.75f : _scenery.Stands * 0.08f;
                 var frontOffset = Track.WallDistance[side][i] + 4.5f;
                 var (middle, back) = (Track.At(i, sideSign * (frontOffset + 6)), Track.At(i, sideSign * (frontOffset + GrandstandDepth)));
                 var hasRoomForGrandstand = (Venue.Pits.Sign != sideSign || Track.GetPitLaneLateralOffset(i) == null)
@@ -31,7 +31,7 @@ public sealed partial class CircuitModel
                 var awayFromTrack = new Vector3(Track.Right[i].X, 0, Track.Right[i].Y) * sideSign;
                 grandstands.Add(new Instance(Matrix4x4.CreateFromQuaternion(Angles.GetLookRotation(awayFromTrack)) * Matrix4x4.CreateTranslation(frontPosition)));
                 _occupiedAreas.Add((new(middle.X, middle.Z), 17));
-                i += isMainStraight ? 9 : 10;
+                i += isOppositePits ? 9 : 10;
             }
         }
         if (grandstands.Count == 0) return;
@@ -89,10 +89,10 @@ public sealed partial class CircuitModel
 
         void AddWall(int from, float frontHeight, float backHeight)
         {
-            var (frontBottom, backBottom) = from == 0 ? (0, 0) : (low, high);
-            body.AddFace(new(right, frontHeight, front), new(right, backHeight, back), new(right, backBottom, back), new(right, frontBottom, front));
-            body.AddFace(new(left, backHeight, back), new(left, frontHeight, front), new(left, frontBottom, front), new(left, backBottom, back));
-            body.AddFace(new(left, frontHeight, front), new(right, frontHeight, front), new(right, frontBottom, front), new(left, frontBottom, front));
+            var (bottomHeightAtFront, bottomHeightAtBack) = from == 0 ? (0, 0) : (low, high);
+            body.AddFace(new(right, frontHeight, front), new(right, backHeight, back), new(right, bottomHeightAtBack, back), new(right, bottomHeightAtFront, front));
+            body.AddFace(new(left, backHeight, back), new(left, frontHeight, front), new(left, bottomHeightAtFront, front), new(left, bottomHeightAtBack, back));
+            body.AddFace(new(left, frontHeight, front), new(right, frontHeight, front), new(right, bottomHeightAtFront, front), new(left, bottomHeightAtFront, front));
         }
     }
 
@@ -110,26 +110,26 @@ public sealed partial class CircuitModel
         {
             var (floor, front) = (topHeight - (row + 1) * rowHeight, back - (row + 1) * depth);
             crowdBuilder.Occlusion = 0.4f;
-            AddStrip(new(0, floor, front + depth), new(0, floor, front), (row + 0.965f) / rows, (row + 0.985f) / rows);
-            AddStrip(new(0, floor, front), new(0, floor - rowHeight, front), (row + 0.965f) / rows, (row + 0.985f) / rows);
+            AddCrowdTextureStrip(new(0, floor, front + depth), new(0, floor, front), (row + 0.965f) / rows, (row + 0.985f) / rows);
+            AddCrowdTextureStrip(new(0, floor, front), new(0, floor - rowHeight, front), (row + 0.965f) / rows, (row + 0.985f) / rows);
             crowdBuilder.Occlusion = 0.86f;
-            AddStrip(new(0, floor + personHeight, front), new(0, floor, front), (row + 0.1f) / rows, (row + 0.84f) / rows);
+            AddCrowdTextureStrip(new(0, floor + personHeight, front), new(0, floor, front), (row + 0.1f) / rows, (row + 0.84f) / rows);
         }
 
-        void AddStrip(Vector3 farEdge, Vector3 nearEdge, float from, float to)
+        void AddCrowdTextureStrip(Vector3 farEdge, Vector3 nearEdge, float from, float to)
         {
             var side = new Vector3(halfWidth, 0, 0);
             crowdBuilder.AddQuad(crowdBuilder.Point(farEdge - side, new(0, from), normal), crowdBuilder.Point(farEdge + side, new(1, from), normal), crowdBuilder.Point(nearEdge + side, new(1, to), normal), crowdBuilder.Point(nearEdge - side, new(0, to), normal));
         }
     }
 
-    private InstancedRenderer AddInstancedRenderer(string name, List<Instance> places, Mesh mesh, Material material, bool castsShadows, bool isReflected) =>
-        AddInstancedRenderer(name, places, castsShadows, isReflected, new MeshDetailLevel(mesh, material, 2));
+    private InstancedRenderer AddInstancedRenderer(string name, List<Instance> places, Mesh mesh, Material material, bool castsShadows, bool isVisibleInReflections) =>
+        AddInstancedRenderer(name, places, castsShadows, isVisibleInReflections, new MeshDetailLevel(mesh, material, 2));
 
-    private InstancedRenderer AddInstancedRenderer(string name, List<Instance> places, bool castsShadows, bool isReflected, params MeshDetailLevel[] levels)
+    private InstancedRenderer AddInstancedRenderer(string name, List<Instance> places, bool castsShadows, bool isVisibleInReflections, params MeshDetailLevel[] levels)
     {
         var renderer = new Node(name, _currentParent).Add<InstancedRenderer>();
-        (renderer.Instances, renderer.DetailLevels, renderer.CastsShadows, renderer.IsVisibleInReflections, renderer.IsHiddenWhenBlockingView) = ([.. places], levels, castsShadows, isReflected, true);
+        (renderer.Instances, renderer.DetailLevels, renderer.CastsShadows, renderer.IsVisibleInReflections, renderer.IsHiddenWhenBlockingView) = ([.. places], levels, castsShadows, isVisibleInReflections, true);
         return renderer;
     }
 
@@ -205,10 +205,10 @@ public sealed partial class CircuitModel
                 var (cityBlockPosition, randomValue) = (ToCityBlockCoordinates(position), _random.NextSingle());
                 var corner = new Vector2(MathF.Floor(cityBlockPosition.X), MathF.Floor(cityBlockPosition.Y));
                 heightFactor = GetNoise(position, 330) * 0.5f + randomValue * 0.62f;
-                var plot = heightFactor > 0.8f ? corner + new Vector2(0.5f) : corner + new Vector2(cityBlockPosition.X - corner.X < 0.5f ? 0.288f : 0.712f, cityBlockPosition.Y - corner.Y < 0.5f ? 0.3f : 0.7f);
-                if (occupiedPlots.Contains(corner + new Vector2(0.5f)) || heightFactor > 0.8f && occupiedPlots.Contains(corner) || !occupiedPlots.Add(plot)) continue;
+                var plotCentre = heightFactor > 0.8f ? corner + new Vector2(0.5f) : corner + new Vector2(cityBlockPosition.X - corner.X < 0.5f ? 0.288f : 0.712f, cityBlockPosition.Y - corner.Y < 0.5f ? 0.3f : 0.7f);
+                if (occupiedPlots.Contains(corner + new Vector2(0.5f)) || heightFactor > 0.8f && occupiedPlots.Contains(corner) || !occupiedPlots.Add(plotCentre)) continue;
                 occupiedPlots.Add(corner);
-                position = FromCityBlockCoordinates(plot);
+                position = FromCityBlockCoordinates(plotCentre);
                 rotation = MathF.Atan2(Track.Forward[0].X, Track.Forward[0].Y) + MathF.PI / 2;
             }
             else rotation = Track.Distance(position, out var nearestPieceIndex) >= 0 && nearestPieceIndex >= 0 ? MathF.Atan2(Track.Forward[nearestPieceIndex].X, Track.Forward[nearestPieceIndex].Y) : MathF.Floor(_random.NextSingle() * 4) * MathF.PI / 2;
@@ -241,23 +241,23 @@ public sealed partial class CircuitModel
             b.AddFace(a + up, c + up, c, a, default, to);
         }
         // A point of the texture between the windows, for surfaces without windows.
-        var windowlessTexturePoint = new Vector2(0.01f, 0.01f);
+        var plainWallTexturePosition = new Vector2(0.01f, 0.01f);
         if (!hasRoof)
         {
             b.Color = new SKColor(150, 152, 160);
-            b.AddFace(corners[3] + up, corners[2] + up, corners[1] + up, corners[0] + up, windowlessTexturePoint, windowlessTexturePoint);
+            b.AddFace(corners[3] + up, corners[2] + up, corners[1] + up, corners[0] + up, plainWallTexturePosition, plainWallTexturePosition);
         }
         else
         {
             b.Color = new SKColor(176, 92, 66);
             var (ridgeStart, ridgeEnd) = (new Vector3(-w, height + 3, 0), new Vector3(w, height + 3, 0));
-            b.AddFace(ridgeStart, ridgeEnd, corners[1] + up, corners[0] + up, windowlessTexturePoint, windowlessTexturePoint);
-            b.AddFace(ridgeEnd, ridgeStart, corners[3] + up, corners[2] + up, windowlessTexturePoint, windowlessTexturePoint);
+            b.AddFace(ridgeStart, ridgeEnd, corners[1] + up, corners[0] + up, plainWallTexturePosition, plainWallTexturePosition);
+            b.AddFace(ridgeEnd, ridgeStart, corners[3] + up, corners[2] + up, plainWallTexturePosition, plainWallTexturePosition);
             b.Color = SKColors.White;
             foreach (var (a, c, ridgePoint) in new[] { (corners[1], corners[2], ridgeEnd), (corners[3], corners[0], ridgeStart) })
             {
                 var normal = Vector3.Normalize(Vector3.Cross(c - ridgePoint, a - ridgePoint));
-                b.AddTriangle(b.Point(ridgePoint, windowlessTexturePoint, -normal), b.Point(c + up, windowlessTexturePoint, -normal), b.Point(a + up, windowlessTexturePoint, -normal));
+                b.AddTriangle(b.Point(ridgePoint, plainWallTexturePosition, -normal), b.Point(c + up, plainWallTexturePosition, -normal), b.Point(a + up, plainWallTexturePosition, -normal));
             }
         }
         return b.Build("house");

@@ -11,10 +11,10 @@ public sealed partial class CircuitModel
     /// </summary>
     private float GetDistanceOutsideWalls(Vector2 position)
     {
-        var distance = Track.Distance(position, out var nearestIndex);
-        if (nearestIndex < 0) return 200;
-        var side = Vector2.Dot(position - Track.RoadMiddle[nearestIndex], Track.Right[nearestIndex]) < 0 ? 0 : 1;
-        return distance - Track.WallDistance[side][nearestIndex];
+        var distance = Track.Distance(position, out var nearestPieceIndex);
+        if (nearestPieceIndex < 0) return 200;
+        var side = Vector2.Dot(position - Track.RoadMiddle[nearestPieceIndex], Track.Right[nearestPieceIndex]) < 0 ? 0 : 1;
+        return distance - Track.WallDistance[side][nearestPieceIndex];
     }
 
     /// <summary>How many metres a position is from the shore, out at sea; negative on land.</summary>
@@ -23,10 +23,10 @@ public sealed partial class CircuitModel
         if (_scenery.Water is not { } from) return -1000;
         var (x, z) = MathF.SinCos(from * MathF.PI / 180);
         var direction = new Vector2(x, z);
-        var circuitEdgeDistance = 0f;
+        var centreToEdgeDistance = 0f;
         foreach (var corner in (ReadOnlySpan<Vector2>)[Track.Low, Track.High, new(Track.Low.X, Track.High.Y), new(Track.High.X, Track.Low.Y)])
-            circuitEdgeDistance = Math.Max(circuitEdgeDistance, Vector2.Dot(corner - Centre, direction));
-        return Vector2.Dot(position - Centre, direction) - circuitEdgeDistance - 20 + 30 * (GetNoise(position, 120) - 0.5f);
+            centreToEdgeDistance = Math.Max(centreToEdgeDistance, Vector2.Dot(corner - Centre, direction));
+        return Vector2.Dot(position - Centre, direction) - centreToEdgeDistance - 20 + 30 * (GetNoise(position, 120) - 0.5f);
     }
 
     private bool IsWater(Vector2 position) => GetDistanceOffshore(position) > -12;
@@ -37,9 +37,9 @@ public sealed partial class CircuitModel
         if (offshoreDistance > 0 && GetDistanceOutsideWalls(position) > 12) return -Math.Min(offshoreDistance * 0.12f, 9) - 0.12f;
         var distanceToTrack = Track.EstimateDistanceToRoad(position);
         var isMountainous = _scenery.Kind == Scenery.Setting.Mountains;
-        var hillShare = Fade(130, isMountainous ? 1500 : 1000, distanceToTrack) * (1 - Fade(-400, 0, offshoreDistance));
+        var hillHeightShare = Fade(130, isMountainous ? 1500 : 1000, distanceToTrack) * (1 - Fade(-400, 0, offshoreDistance));
         var hillFactor = 0.25f + 0.9f * GetNoise(position, 380) + 0.3f * GetNoise(position, 130);
-        return -0.12f + hillShare * _scenery.Hills * (isMountainous ? 430 : 135) * hillFactor + Fade(1500, 4500, distanceToTrack) * _scenery.Hills * 120 * GetNoise(position, 900);
+        return -0.12f + hillHeightShare * _scenery.Hills * (isMountainous ? 430 : 135) * hillFactor + Fade(1500, 4500, distanceToTrack) * _scenery.Hills * 120 * GetNoise(position, 900);
     }
 
     /// <param name="GroundTexture">The texture that shows what covers the ground round the track.</param>
@@ -52,13 +52,13 @@ public sealed partial class CircuitModel
     /// </summary>
     private LandGeometry CalculateLandGeometry()
     {
-        const int halfGridSize = 46;
+        const int cellsFromCentreToEdge = 46;
         var builder = new MeshBuilder();
         var centre = Centre;
         var hasSnow = _scenery.Kind == Scenery.Setting.Mountains;
         var (width, depth) = ((Track.High.X - Track.Low.X) / 2 + 200, (Track.High.Y - Track.Low.Y) / 2 + 200);
-        for (var z = -halfGridSize; z <= halfGridSize; z++)
-            for (var x = -halfGridSize; x <= halfGridSize; x++)
+        for (var z = -cellsFromCentreToEdge; z <= cellsFromCentreToEdge; z++)
+            for (var x = -cellsFromCentreToEdge; x <= cellsFromCentreToEdge; x++)
             {
                 var position = centre + new Vector2(GetGridLineOffset(x, width), GetGridLineOffset(z, depth));
                 var height = GetLandHeight(position);
@@ -70,28 +70,28 @@ public sealed partial class CircuitModel
                     builder.Color = new SKColor(156, 146, 80).WithAlpha((byte)(255 - 150 * Fade(0.5f, 0.72f, GetNoise(position, 210)) * Fade(4, 14, height)));
                 builder.Point(new(position.X, height, position.Y));
             }
-        for (var z = 0; z < halfGridSize * 2; z++)
-            for (var x = 0; x < halfGridSize * 2; x++)
+        for (var z = 0; z < cellsFromCentreToEdge * 2; z++)
+            for (var x = 0; x < cellsFromCentreToEdge * 2; x++)
             {
-                var a = z * (halfGridSize * 2 + 1) + x;
-                builder.AddQuad(a, a + halfGridSize * 2 + 1, a + halfGridSize * 2 + 2, a + 1);
+                var a = z * (cellsFromCentreToEdge * 2 + 1) + x;
+                builder.AddQuad(a, a + cellsFromCentreToEdge * 2 + 1, a + cellsFromCentreToEdge * 2 + 2, a + 1);
             }
         builder.SmoothShading(180);
         // Split the land into pieces, so that the pieces behind the camera aren't drawn, and distant ones are drawn without shadows.
-        const int squareSize = 12, squaresPerRow = (halfGridSize * 2 + squareSize - 1) / squareSize;
-        var meshPieces = builder.Split(triangleIndex => triangleIndex / 2 / (halfGridSize * 2) / squareSize * squaresPerRow + triangleIndex / 2 % (halfGridSize * 2) / squareSize);
+        const int squareSize = 12, squaresPerRow = (cellsFromCentreToEdge * 2 + squareSize - 1) / squareSize;
+        var meshPieces = builder.Split(triangleIndex => triangleIndex / 2 / (cellsFromCentreToEdge * 2) / squareSize * squaresPerRow + triangleIndex / 2 % (cellsFromCentreToEdge * 2) / squareSize);
         var size = Math.Max(Track.High.X - Track.Low.X, Track.High.Y - Track.Low.Y) + 280;
         var corner = centre - new Vector2(size / 2);
         return new([.. meshPieces], PaintGround(corner, size), new(corner, size));
 
         // Space the lines of the land's mesh equally near the track. Further away, space
         // them wider and wider, so that a small number of lines reaches up to the horizon.
-        static float GetGridLineOffset(int i, float equallySpacedHalfSize)
+        static float GetGridLineOffset(int i, float halfCircuitSize)
         {
-            const int equallySpacedLineCount = 30;
-            var steps = Math.Min(Math.Abs(i), equallySpacedLineCount) * equallySpacedHalfSize / equallySpacedLineCount;
-            var widelySpacedLineCount = Math.Max(0, Math.Abs(i) - equallySpacedLineCount);
-            return MathF.Sign(i) * (steps + widelySpacedLineCount * equallySpacedHalfSize / equallySpacedLineCount + MathF.Pow(widelySpacedLineCount, 3) * 1.7f);
+            const int equallySpacedMeshLineCount = 30;
+            var steps = Math.Min(Math.Abs(i), equallySpacedMeshLineCount) * halfCircuitSize / equallySpacedMeshLineCount;
+            var widelySpacedMeshLineCount = Math.Max(0, Math.Abs(i) - equallySpacedMeshLineCount);
+            return MathF.Sign(i) * (steps + widelySpacedMeshLineCount * halfCircuitSize / equallySpacedMeshLineCount + MathF.Pow(widelySpacedMeshLineCount, 3) * 1.7f);
         }
     }
 
@@ -138,26 +138,26 @@ public sealed partial class CircuitModel
         const int size = 2048;
         var pixels = new byte[size * size * 4];
         // Paint the texture in squares, because it is faster to find the nearby pieces of track once for each square than for each pixel.
-        const int squareSize = 32;
+        const int squareSizeInPixels = 32;
         var scale = area / size;
-        var halfDiagonal = squareSize * scale * 0.7072f;
-        Parallel.For(0, size / squareSize * (size / squareSize), BackgroundWork.ParallelLoopOptions, number =>
+        var halfDiagonal = squareSizeInPixels * scale * 0.7072f;
+        Parallel.For(0, size / squareSizeInPixels * (size / squareSizeInPixels), BackgroundWork.ParallelLoopOptions, number =>
         {
-            var (left, top) = (number % (size / squareSize) * squareSize, number / (size / squareSize) * squareSize);
-            var squareMiddle = corner + new Vector2(left + squareSize / 2, top + squareSize / 2) * scale;
+            var (left, top) = (number % (size / squareSizeInPixels) * squareSizeInPixels, number / (size / squareSizeInPixels) * squareSizeInPixels);
+            var squareMiddle = corner + new Vector2(left + squareSizeInPixels / 2, top + squareSizeInPixels / 2) * scale;
             var nearbyPieceIndexes = Track.FindNearbyTrackPieces(squareMiddle, 60 + halfDiagonal, halfDiagonal * 2);
-            var (noise00, noise10, noise01, noise11) = (GetNoise(squareMiddle - new Vector2(halfDiagonal), 90), GetNoise(squareMiddle + new Vector2(halfDiagonal, -halfDiagonal), 90), GetNoise(squareMiddle + new Vector2(-halfDiagonal, halfDiagonal), 90), GetNoise(squareMiddle + new Vector2(halfDiagonal), 90));
-            for (var pixelInSquare = 0; pixelInSquare < squareSize * squareSize; pixelInSquare++)
+            var (topLeftNoise, topRightNoise, bottomLeftNoise, bottomRightNoise) = (GetNoise(squareMiddle - new Vector2(halfDiagonal), 90), GetNoise(squareMiddle + new Vector2(halfDiagonal, -halfDiagonal), 90), GetNoise(squareMiddle + new Vector2(-halfDiagonal, halfDiagonal), 90), GetNoise(squareMiddle + new Vector2(halfDiagonal), 90));
+            for (var pixelInSquare = 0; pixelInSquare < squareSizeInPixels * squareSizeInPixels; pixelInSquare++)
             {
-                var (x, y) = (left + pixelInSquare % squareSize, top + pixelInSquare / squareSize);
+                var (x, y) = (left + pixelInSquare % squareSizeInPixels, top + pixelInSquare / squareSizeInPixels);
                 var position = corner + new Vector2(x + 0.5f, y + 0.5f) * scale;
-                var (distance, nearestIndex) = Track.FindNearestTrackPiece(position, nearbyPieceIndexes);
+                var (distance, nearestPieceIndex) = Track.FindNearestTrackPiece(position, nearbyPieceIndexes);
                 var on = (position - squareMiddle) / (2 * halfDiagonal) + new Vector2(0.5f);
-                var ground = new GroundCover(-8, -8, 0.25f + 0.5f * float.Lerp(float.Lerp(noise00, noise10, on.X), float.Lerp(noise01, noise11, on.X), on.Y));
-                if (nearestIndex >= 0 && distance < 60) ground = GetGroundCoverBesideRoad(ground, position, nearestIndex);
-                var metresIntoTown = nearestIndex < 0 || distance >= 60 ? 60 : distance - Track.WallDistance[GetSideOfRoad(position, nearestIndex)][nearestIndex] - 14;
+                var ground = new GroundCover(-8, -8, 0.25f + 0.5f * float.Lerp(float.Lerp(topLeftNoise, topRightNoise, on.X), float.Lerp(bottomLeftNoise, bottomRightNoise, on.X), on.Y));
+                if (nearestPieceIndex >= 0 && distance < 60) ground = GetGroundCoverBesideRoad(ground, position, nearestPieceIndex);
+                var metresIntoTown = nearestPieceIndex < 0 || distance >= 60 ? 60 : distance - Track.WallDistance[GetSideOfRoad(position, nearestPieceIndex)][nearestPieceIndex] - 14;
                 if (HasStreets && metresIntoTown > 0) ground = GetGroundCoverInTown(ground, position, metresIntoTown);
-                var brightness = IsFloodlit ? (1 - (1 - UnlitBrightness) * Fade(16, 48, nearestIndex < 0 ? 60 : distance)) * (nearestIndex < 0 ? 1 : Track.GetLightLevel(nearestIndex)) : 1;
+                var brightness = IsFloodlit ? (1 - (1 - UnlitBrightness) * Fade(16, 48, nearestPieceIndex < 0 ? 60 : distance)) * (nearestPieceIndex < 0 ? 1 : Track.GetLightLevel(nearestPieceIndex)) : 1;
                 var pixelOffset = (y * size + x) * 4;
                 pixels[pixelOffset] = EncodeMetres(ground.MetresInsideGravel);
                 pixels[pixelOffset + 1] = EncodeMetres(ground.MetresInsideAsphalt);
@@ -179,35 +179,35 @@ public sealed partial class CircuitModel
     /// <param name="Light">How light grass is here, from 0 to 1.</param>
     private readonly record struct GroundCover(float MetresInsideGravel, float MetresInsideAsphalt, float Light);
 
-    private int GetSideOfRoad(Vector2 position, int nearestIndex) => Vector2.Dot(position - Track.RoadMiddle[nearestIndex], Track.Right[nearestIndex]) < 0 ? 0 : 1;
+    private int GetSideOfRoad(Vector2 position, int nearestPieceIndex) => Vector2.Dot(position - Track.RoadMiddle[nearestPieceIndex], Track.Right[nearestPieceIndex]) < 0 ? 0 : 1;
 
-    private GroundCover GetGroundCoverBesideRoad(GroundCover ground, Vector2 position, int nearestIndex)
+    private GroundCover GetGroundCoverBesideRoad(GroundCover ground, Vector2 position, int nearestPieceIndex)
     {
-        var (gravelDepth, _, light) = ground;
-        var right = Vector2.Dot(position - Track.RoadMiddle[nearestIndex], Track.Right[nearestIndex]);
+        var (metresInsideGravel, _, light) = ground;
+        var right = Vector2.Dot(position - Track.RoadMiddle[nearestPieceIndex], Track.Right[nearestPieceIndex]);
         var side = right < 0 ? 0 : 1;
         // Interpolate between the two nearest pieces of track. Otherwise the edges of gravel areas would have
         // steps. Allow for the bend, because the pieces are further apart on its outside than on its inside.
-        var on = Vector2.Dot(position - Track.RoadMiddle[nearestIndex], Track.Forward[nearestIndex]) / (Track.Spacing * Math.Max(0.3f, 1 - Track.Curvature[nearestIndex] * right));
-        var next = Track.Wrap(on < 0 ? nearestIndex - 1 : nearestIndex + 1);
+        var on = Vector2.Dot(position - Track.RoadMiddle[nearestPieceIndex], Track.Forward[nearestPieceIndex]) / (Track.Spacing * Math.Max(0.3f, 1 - Track.Curvature[nearestPieceIndex] * right));
+        var next = Track.Wrap(on < 0 ? nearestPieceIndex - 1 : nearestPieceIndex + 1);
         on = Math.Min(MathF.Abs(on), 1);
-        var (roadDistance, wallDistance, run) = (MathF.Abs(right), float.Lerp(Track.WallDistance[side][nearestIndex], Track.WallDistance[side][next], on), float.Lerp(Track.NormalizedRunOffWidth[side][nearestIndex], Track.NormalizedRunOffWidth[side][next], on));
-        var asphaltDepth = 7.8f + 3.1f * Fade(0.1f, 0.5f, run) - roadDistance;
-        if (IsStreetBetweenWalls) asphaltDepth = wallDistance + 1 - roadDistance;
+        var (distanceFromRoadMiddle, wallDistance, run) = (MathF.Abs(right), float.Lerp(Track.WallDistance[side][nearestPieceIndex], Track.WallDistance[side][next], on), float.Lerp(Track.NormalizedRunOffWidth[side][nearestPieceIndex], Track.NormalizedRunOffWidth[side][next], on));
+        var metresInsideAsphalt = 7.8f + 3.1f * Fade(0.1f, 0.5f, run) - distanceFromRoadMiddle;
+        if (IsStreetBetweenWalls) metresInsideAsphalt = wallDistance + 1 - distanceFromRoadMiddle;
         else if (run > 0.05f && wallDistance > 15)
         {
             // Let the asphalt beside the road begin under the edge of the road. A strip of grass
             // in between would be too narrow for this texture, and would look like dashes.
-            if (_scenery.RunOff == Scenery.RunOffKind.Asphalt) asphaltDepth = Math.Max(asphaltDepth, Math.Min(roadDistance - 7, 7 + (wallDistance - 6) * Math.Clamp((run - 0.06f) / 0.4f, 0, 1) - roadDistance));
-            else gravelDepth = Math.Min(roadDistance - 11.2f, wallDistance - 1.4f - roadDistance) - (1 - Fade(0.1f, 0.45f, run)) * 9;
+            if (_scenery.RunOff == Scenery.RunOffKind.Asphalt) metresInsideAsphalt = Math.Max(metresInsideAsphalt, Math.Min(distanceFromRoadMiddle - 7, 7 + (wallDistance - 6) * Math.Clamp((run - 0.06f) / 0.4f, 0, 1) - distanceFromRoadMiddle));
+            else metresInsideGravel = Math.Min(distanceFromRoadMiddle - 11.2f, wallDistance - 1.4f - distanceFromRoadMiddle) - (1 - Fade(0.1f, 0.45f, run)) * 9;
         }
-        if (GetSideSign(side) == (int)Venue.Pits.Sign && Track.GetPitLaneLateralOffset(nearestIndex) is { } laneOffset)
-            asphaltDepth = Math.Max(asphaltDepth, laneOffset > PitLane.LaneOffset - 0.2f ? 36 - roadDistance : 4 - MathF.Abs(roadDistance - laneOffset));
+        if (GetSideSign(side) == (int)Venue.Pits.Sign && Track.GetPitLaneLateralOffset(nearestPieceIndex) is { } laneOffset)
+            metresInsideAsphalt = Math.Max(metresInsideAsphalt, laneOffset > PitLane.LaneOffset - 0.2f ? 36 - distanceFromRoadMiddle : 4 - MathF.Abs(distanceFromRoadMiddle - laneOffset));
         // The grass is mown in bands along the road.
-        if (roadDistance < wallDistance) light = (int)MathF.Floor(roadDistance / 6.5f) % 2 == 0 ? 0.66f : 0.44f;
-        else if (HasLawns) gravelDepth = Math.Min(roadDistance - wallDistance - 2.5f, wallDistance + 13 - roadDistance);
-        else if ((HasStreets || _scenery.Kind == Scenery.Setting.Airfield) && roadDistance < wallDistance + 14) asphaltDepth = Math.Max(asphaltDepth, Math.Min(roadDistance - wallDistance, wallDistance + 14 - roadDistance));
-        return new(gravelDepth, asphaltDepth, light);
+        if (distanceFromRoadMiddle < wallDistance) light = (int)MathF.Floor(distanceFromRoadMiddle / 6.5f) % 2 == 0 ? 0.66f : 0.44f;
+        else if (HasLawns) metresInsideGravel = Math.Min(distanceFromRoadMiddle - wallDistance - 2.5f, wallDistance + 13 - distanceFromRoadMiddle);
+        else if ((HasStreets || _scenery.Kind == Scenery.Setting.Airfield) && distanceFromRoadMiddle < wallDistance + 14) metresInsideAsphalt = Math.Max(metresInsideAsphalt, Math.Min(distanceFromRoadMiddle - wallDistance, wallDistance + 14 - distanceFromRoadMiddle));
+        return new(metresInsideGravel, metresInsideAsphalt, light);
     }
 
     /// <summary>Whether there are lawns instead of gravel: in a paved town with walls right beside the road.</summary>
@@ -218,11 +218,11 @@ public sealed partial class CircuitModel
     {
         // Give the yards of each block their own shade of grey.
         var block = ToCityBlockCoordinates(position);
-        var yardShade = MathF.Sin(MathF.Floor(block.X) * 12.99f + MathF.Floor(block.Y) * 78.23f) * 437.6f;
-        yardShade -= MathF.Floor(yardShade);
-        var (metresInsideStreet, metresInsideLawn) = (GetMetresInsideStreet(position), ground.MetresInsideGravel);
-        if (HasLawns) (metresInsideLawn, metresInsideStreet) = (yardShade > 0.4f ? Math.Min(-metresInsideStreet, metresIntoTown) - 2.5f : -8, Math.Min(metresInsideStreet, metresIntoTown - 1.5f));
-        return new(metresInsideLawn, Math.Max(ground.MetresInsideAsphalt, metresInsideStreet), 0.3f + yardShade * 0.65f);
+        var blockRandomValue = MathF.Sin(MathF.Floor(block.X) * 12.99f + MathF.Floor(block.Y) * 78.23f) * 437.6f;
+        blockRandomValue -= MathF.Floor(blockRandomValue);
+        var (metresInsideStreet, metresInsideGravelOrLawn) = (GetMetresInsideStreet(position), ground.MetresInsideGravel);
+        if (HasLawns) (metresInsideGravelOrLawn, metresInsideStreet) = (blockRandomValue > 0.4f ? Math.Min(-metresInsideStreet, metresIntoTown) - 2.5f : -8, Math.Min(metresInsideStreet, metresIntoTown - 1.5f));
+        return new(metresInsideGravelOrLawn, Math.Max(ground.MetresInsideAsphalt, metresInsideStreet), 0.3f + blockRandomValue * 0.65f);
     }
 
     private (byte[] Pixels, Vector2 Corner, float Area, int Size) _groundTextureData;
@@ -233,13 +233,13 @@ public sealed partial class CircuitModel
         var (pixels, corner, area, size) = _groundTextureData;
         var sunDirection = GetAtmosphere(Venue, 0, 0).SunDirection;
         var shadowOffset = -new Vector2(sunDirection.X, sunDirection.Z) / Math.Max(0.35f, sunDirection.Y) * 4;
-        var pixelCentre = (treePosition + shadowOffset - corner) * (size / area);
-        var pixelRadius = radius * size / area;
-        for (var y = (int)(pixelCentre.Y - pixelRadius); y <= pixelCentre.Y + pixelRadius; y++)
-            for (var x = (int)(pixelCentre.X - pixelRadius); x <= pixelCentre.X + pixelRadius; x++)
+        var shadowCentreInPixels = (treePosition + shadowOffset - corner) * (size / area);
+        var shadowRadiusInPixels = radius * size / area;
+        for (var y = (int)(shadowCentreInPixels.Y - shadowRadiusInPixels); y <= shadowCentreInPixels.Y + shadowRadiusInPixels; y++)
+            for (var x = (int)(shadowCentreInPixels.X - shadowRadiusInPixels); x <= shadowCentreInPixels.X + shadowRadiusInPixels; x++)
             {
                 if (x < 0 || y < 0 || x >= size || y >= size) continue;
-                var share = Vector2.Distance(new(x, y), pixelCentre) / pixelRadius;
+                var share = Vector2.Distance(new(x, y), shadowCentreInPixels) / shadowRadiusInPixels;
                 if (share >= 1) continue;
                 ref var value = ref pixels[(y * size + x) * 4 + 3];
                 value = (byte)Math.Min(value, 90 + 165 * Fade(0.55f, 1, share));
@@ -295,20 +295,20 @@ public sealed partial class CircuitModel
         if (_scenery.Woods <= 0) return;
 
         // Distant woods consist only of treetops. No camera gets near enough to show that the trunks are missing.
-        var woods = new List<Instance>();
+        var distantForests = new List<Instance>();
         var areaSize = Track.High - Track.Low + new Vector2(1500);
         var hasFirs = _scenery.Trees.Contains(Scenery.TreeKind.Fir);
-        for (var attempt = 0; attempt < 9000 && woods.Count < 2400 * _scenery.Woods + 120; attempt++)
+        for (var attempt = 0; attempt < 9000 && distantForests.Count < 2400 * _scenery.Woods + 120; attempt++)
         {
             var position = Centre + new Vector2((_random.NextSingle() - 0.5f) * 1.3f * areaSize.X, (_random.NextSingle() - 0.5f) * 1.3f * areaSize.Y);
             if (Track.EstimateDistanceToRoad(position) < 175 || IsWater(position) || GetNoise(position, 230) < 0.66f - _scenery.Woods * 0.4f) continue;
             var height = GetLandHeight(position);
             if (height > 210) continue;
             var brightness = (0.7f + _random.NextSingle() * 0.35f) * (IsFloodlit ? UnlitBrightness : 1);
-            woods.Add(new Instance(Matrix4x4.CreateScale(0.8f + _random.NextSingle() * 0.7f, 0.85f + _random.NextSingle() * 0.4f, 0.8f + _random.NextSingle() * 0.7f)
+            distantForests.Add(new Instance(Matrix4x4.CreateScale(0.8f + _random.NextSingle() * 0.7f, 0.85f + _random.NextSingle() * 0.4f, 0.8f + _random.NextSingle() * 0.7f)
                 * Matrix4x4.CreateRotationY(_random.NextSingle() * 6) * Matrix4x4.CreateTranslation(position.X, height - 2, position.Y), new(brightness, brightness, brightness, 1)));
         }
-        if (woods.Count > 0) AddInstancedRenderer("Woods", woods, false, false,
+        if (distantForests.Count > 0) AddInstancedRenderer("Woods", distantForests, false, false,
             new(BuildForestMesh(hasFirs, 12), CreatePlainMaterial(22), 340), new(BuildForestMesh(hasFirs, 6), CreatePlainMaterial(22), 130), new(BuildForestMesh(hasFirs, 4), CreatePlainMaterial(22), 45), new(BuildForestMesh(hasFirs, 2), CreatePlainMaterial(22), 6));
     }
 
@@ -369,9 +369,9 @@ public sealed partial class CircuitModel
                 b.Color = new SKColor(74, 104, 62);
                 for (var i = 0; i < (level >= 2 ? 1 : 3); i++)
                 {
-                    var (bottomHeight, topHeight, width) = level >= 2 ? (1.4f, 11f, 2.6f) : (1.4f + i * 2.6f, 5.8f + i * 2.7f, 2.7f - i * 0.65f);
+                    var (coneBottomY, coneTopY, coneRadius) = level >= 2 ? (1.4f, 11f, 2.6f) : (1.4f + i * 2.6f, 5.8f + i * 2.7f, 2.7f - i * 0.65f);
                     // Only the most detailed model has an underside, because it can only be seen from right below the tree.
-                    b.AddRoundShape(default, level == 0 ? [new(0, bottomHeight + 0.5f), new(width, bottomHeight), new(0, topHeight)] : [new(width, bottomHeight), new(0, topHeight)], sideCount);
+                    b.AddRoundShape(default, level == 0 ? [new(0, coneBottomY + 0.5f), new(coneRadius, coneBottomY), new(0, coneTopY)] : [new(coneRadius, coneBottomY), new(0, coneTopY)], sideCount);
                 }
                 break;
             case Scenery.TreeKind.Column:
@@ -392,11 +392,11 @@ public sealed partial class CircuitModel
                 for (var leaf = 0; leaf < level switch { 0 => 11, 1 => 7, 2 => 5, _ => 4 }; leaf++)
                 {
                     var (s, c) = MathF.SinCos(leaf * 2.4f);
-                    var (outward, leafWidth) = (new Vector3(s, 0, c), new Vector3(c, 0, -s) * 0.55f);
+                    var (outward, leafCentreToEdge) = (new Vector3(s, 0, c), new Vector3(c, 0, -s) * 0.55f);
                     var (root, leafBend, tip) = (new Vector3(0, 8.2f, 0), outward * 1.9f + new Vector3(0, 9.1f, 0), outward * 3.6f + new Vector3(0, 7.4f, 0));
                     foreach (var leafSide in new[] { 1f, -1 })
                     {
-                        var w = leafWidth * leafSide;
+                        var w = leafCentreToEdge * leafSide;
                         b.AddQuad(b.Point(root), b.Point(leafBend - w), b.Point(tip), b.Point(leafBend + w));
                     }
                 }

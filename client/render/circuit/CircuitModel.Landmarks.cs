@@ -16,8 +16,8 @@ public sealed partial class CircuitModel
         if (FindLandmarkPosition(landmarkRadius, distanceBeyondTrack, kind is Scenery.LandmarkKind.Bridge or Scenery.LandmarkKind.Yachts) is not { } position) return;
 
         Track.Distance(position, out var nearestPieceIndex);
-        var trackDirection = nearestPieceIndex >= 0 ? Track.RoadMiddle[nearestPieceIndex] - position : Centre - position;
-        var place = Matrix4x4.CreateFromQuaternion(Angles.GetLookRotation(new(trackDirection.X, 0, trackDirection.Y)))
+        var directionToTrack = nearestPieceIndex >= 0 ? Track.RoadMiddle[nearestPieceIndex] - position : Centre - position;
+        var place = Matrix4x4.CreateFromQuaternion(Angles.GetLookRotation(new(directionToTrack.X, 0, directionToTrack.Y)))
             * Matrix4x4.CreateTranslation(position.X, IsWater(position) ? -1.1f : GetLandHeight(position) - 0.3f, position.Y);
         var one = AddInstancedRenderer("Landmark", [new Instance(place)], b.Build("landmark"), CreatePlainMaterial(6), distanceBeyondTrack == 0, true);
         one.IsHiddenWhenBlockingView = false;

@@ -10,7 +10,7 @@ public sealed partial class CircuitModel
         var markingBuilder = new MeshBuilder { Color = White };
         BuildPitLane(markingBuilder);
         var (wallBuilder, glassBuilder, loungeBuilder) = (new MeshBuilder(), new MeshBuilder(), new MeshBuilder());
-        var (crewMembers, commandStands) = (new List<Instance>(), new List<Instance>());
+        var (crewMembers, pitWallStands) = (new List<Instance>(), new List<Instance>());
         for (var i = 0; i < PitLane.GarageCount; i++)
         {
             var garageLapDistance = Venue.Pits.FirstGarage + i * PitLane.GarageSpacing;
@@ -33,14 +33,14 @@ public sealed partial class CircuitModel
             loungeBuilder.Add(part, place);
             AddGarageSign(name, colour, place);
             MarkPitBox(markingBuilder, Track.GetPositionAlongLap(garageLapDistance, PitSideSign * PitLane.BoxOffset, 0.013f), f, o, colour);
-            PlaceCrew(crewMembers, commandStands, place, o, GetTint(colour));
+            PlaceCrew(crewMembers, pitWallStands, place, o, GetTint(colour));
         }
         var trianglesPerGarage = wallBuilder.TriangleCount / PitLane.GarageCount;
         foreach (var garageGroup in wallBuilder.Split(triangleIndex => triangleIndex / (trianglesPerGarage * 3))) Add("Garages", garageGroup, CreatePlainMaterial(4), true, true);
         Add("PitGlass", glassBuilder, CreatePlainMaterial(4), false, true);
-        Add("Lounge", loungeBuilder, CreateTexturedMaterial(CircuitTexturePainter.PaintGarageLounge(), 4, "LIT_FROM_INSIDE"), isReflected: true);
+        Add("Lounge", loungeBuilder, CreateTexturedMaterial(CircuitTexturePainter.PaintGarageLounge(), 4, "LIT_FROM_INSIDE"), isVisibleInReflections: true);
         Add("PitMarks", markingBuilder, new Material("Mark") { Blending = Blending.Alpha, IsDecal = true, Order = 1 });
-        BuildPitWallStands(commandStands);
+        BuildPitWallStands(pitWallStands);
         var crewRenderer = AddInstancedRenderer("Crew", crewMembers, false, false, new(Person(false), CreatePlainMaterial(5), 12), new(Person(true), CreatePlainMaterial(5), 3));
         // Helmets, gloves and boots have the same colours in all teams.
         AddInstancedRenderer("CrewHelmets", [.. crewMembers.Select(one => one with { Tint = Vector4.One })], false, false, new(BuildCrewEquipment(), CreatePlainMaterial(5), 20), new(BuildHelmet(), CreatePlainMaterial(5), 5)).OcclusionMesh = crewRenderer.DetailLevels[0].Mesh;
@@ -76,7 +76,7 @@ public sealed partial class CircuitModel
         var placedSign = new MeshBuilder();
         placedSign.Add(signBuilder, place);
         var textColour = colour.Red * 3 + colour.Green * 6 + colour.Blue > 1300 ? new SKColor(24, 26, 34) : SKColors.White;
-        Add("GarageSign", placedSign, CreateTexturedMaterial(CircuitTexturePainter.PaintSign(name.ToUpperInvariant(), colour, textColour, 1024, 64), 4), isReflected: true);
+        Add("GarageSign", placedSign, CreateTexturedMaterial(CircuitTexturePainter.PaintSign(name.ToUpperInvariant(), colour, textColour, 1024, 64), 4), isVisibleInReflections: true);
     }
 
     /// <summary>Paints the marks of a pit box, with a line in the team's colour where the front wheels have to stop.</summary>
@@ -90,7 +90,7 @@ public sealed partial class CircuitModel
     }
 
     /// <summary>Places a team's crew: five people in the garage, and three at a stand by the pit wall.</summary>
-    private void PlaceCrew(List<Instance> crewMembers, List<Instance> commandStands, in Matrix4x4 garage, Vector3 outward, Vector4 tint)
+    private void PlaceCrew(List<Instance> crewMembers, List<Instance> pitWallStands, in Matrix4x4 garage, Vector3 outward, Vector4 tint)
     {
         for (var k = 0; k < 5; k++)
         {
@@ -98,7 +98,7 @@ public sealed partial class CircuitModel
             var rotation = Matrix4x4.CreateRotationY(_random.NextSingle() * MathF.Tau);
             crewMembers.Add(new Instance(rotation * Matrix4x4.CreateTranslation(Vector3.Transform(personPosition, garage)), tint));
         }
-        commandStands.Add(new Instance(Matrix4x4.CreateFromQuaternion(Angles.GetLookRotation(outward)) * Matrix4x4.CreateTranslation(Vector3.Transform(new(-14.1f, 0, 0), garage)), tint));
+        pitWallStands.Add(new Instance(Matrix4x4.CreateFromQuaternion(Angles.GetLookRotation(outward)) * Matrix4x4.CreateTranslation(Vector3.Transform(new(-14.1f, 0, 0), garage)), tint));
         for (var k = 0; k < 3; k++)
             crewMembers.Add(new Instance(Matrix4x4.CreateFromQuaternion(Angles.GetLookRotation(-outward)) * Matrix4x4.CreateTranslation(Vector3.Transform(new(-13.2f, 0.1f, -1.4f + k * 1.4f), garage)), tint));
     }
@@ -107,7 +107,7 @@ public sealed partial class CircuitModel
     /// Adds the teams' command stands by the pit wall. Each is a separate instance, so
     /// that a stand that hides a pit stop from the camera can be left out.
     /// </summary>
-    private void BuildPitWallStands(List<Instance> commandStands)
+    private void BuildPitWallStands(List<Instance> pitWallStands)
     {
         var deskBuilder = new MeshBuilder { Color = new SKColor(48, 54, 70) };
         deskBuilder.AddBox(new(0, 1.3f, -0.1f), new(5, 0.2f, 1.1f));
@@ -116,18 +116,18 @@ public sealed partial class CircuitModel
         var roofBuilder = new MeshBuilder { Color = SKColors.White };
         roofBuilder.AddBox(new(0, 3.1f, 0), new(5.4f, 0.25f, 2));
         roofBuilder.SmoothShading(30);
-        AddInstancedRenderer("CommandStands", [.. commandStands.Select(one => one with { Tint = Vector4.One })], deskBuilder.Build("command stand"), CreatePlainMaterial(4), true, true);
-        AddInstancedRenderer("CommandRoofs", commandStands, roofBuilder.Build("command roof"), CreatePlainMaterial(4), true, true);
+        AddInstancedRenderer("CommandStands", [.. pitWallStands.Select(one => one with { Tint = Vector4.One })], deskBuilder.Build("command stand"), CreatePlainMaterial(4), true, true);
+        AddInstancedRenderer("CommandRoofs", pitWallStands, roofBuilder.Build("command roof"), CreatePlainMaterial(4), true, true);
     }
 
     /// <summary>Adds a sign to a wall of a garage, facing the pit lane.</summary>
-    internal static void Sign(MeshBuilder builder, float x, float topHeight, float bottomHeight, float halfWidth, int sideSign)
+    internal static void Sign(MeshBuilder builder, float x, float topY, float bottomY, float halfWidth, int pitSide)
     {
         // Find the ends of the sign, as seen from the pit lane. They depend on the side of the track on which the pits are.
-        var (left, right) = sideSign > 0 ? (halfWidth, -halfWidth) : (-halfWidth, halfWidth);
-        var (a, b) = (new Vector3(x, topHeight, left), new Vector3(x, topHeight, right));
-        var (c, d) = (new Vector3(x, bottomHeight, right), new Vector3(x, bottomHeight, left));
-        if (sideSign > 0) builder.AddFace(a, b, c, d);
+        var (left, right) = pitSide > 0 ? (halfWidth, -halfWidth) : (-halfWidth, halfWidth);
+        var (a, b) = (new Vector3(x, topY, left), new Vector3(x, topY, right));
+        var (c, d) = (new Vector3(x, bottomY, right), new Vector3(x, bottomY, left));
+        if (pitSide > 0) builder.AddFace(a, b, c, d);
         // If the pits are on the left, the garage is mirrored, which reverses
         // the order of each face's corners. Reverse them here as well.
         else builder.AddFace(b, a, d, c, new(1, 0), new(0, 1));

@@ -10,7 +10,7 @@ public sealed partial class CircuitModel
         var roadMaterial = new Material("Road") { Order = 10 };
         var kerbMaterial = new Material("Road") { Order = 10 };
         kerbMaterial.SetKeyword("FLAT_COLOR", true);
-        var markMaterial = new Material("Mark") { Blending = Blending.Alpha, IsDecal = true, Order = 1 };
+        var roadMarkingMaterial = new Material("Mark") { Blending = Blending.Alpha, IsDecal = true, Order = 1 };
         var tone = IsStreetBetweenWalls ? new SKColor(68, 69, 75) : new SKColor(73, 74, 79);
         SKColor[] asphaltTones = [tone, Theme.Mix(tone, SKColors.Black, .055f), Theme.Mix(tone, SKColors.White, .03f)];
         var kerbColour = SKColor.Parse(_scenery.Kerbs);
@@ -31,12 +31,12 @@ public sealed partial class CircuitModel
                 Line(whiteLineBuilder, i, 7.12f, 0.11f);
             }
             Add("Road", roadBuilder, roadMaterial);
-            Add("Lines", whiteLineBuilder, markMaterial);
+            Add("Lines", whiteLineBuilder, roadMarkingMaterial);
 
-            int AddRoadPoint(int index, float right, int? rowIndex = null)
+            int AddRoadPoint(int index, float right, int? unwrappedIndex = null)
             {
                 (roadBuilder.Color, roadBuilder.Occlusion) = (tone.WithAlpha((byte)(Track.RubberAmount[index] * 255)), Track.GetLightLevel(index));
-                return roadBuilder.Point(Track.At(index, right), new(right - Track.Racing[index], (rowIndex ?? index) * Track.Spacing), Vector3.UnitY);
+                return roadBuilder.Point(Track.At(index, right), new(right - Track.Racing[index], (unwrappedIndex ?? index) * Track.Spacing), Vector3.UnitY);
             }
         }
 
@@ -57,7 +57,7 @@ public sealed partial class CircuitModel
                 Add("Kerbs", kerbBuilder, kerbMaterial);
             }
         }
-        BuildFinishLine(markMaterial);
+        BuildFinishLine(roadMarkingMaterial);
     }
 
     /// <summary>
@@ -89,7 +89,7 @@ public sealed partial class CircuitModel
     }
 
     /// <summary>Paints the finish line.</summary>
-    private void BuildFinishLine(Material markMaterial)
+    private void BuildFinishLine(Material roadMarkingMaterial)
     {
         var markingBuilder = new MeshBuilder { Color = White };
         var ahead = Track.Ahead(0);
@@ -100,7 +100,7 @@ public sealed partial class CircuitModel
                 markingBuilder.Color = (i + row) % 2 == 0 ? White : new SKColor(22, 24, 30);
                 markingBuilder.Mark(Track.GetPositionAlongLap(row * 0.8f, -7.2f + i * 0.8f, 0.013f), right * 0.4f, ahead * 0.4f, 0.12f);
             }
-        Add("Grid", markingBuilder, markMaterial);
+        Add("Grid", markingBuilder, roadMarkingMaterial);
     }
 
     /// <summary>Draws the track like a line on a map, for cameras high above it.</summary>
@@ -126,9 +126,9 @@ public sealed partial class CircuitModel
         // Mark the start line with an amber bar across the track.
         outline.Color = Theme.Amber;
         outline.Mark(Track.At(0, 0, 0.6f), new Vector3(Track.Right[0].X, 0, Track.Right[0].Y) * 17, Track.Ahead(0) * 4.5f);
-        var markMaterial = new Material("Mark") { Blending = Blending.Alpha, IsDecal = true, Order = 8 };
-        markMaterial.SetKeyword("DRAWN", true);
-        var outlineRenderer = Add("Outline", outline, markMaterial);
+        var mapLineMaterial = new Material("Mark") { Blending = Blending.Alpha, IsDecal = true, Order = 8 };
+        mapLineMaterial.SetKeyword("DRAWN", true);
+        var outlineRenderer = Add("Outline", outline, mapLineMaterial);
         outlineRenderer.Node.Add<TrackMapLine>().Line = outlineRenderer;
     }
 }

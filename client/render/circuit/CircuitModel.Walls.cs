@@ -57,7 +57,7 @@ public sealed partial class CircuitModel
                     var outerOffset = sideSign * (GetWallOffset(side, i) - 0.1f);
                     return sideSign > 0 ? [new(innerOffset, -0.2f), new(innerOffset, 0.95f), new(outerOffset, 0.95f)] : [new(outerOffset, 0.95f), new(innerOffset, 0.95f), new(innerOffset, -0.2f)];
                 }, k => k == (sideSign > 0 ? 0 : 1) ? 0.6f : 0.9f);
-            Add("Wall", builder, concreteMaterial, castsShadows: true, isReflected: true);
+            Add("Wall", builder, concreteMaterial, castsShadows: true, isVisibleInReflections: true);
         }
     }
 
@@ -87,33 +87,33 @@ public sealed partial class CircuitModel
             }
             posts.Add(new(Matrix4x4.CreateTranslation(Track.At(i, sideSign * (GetWallOffset(side, i) + 0.55f), WallHeight + 1.3f))));
         }
-        if (boardBuilder.Count > 0) AddInMeshPieces("Boards", boardBuilder, boardMaterial, true);
-        if (fenceBuilder.Count > 0) AddInMeshPieces("Fence", fenceBuilder, fenceMaterial, false);
+        if (boardBuilder.Count > 0) SplitAndAddMesh("Boards", boardBuilder, boardMaterial, true);
+        if (fenceBuilder.Count > 0) SplitAndAddMesh("Fence", fenceBuilder, fenceMaterial, false);
         if (posts.Count == 0) return;
         var post = new MeshBuilder { Color = new SKColor(176, 180, 188) };
         post.AddBox(default, new(0.1f, 2.7f, 0.1f));
         AddInstancedRenderer("Posts", posts, false, false, new MeshDetailLevel(post.Build("post"), steelMaterial, 5));
 
-        void AddInMeshPieces(string name, MeshBuilder whole, Material material, bool isReflected)
+        void SplitAndAddMesh(string name, MeshBuilder whole, Material material, bool isVisibleInReflections)
         {
-            foreach (var meshPiece in whole.Split(triangleIndex => triangleIndex / 256)) Add(name, meshPiece, material, isReflected: isReflected);
+            foreach (var meshPiece in whole.Split(triangleIndex => triangleIndex / 256)) Add(name, meshPiece, material, isVisibleInReflections: isVisibleInReflections);
         }
     }
 
-    /// <param name="wallOffset">The board's distance from the middle of the road in metres; null if it is on the circuit's own wall.</param>
-    private void AddSponsorBoard(MeshBuilder builder, int from, int to, int side, int row, float? wallOffset = null)
+    /// <param name="distanceFromRoadMiddle">The board's distance from the middle of the road in metres; null if it is on the circuit's own wall.</param>
+    private void AddSponsorBoard(MeshBuilder builder, int from, int to, int side, int row, float? distanceFromRoadMiddle = null)
     {
         const float topHeight = 1.02f, bottomHeight = 0.06f;
         var sideSign = GetSideSign(side);
-        var (v0, v1) = (row / (float)CircuitTexturePainter.SponsorBoardCount, (row + 1) / (float)CircuitTexturePainter.SponsorBoardCount);
+        var (textureTop, textureBottom) = (row / (float)CircuitTexturePainter.SponsorBoardCount, (row + 1) / (float)CircuitTexturePainter.SponsorBoardCount);
         // The text on a board reads from left to right when seen from the road.
         for (var k = from; k < to; k++)
         {
-            var (u0, u1) = ((k - from) / (float)(to - from), (k + 1 - from) / (float)(to - from));
-            var (a, b) = (Track.At(k, sideSign * ((wallOffset ?? GetWallOffset(side, k)) - 0.03f), topHeight), Track.At(k + 1, sideSign * ((wallOffset ?? GetWallOffset(side, k + 1)) - 0.03f), topHeight));
+            var (textureStart, textureEnd) = ((k - from) / (float)(to - from), (k + 1 - from) / (float)(to - from));
+            var (a, b) = (Track.At(k, sideSign * ((distanceFromRoadMiddle ?? GetWallOffset(side, k)) - 0.03f), topHeight), Track.At(k + 1, sideSign * ((distanceFromRoadMiddle ?? GetWallOffset(side, k + 1)) - 0.03f), topHeight));
             var down = new Vector3(0, topHeight - bottomHeight, 0);
-            if (sideSign < 0) builder.AddFace(a, b, b - down, a - down, new(u0, v0), new(u1, v1));
-            else builder.AddFace(b, a, a - down, b - down, new(1 - u1, v0), new(1 - u0, v1));
+            if (sideSign < 0) builder.AddFace(a, b, b - down, a - down, new(textureStart, textureTop), new(textureEnd, textureBottom));
+            else builder.AddFace(b, a, a - down, b - down, new(1 - textureEnd, textureTop), new(1 - textureStart, textureBottom));
         }
     }
 

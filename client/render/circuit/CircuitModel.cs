@@ -100,9 +100,9 @@ public sealed partial class CircuitModel
     /// </summary>
     private static float AdjustSunAzimuth(Venue venue, float azimuth)
     {
-        var front = venue.Heading - 90 * venue.Pits.Sign;
-        var angleToFront = MathF.IEEERemainder(azimuth - front, 360);
-        return MathF.Abs(angleToFront) < 90 ? azimuth : front + MathF.CopySign(65, angleToFront);
+        var garageFrontAzimuth = venue.Heading - 90 * venue.Pits.Sign;
+        var angleFromGarageFront = MathF.IEEERemainder(azimuth - garageFrontAzimuth, 360);
+        return MathF.Abs(angleFromGarageFront) < 90 ? azimuth : garageFrontAzimuth + MathF.CopySign(65, angleFromGarageFront);
     }
 
     /// <summary>How steeply a camera has to look down on a position, in degrees, to see it over the garages.</summary>
@@ -148,10 +148,10 @@ public sealed partial class CircuitModel
 
     // ---- Helpers ----
 
-    private MeshRenderer Add(string name, MeshBuilder builder, Material material, bool castsShadows = false, bool isReflected = false)
+    private MeshRenderer Add(string name, MeshBuilder builder, Material material, bool castsShadows = false, bool isVisibleInReflections = false)
     {
         var part = new Node(name, _currentParent).Add<MeshRenderer>();
-        (part.Mesh, part.Material, part.CastsShadows, part.IsVisibleInReflections) = (builder.Build(name), material, castsShadows, isReflected);
+        (part.Mesh, part.Material, part.CastsShadows, part.IsVisibleInReflections) = (builder.Build(name), material, castsShadows, isVisibleInReflections);
         return part;
     }
 
@@ -163,28 +163,28 @@ public sealed partial class CircuitModel
     {
         Vector2[]? previousPoints = null;
         // Each piece shares its first corners with the previous piece, unless it has another colour.
-        (int Low, int High)?[] sharedCorners = [];
+        (int Low, int High)?[] sharedVertexIndexes = [];
         var colour = builder.Color;
         for (var i = from; i <= to; i++)
         {
             var points = profile(i);
-            if (previousPoints == null || colour != builder.Color) (sharedCorners, colour) = (new (int, int)?[points.Length], builder.Color);
+            if (previousPoints == null || colour != builder.Color) (sharedVertexIndexes, colour) = (new (int, int)?[points.Length], builder.Color);
             if (previousPoints != null)
                 for (var k = 0; k + 1 < points.Length; k++)
                 {
                     var edge = points[k + 1] - points[k];
                     if (edge == default) continue;
                     edge = Vector2.Normalize(edge);
-                    var (right0, right1) = (Track.Right[Track.Wrap(i - 1)], Track.Right[Track.Wrap(i)]);
-                    var normal0 = new Vector3(-edge.Y * right0.X, edge.X, -edge.Y * right0.Y);
-                    var normal1 = new Vector3(-edge.Y * right1.X, edge.X, -edge.Y * right1.Y);
+                    var (previousRightDirection, rightDirection) = (Track.Right[Track.Wrap(i - 1)], Track.Right[Track.Wrap(i)]);
+                    var previousNormal = new Vector3(-edge.Y * previousRightDirection.X, edge.X, -edge.Y * previousRightDirection.Y);
+                    var normal = new Vector3(-edge.Y * rightDirection.X, edge.X, -edge.Y * rightDirection.Y);
                     builder.Occlusion = light?.Invoke(k) ?? 1;
-                    var (a, d) = sharedCorners[k] ?? (builder.Point(Track.At(i - 1, previousPoints[k].X, previousPoints[k].Y), new((i - 1) * Track.Spacing, k), normal0),
-                        builder.Point(Track.At(i - 1, previousPoints[k + 1].X, previousPoints[k + 1].Y), new((i - 1) * Track.Spacing, k + 1), normal0));
-                    var b = builder.Point(Track.At(i, points[k].X, points[k].Y), new(i * Track.Spacing, k), normal1);
-                    var c = builder.Point(Track.At(i, points[k + 1].X, points[k + 1].Y), new(i * Track.Spacing, k + 1), normal1);
+                    var (a, d) = sharedVertexIndexes[k] ?? (builder.Point(Track.At(i - 1, previousPoints[k].X, previousPoints[k].Y), new((i - 1) * Track.Spacing, k), previousNormal),
+                        builder.Point(Track.At(i - 1, previousPoints[k + 1].X, previousPoints[k + 1].Y), new((i - 1) * Track.Spacing, k + 1), previousNormal));
+                    var b = builder.Point(Track.At(i, points[k].X, points[k].Y), new(i * Track.Spacing, k), normal);
+                    var c = builder.Point(Track.At(i, points[k + 1].X, points[k + 1].Y), new(i * Track.Spacing, k + 1), normal);
                     builder.AddQuad(a, b, c, d);
-                    sharedCorners[k] = (b, c);
+                    sharedVertexIndexes[k] = (b, c);
                 }
             previousPoints = points;
         }

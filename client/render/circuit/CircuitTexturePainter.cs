@@ -132,11 +132,11 @@ public static class CircuitTexturePainter
         SKColor[] clothesColours = [new(188, 196, 210), new(140, 52, 58), new(44, 52, 74), new(196, 168, 92), new(70, 110, 120)];
         for (var x = 12f; x < 1000; x += 18 + random.NextSingle() * 46)
         {
-            var headTop = 58 + random.NextSingle() * 10;
+            var guestHeadTop = 58 + random.NextSingle() * 10;
             paint.Color = clothesColours[random.Next(clothesColours.Length)];
-            canvas.DrawRoundRect(x, headTop + 15, 18, 60, 7, 7, paint);
+            canvas.DrawRoundRect(x, guestHeadTop + 15, 18, 60, 7, 7, paint);
             paint.Color = new SKColor(176, 134, 108);
-            canvas.DrawCircle(x + 9, headTop + 7, 6.5f, paint);
+            canvas.DrawCircle(x + 9, guestHeadTop + 7, 6.5f, paint);
         }
         for (var x = 40f; x < 1024; x += width * 3)
         {

@@ -417,21 +417,21 @@ public sealed class LandmarkShapes(MeshBuilder b, int seed)
     /// Adds a mountain, built from rings of points, with gullies in its sides. Its
     /// lowest ring lies deep in the ground, because the land around it may slope down.
     /// </summary>
-    private void AddMountain(float radius, float height, float[] ringWidths, float[] ringHeights, SKColor[] colours, Vector3 position = default)
+    private void AddMountain(float radius, float height, float[] ringRadiusShares, float[] ringHeightShares, SKColor[] colours, Vector3 position = default)
     {
         const int sideCount = 34;
         var first = b.Count;
-        for (var ring = 0; ring < ringWidths.Length; ring++)
+        for (var ring = 0; ring < ringRadiusShares.Length; ring++)
             for (var side = 0; side < sideCount; side++)
             {
                 var (x, z) = MathF.SinCos(side * MathF.Tau / sideCount);
                 var roughness = 1 + 0.11f * MathF.Sin(side * 1.9f + seed + position.X) + 0.08f * MathF.Sin(side * 4.3f + ring) + 0.05f * MathF.Sin(side * 7.7f);
                 b.Color = colours[ring];
                 b.Occlusion = 0.82f + 0.18f * MathF.Sin(side * 4.3f + ring);
-                b.Point(position + new Vector3(x * radius * ringWidths[ring] * roughness, height * ringHeights[ring] * (1 + 0.03f * MathF.Sin(side * 2.7f)) - (ring == 0 ? 240 : 0), z * radius * ringWidths[ring] * roughness));
+                b.Point(position + new Vector3(x * radius * ringRadiusShares[ring] * roughness, height * ringHeightShares[ring] * (1 + 0.03f * MathF.Sin(side * 2.7f)) - (ring == 0 ? 240 : 0), z * radius * ringRadiusShares[ring] * roughness));
             }
         b.Occlusion = 1;
-        for (var ring = 0; ring + 1 < ringWidths.Length; ring++)
+        for (var ring = 0; ring + 1 < ringRadiusShares.Length; ring++)
             for (var side = 0; side < sideCount; side++)
             {
                 var (a, c) = (first + ring * sideCount + side, first + ring * sideCount + (side + 1) % sideCount);

@@ -79,8 +79,8 @@ public sealed class TrackGeometry
 
     private float ComputeSmoothedHeading(int index)
     {
-        const float averagedDistance = 100;
-        var (averagedPieceCount, angleSum) = ((int)(averagedDistance / Spacing), 0f);
+        const float averagingDistance = 100;
+        var (averagedPieceCount, angleSum) = ((int)(averagingDistance / Spacing), 0f);
         for (var side = -1; side <= 1; side += 2)
             for (var (i, angle) = (1, 0f); i <= averagedPieceCount; i++) angleSum += angle += side * Curvature[Wrap(index + side * i)] * Spacing;
         return MathF.Atan2(Forward[index].X, Forward[index].Y) + angleSum / (2 * averagedPieceCount + 1);
@@ -117,11 +117,11 @@ public sealed class TrackGeometry
         distances = Smooth(distances, 8);
         for (var i = 0; i < Count; i++) distances[i] = Math.Min(distances[i], GetMaxWallDistance(i, sideSign, distances[i]));
         // The wall's distance changes only gradually, because a wall that jumps in and out would look broken.
-        for (var directionIndex = 0; directionIndex < 2; directionIndex++)
+        for (var forwardOrBackwardPass = 0; forwardOrBackwardPass < 2; forwardOrBackwardPass++)
             for (var k = 0; k < 2 * Count; k++)
             {
-                var i = directionIndex == 0 ? k % Count : Count - 1 - k % Count;
-                var neighbourIndex = directionIndex == 0 ? (i + Count - 1) % Count : (i + 1) % Count;
+                var i = forwardOrBackwardPass == 0 ? k % Count : Count - 1 - k % Count;
+                var neighbourIndex = forwardOrBackwardPass == 0 ? (i + Count - 1) % Count : (i + 1) % Count;
                 distances[i] = Math.Min(distances[i], distances[neighbourIndex] + 1.1f);
             }
         if (Venue.Pits.Sign == sideSign)
@@ -193,10 +193,10 @@ public sealed class TrackGeometry
         const float lightBetweenMasts = 0.4f;
         if (Venue.Light.Time != VLTShared.Daylight.TimeOfDay.Night) return 1;
         // Find the nearest mast. The gap between the last mast and the first one may differ from all other gaps.
-        var (piecesFromFirstMast, last) = (Wrap(index - TrackPiecesBeforeFirstMast), (Count - 1 - TrackPiecesBeforeFirstMast) / TrackPiecesBetweenMasts * TrackPiecesBetweenMasts);
-        var previousMastOffset = Math.Min(piecesFromFirstMast / TrackPiecesBetweenMasts * TrackPiecesBetweenMasts, last);
-        var piecesToNearestMast = Math.Min(piecesFromFirstMast - previousMastOffset, (previousMastOffset == last ? Count : previousMastOffset + TrackPiecesBetweenMasts) - piecesFromFirstMast);
-        var mastNearness = Math.Clamp(1 - piecesToNearestMast * 2f / TrackPiecesBetweenMasts, 0, 1);
+        var (pieceCountFromFirstMast, offsetOfLastMast) = (Wrap(index - TrackPiecesBeforeFirstMast), (Count - 1 - TrackPiecesBeforeFirstMast) / TrackPiecesBetweenMasts * TrackPiecesBetweenMasts);
+        var offsetOfPreviousMast = Math.Min(pieceCountFromFirstMast / TrackPiecesBetweenMasts * TrackPiecesBetweenMasts, offsetOfLastMast);
+        var pieceCountToNearestMast = Math.Min(pieceCountFromFirstMast - offsetOfPreviousMast, (offsetOfPreviousMast == offsetOfLastMast ? Count : offsetOfPreviousMast + TrackPiecesBetweenMasts) - pieceCountFromFirstMast);
+        var mastNearness = Math.Clamp(1 - pieceCountToNearestMast * 2f / TrackPiecesBetweenMasts, 0, 1);
         return lightBetweenMasts + (1 - lightBetweenMasts) * mastNearness * mastNearness * (3 - 2 * mastNearness);
     }
 
@@ -257,26 +257,26 @@ public sealed class TrackGeometry
         var (next, share) = (Wrap(nearestPieceIndex + MathF.Sign(ahead)), Math.Min(1, MathF.Abs(ahead)));
         var right = Vector2.Normalize(Vector2.Lerp(Right[nearestPieceIndex], Right[next], share));
         var racingLineOffset = float.Lerp(_smoothRacingLine[nearestPieceIndex], _smoothRacingLine[next], share);
-        var pitLaneOffsetShare = float.Lerp(GetPitLaneLateralOffset(nearestPieceIndex) ?? 0, GetPitLaneLateralOffset(next) ?? 0, share) / PitLane.LaneOffset;
-        return (right, Vector2.Dot(position - Vector2.Lerp(RoadMiddle[nearestPieceIndex], RoadMiddle[next], share), right), racingLineOffset, float.Lerp(racingLineOffset, PitLane.LaneOffset * Venue.Pits.Sign, pitLaneOffsetShare));
+        var racingLineToPitLaneProgress = float.Lerp(GetPitLaneLateralOffset(nearestPieceIndex) ?? 0, GetPitLaneLateralOffset(next) ?? 0, share) / PitLane.LaneOffset;
+        return (right, Vector2.Dot(position - Vector2.Lerp(RoadMiddle[nearestPieceIndex], RoadMiddle[next], share), right), racingLineOffset, float.Lerp(racingLineOffset, PitLane.LaneOffset * Venue.Pits.Sign, racingLineToPitLaneProgress));
     }
 
     /// <summary>
     /// Finds every piece of track that can be the nearest one to some point of a small area. Returns
-    /// none if the middle of the area is more than <paramref name="limit"/> metres from the track.
+    /// none if the middle of the area is more than <paramref name="maxDistanceToTrack"/> metres from the track.
     /// </summary>
-    /// <param name="position">The middle of the area.</param>
-    /// <param name="areaSize">The diameter of the area in metres.</param>
-    public int[] FindNearbyTrackPieces(Vector2 position, float limit, float areaSize)
+    /// <param name="areaCentre">The middle of the area.</param>
+    /// <param name="areaDiameter">The diameter of the area in metres.</param>
+    public int[] FindNearbyTrackPieces(Vector2 areaCentre, float maxDistanceToTrack, float areaDiameter)
     {
         var min = float.MaxValue;
-        for (var i = 0; i < Count; i++) min = Math.Min(min, Vector2.DistanceSquared(position, RoadMiddle[i]));
+        for (var i = 0; i < Count; i++) min = Math.Min(min, Vector2.DistanceSquared(areaCentre, RoadMiddle[i]));
         min = MathF.Sqrt(min);
-        if (min > limit) return [];
-        var maxDistanceSquared = (min + areaSize) * (min + areaSize);
+        if (min > maxDistanceToTrack) return [];
+        var maxDistanceSquared = (min + areaDiameter) * (min + areaDiameter);
         var nearbyPieceIndexes = new List<int>();
         for (var i = 0; i < Count; i++)
-            if (Vector2.DistanceSquared(position, RoadMiddle[i]) <= maxDistanceSquared) nearbyPieceIndexes.Add(i);
+            if (Vector2.DistanceSquared(areaCentre, RoadMiddle[i]) <= maxDistanceSquared) nearbyPieceIndexes.Add(i);
         return [.. nearbyPieceIndexes];
     }
 

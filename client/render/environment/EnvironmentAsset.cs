@@ -6,7 +6,7 @@ public sealed class EnvironmentAsset
     /// <summary>The sky of a venue: fast clouds by the sea, many over mountains, few over sand.</summary>
     public static EnvironmentAsset CreateForVenue(Venue venue)
     {
-        var (cloudFactor, windFactor, sunFactor) = venue.Scenery.Kind switch
+        var (cloudAmountFactor, cloudSpeedFactor, sunIntensityFactor) = venue.Scenery.Kind switch
         {
             SceneSetting.Coast or SceneSetting.Harbour => (.9f, 1.8f, 1),
             SceneSetting.Mountains => (1.35f, 1.3f, .96f),
@@ -14,7 +14,7 @@ public sealed class EnvironmentAsset
             SceneSetting.Forest => (1.2f, .8f, .97f),
             _ => (1f, 1f, 1f),
         };
-        return new() { cloudAmount = EnvironmentManager.DefaultCloudAmount * cloudFactor, cloudSpeed = windFactor, SunIntensity = sunFactor };
+        return new() { cloudAmount = EnvironmentManager.DefaultCloudAmount * cloudAmountFactor, cloudSpeed = cloudSpeedFactor, SunIntensity = sunIntensityFactor };
     }
 
     public void SetEnvironmentManager(EnvironmentManager manager)

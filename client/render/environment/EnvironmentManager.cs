@@ -136,7 +136,7 @@ public sealed class EnvironmentManager : Component
         if (SceneLoader.Active != Node.Scene) return;
         var water = Weather?.mTrackWater ?? 0;
         var atmosphere = CircuitModel.GetAtmosphere(Venue, mShownWeatherSeverity, water);
-        var cloudFactor = 1 + mCloudToggleFade.value * (0.5f * mOvercastFade.value + 0.9f * mCloudyFade.value + 1.3f * mStormFade.value);
+        var cloudCoverFactor = 1 + mCloudToggleFade.value * (0.5f * mOvercastFade.value + 0.9f * mCloudyFade.value + 1.3f * mStormFade.value);
         // The higher the camera, the thinner the haze, which would otherwise hide the track.
         var cameraManager = App.IsActive() ? App.instance.sessionCameraManager : null;
         var height = cameraManager?.cameraController is { } controller ? controller.Node.Transform.Position.Y : 0;
@@ -144,7 +144,7 @@ public sealed class EnvironmentManager : Component
         SceneLoader.Active.Atmosphere = atmosphere with
         {
             HazeDensity = atmosphere.HazeDensity / (1 + Math.Max(0, height - 50) / 110),
-            CloudCover = Math.Min(atmosphere.CloudCover * cloudFactor * (cloudAmount / DefaultCloudAmount), 1.15f),
+            CloudCover = Math.Min(atmosphere.CloudCover * cloudCoverFactor * (cloudAmount / DefaultCloudAmount), 1.15f),
             CloudSpeed = cloudSpeed,
             RainStrength = cameraManager?.GetRain(rain) ?? rain,
             Sun = atmosphere.Sun * SunIntensity,

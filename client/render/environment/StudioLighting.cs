@@ -76,15 +76,15 @@ public sealed class CVNLightmanager : Component
 
     internal static void Apply(ShaderParameters values, IReadOnlyList<Light?> lights, string valueNamePrefix)
     {
-        var (encodedColours, intensities) = (Vector4.Zero, Vector4.Zero);
+        var (packedColourPerLight, intensityPerLight) = (Vector4.Zero, Vector4.Zero);
         for (var i = 0; i < MAX_LIGHT_CAPACITY; i++)
         {
             if (i >= lights.Count || lights[i] is not { } light) continue;
             values.Set($"{valueNamePrefix}_LightPosition{i}", GetPositionOrDirection(light));
-            (encodedColours[i], intensities[i]) = (EncodedColour(light.Color), light.Intensity);
+            (packedColourPerLight[i], intensityPerLight[i]) = (EncodedColour(light.Color), light.Intensity);
         }
-        values.Set($"{valueNamePrefix}_LightColour", encodedColours);
-        values.Set($"{valueNamePrefix}_LightIntensity", intensities);
+        values.Set($"{valueNamePrefix}_LightColour", packedColourPerLight);
+        values.Set($"{valueNamePrefix}_LightIntensity", intensityPerLight);
     }
 
     /// <summary>The position of a lamp, followed by 1. For a directional one, the direction towards it, followed by 0.</summary>
@@ -271,12 +271,12 @@ public static class BillboardLighting
     public static void ColourVerts(IReadOnlyList<MeshRenderer> objects, SKColor aoDark, SKColor aoBright, Func<float, float> aoFalloff)
     {
         if (objects.Count == 0) return;
-        var middle = objects.Aggregate(Vector3.Zero, (sum, billboard) => sum + billboard.Node.Transform.Position) / objects.Count;
-        var maxDistance = objects.Max(billboard => Vector3.Distance(billboard.Node.Transform.Position, middle));
-        foreach (var billboard in objects)
+        var middle = objects.Aggregate(Vector3.Zero, (sum, renderer) => sum + renderer.Node.Transform.Position) / objects.Count;
+        var maxDistance = objects.Max(renderer => Vector3.Distance(renderer.Node.Transform.Position, middle));
+        foreach (var renderer in objects)
         {
-            if (billboard.Mesh is not { } mesh) continue;
-            var distanceShare = maxDistance > 0 ? Vector3.Distance(billboard.Node.Transform.Position, middle) / maxDistance : 1;
+            if (renderer.Mesh is not { } mesh) continue;
+            var distanceShare = maxDistance > 0 ? Vector3.Distance(renderer.Node.Transform.Position, middle) / maxDistance : 1;
             var colour = Theme.Mix(aoDark, aoBright, Math.Clamp(aoFalloff(distanceShare), 0, 1));
             var vertices = mesh.Vertices.ToArray();
             foreach (ref var vertex in vertices.AsSpan()) vertex.Color = (uint)(colour.Red | colour.Green << 8 | colour.Blue << 16 | colour.Alpha << 24);

@@ -11,10 +11,10 @@ public sealed class WeatherEffectsBehaviour : Component
     /// Returns how dense the rain looks, from 0 to 1. Call this in each frame with the amount of rain that falls now.
     /// The result follows that amount slowly. Only if it already rains at the first call is the rain dense at once.
     /// </summary>
-    public float LerpSettings(float inWater)
+    public float LerpSettings(float rainIntensity)
     {
-        if (mPreviousWaterLevel == 0 && inWater > minRainToSkipFadeIn) mPreviousWaterLevel = inWater;
-        mPreviousWaterLevel += (inWater - mPreviousWaterLevel) * rainChangePerFrame;
+        if (mPreviousWaterLevel == 0 && rainIntensity > minRainToSkipFadeIn) mPreviousWaterLevel = rainIntensity;
+        mPreviousWaterLevel += (rainIntensity - mPreviousWaterLevel) * rainChangePerFrame;
         return mPreviousWaterLevel > minVisibleRain ? mPreviousWaterLevel : 0;
     }
 }

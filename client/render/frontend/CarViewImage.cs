@@ -209,8 +209,8 @@ public static class CarAppearanceLookup
 {
     public static LiveryLook GetLiveryLook(LiveryPropertiesEntry? livery)
     {
-        var paint = CarRenderManager.instance.GetPaint(livery);
-        return new(paint.Primary, paint.Secondary, paint.Tertiary, Theme.Dark1);
+        var liveryColours = CarRenderManager.instance.GetPaint(livery);
+        return new(liveryColours.Primary, liveryColours.Secondary, liveryColours.Tertiary, Theme.Dark1);
     }
 
     /// <summary>

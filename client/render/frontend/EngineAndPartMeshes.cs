@@ -81,8 +81,8 @@ public static class EngineAndPartMeshes
     /// <summary>Adds the airbox: long, short or in two halves. On the strongest engines it has a scoop.</summary>
     private static void AddAirbox(MeshBuilder b, SKColor coverColour, SKColor trimColour, int variant)
     {
-        ReadOnlySpan<(float From, float To)> airboxSpans = (variant % 3) switch { 1 => [(-.34f, .3f)], 2 => [(-.34f, -.06f), (.0f, .3f)], _ => [(-.24f, .3f)] };
-        foreach (var (from, to) in airboxSpans)
+        ReadOnlySpan<(float From, float To)> airboxZRanges = (variant % 3) switch { 1 => [(-.34f, .3f)], 2 => [(-.34f, -.06f), (.0f, .3f)], _ => [(-.24f, .3f)] };
+        foreach (var (from, to) in airboxZRanges)
         {
             UsePaint(b, variant == 2 ? Black : coverColour, .92f);
             Extrude(b, [new(-.16f, .6f), new(.16f, .6f), new(.17f, .66f), new(.12f, .74f), new(.05f, .775f), new(-.05f, .775f), new(-.12f, .74f), new(-.17f, .66f)], from, to);
@@ -267,7 +267,7 @@ public static class EngineAndPartMeshes
         // The shading takes longest to calculate. It doesn't depend on the colours, so it is only calculated once for each shape.
         var shapeName = $"{name} {variant}";
         if (ShadingByShapeName.TryGetValue(shapeName, out var shading)) b.Darken(shading);
-        else ShadingByShapeName[shapeName] = b.DarkenCorners(.22f, groundShade: .3f, rayCount: 20);
+        else ShadingByShapeName[shapeName] = b.DarkenCorners(.22f, lightBlockedByGround: .3f, rayCount: 20);
         return b.Build(name);
     }
 
@@ -309,14 +309,14 @@ public static class EngineAndPartMeshes
         Extrude(b, circle, centre.Z - thickness / 2, centre.Z + thickness / 2);
     }
 
-    private static void AddRing(MeshBuilder b, Vector3 centre, float innerRadius, float outerRadius, float thickness)
+    private static void AddRing(MeshBuilder b, Vector3 centre, float innerRadius, float outerRadius, float thicknessAlongZ)
     {
         const int sideCount = 60;
         for (var i = 0; i < sideCount; i++)
         {
             var ((startSin, startCos), (endSin, endCos)) = (MathF.SinCos(i * MathF.Tau / sideCount), MathF.SinCos((i + 1) * MathF.Tau / sideCount));
             Vector3 P(float sin, float cos, float distance, float z) => centre + new Vector3(cos * distance, sin * distance, z);
-            var halfThickness = thickness / 2;
+            var halfThickness = thicknessAlongZ / 2;
             AddFace(P(startSin, startCos, outerRadius, -halfThickness), P(endSin, endCos, outerRadius, -halfThickness), P(endSin, endCos, outerRadius, halfThickness), P(startSin, startCos, outerRadius, halfThickness));
             AddFace(P(endSin, endCos, innerRadius, -halfThickness), P(startSin, startCos, innerRadius, -halfThickness), P(startSin, startCos, innerRadius, halfThickness), P(endSin, endCos, innerRadius, halfThickness));
             AddFace(P(startSin, startCos, innerRadius, -halfThickness), P(endSin, endCos, innerRadius, -halfThickness), P(endSin, endCos, outerRadius, -halfThickness), P(startSin, startCos, outerRadius, -halfThickness));
@@ -325,12 +325,12 @@ public static class EngineAndPartMeshes
         void AddFace(Vector3 p, Vector3 q, Vector3 r, Vector3 s) => b.AddQuad(b.Point(p), b.Point(q), b.Point(r), b.Point(s));
     }
 
-    private static void AddGear(MeshBuilder b, Vector3 centre, float radius, int toothCount, float thickness, float toothOffset)
+    private static void AddGear(MeshBuilder b, Vector3 centre, float radius, int toothCount, float thickness, float rotationInTeeth)
     {
         Span<Vector2> outline = stackalloc Vector2[toothCount * 4];
         for (var i = 0; i < outline.Length; i++)
         {
-            var (sin, cos) = MathF.SinCos((i + toothOffset * 4) * MathF.Tau / outline.Length);
+            var (sin, cos) = MathF.SinCos((i + rotationInTeeth * 4) * MathF.Tau / outline.Length);
             var distance = radius + (i % 4 is 1 or 2 ? .016f : -.016f);
             outline[i] = new(centre.X + cos * distance, centre.Y + sin * distance);
         }

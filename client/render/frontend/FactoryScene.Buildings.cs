@@ -130,12 +130,12 @@ public sealed partial class FactoryScene
     /// <summary>Builds the wind tunnel: a closed loop of pipe, wide at the fan and narrow at the car.</summary>
     private void AddWindTunnel(MeshBuilder b, Vector3 size)
     {
-        var (halfLength, turnRadius) = (size.X / 2 - 10, size.Z / 2 - 4);
+        var (halfStraightLength, turnRadius) = (size.X / 2 - 10, size.Z / 2 - 4);
         const int steps = 56, sideCount = 14;
         var first = b.Count;
         for (var i = 0; i <= steps; i++)
         {
-            var (at, ahead, share) = Loop(i % steps / (float)steps, halfLength, turnRadius);
+            var (ringPosition, ahead, share) = Loop(i % steps / (float)steps, halfStraightLength, turnRadius);
             var radius = 2.6f + 1.5f * MathF.Pow(.5f + .5f * MathF.Cos((share - .25f) * MathF.Tau), 2);
             var outward = new Vector3(ahead.Z, 0, -ahead.X);
             var isColouredRing = i % 7 == 0;
@@ -143,17 +143,17 @@ public sealed partial class FactoryScene
             for (var j = 0; j <= sideCount; j++)
             {
                 var (sin, cos) = MathF.SinCos(j * MathF.Tau / sideCount);
-                b.Point(at + (outward * cos + Vector3.UnitY * sin) * (radius + (isColouredRing ? .25f : 0)) + new Vector3(0, 5, 0));
+                b.Point(ringPosition + (outward * cos + Vector3.UnitY * sin) * (radius + (isColouredRing ? .25f : 0)) + new Vector3(0, 5, 0));
             }
-            if (i % 7 == 3) AddBox(b, DarkGrey, at, new(1, 3, 1));
+            if (i % 7 == 3) AddBox(b, DarkGrey, ringPosition, new(1, 3, 1));
         }
         // Find the first point of each ring of the pipe. The rings aren't evenly spaced
         // in the mesh, because the points of the pipe's supports lie between them.
         var ringStartIndices = new List<int>();
-        for (int i = 0, at = first; i <= steps; i++)
+        for (int i = 0, ringPosition = first; i <= steps; i++)
         {
-            ringStartIndices.Add(at);
-            at += sideCount + 1 + (i % 7 == 3 ? 24 : 0);
+            ringStartIndices.Add(ringPosition);
+            ringPosition += sideCount + 1 + (i % 7 == 3 ? 24 : 0);
         }
         for (var i = 0; i < steps; i++)
             for (var j = 0; j < sideCount; j++) b.AddQuad(ringStartIndices[i] + j, ringStartIndices[i] + j + 1, ringStartIndices[i + 1] + j + 1, ringStartIndices[i + 1] + j);
@@ -163,22 +163,22 @@ public sealed partial class FactoryScene
         AddWindows(b, new(0, 3.4f, -turnRadius - 4.5f), -Vector3.UnitZ, 15, 1, 3, 2.4f, 2);
     }
 
-    private static (Vector3 At, Vector3 Ahead, float Share) Loop(float share, float halfLength, float turnRadius)
+    private static (Vector3 At, Vector3 Ahead, float Share) Loop(float share, float halfStraightLength, float turnRadius)
     {
-        var length = 4 * halfLength + MathF.Tau * turnRadius;
+        var length = 4 * halfStraightLength + MathF.Tau * turnRadius;
         var distance = share * length;
-        if (distance < 2 * halfLength) return (new(-halfLength + distance, 0, -turnRadius), Vector3.UnitX, share);
-        distance -= 2 * halfLength;
+        if (distance < 2 * halfStraightLength) return (new(-halfStraightLength + distance, 0, -turnRadius), Vector3.UnitX, share);
+        distance -= 2 * halfStraightLength;
         if (distance < MathF.PI * turnRadius)
         {
             var (sin, cos) = MathF.SinCos(distance / turnRadius);
-            return (new(halfLength + sin * turnRadius, 0, -cos * turnRadius), new(cos, 0, sin), share);
+            return (new(halfStraightLength + sin * turnRadius, 0, -cos * turnRadius), new(cos, 0, sin), share);
         }
         distance -= MathF.PI * turnRadius;
-        if (distance < 2 * halfLength) return (new(halfLength - distance, 0, turnRadius), -Vector3.UnitX, share);
-        distance -= 2 * halfLength;
+        if (distance < 2 * halfStraightLength) return (new(halfStraightLength - distance, 0, turnRadius), -Vector3.UnitX, share);
+        distance -= 2 * halfStraightLength;
         var (s, c) = MathF.SinCos(distance / turnRadius);
-        return (new(-halfLength - s * turnRadius, 0, c * turnRadius), new(-c, 0, -s), share);
+        return (new(-halfStraightLength - s * turnRadius, 0, c * turnRadius), new(-c, 0, -s), share);
     }
 
     /// <summary>Builds the dock where lorries are loaded for the next race.</summary>
@@ -293,12 +293,12 @@ public sealed partial class FactoryScene
     /// <summary>Builds the track on which new parts are tested.</summary>
     private void AddTestTrack(MeshBuilder b, Vector3 size)
     {
-        var (halfLength, turnRadius) = (size.X / 2 - size.Z / 2, size.Z / 2 - 3);
+        var (halfStraightLength, turnRadius) = (size.X / 2 - size.Z / 2, size.Z / 2 - 3);
         for (var i = 0; i < 72; i++)
         {
-            var (a, startDirection, _) = Loop(i / 72f, halfLength, turnRadius);
-            var (c, endDirection, _) = Loop((i + 1) % 72 / 72f, halfLength, turnRadius);
-            var (startOutward, endOutward) = (new Vector3(startDirection.Z, 0, -startDirection.X), new Vector3(endDirection.Z, 0, -endDirection.X));
+            var (a, startDirection, _) = Loop(i / 72f, halfStraightLength, turnRadius);
+            var (c, endDirection, _) = Loop((i + 1) % 72 / 72f, halfStraightLength, turnRadius);
+            var (outwardDirectionAtStart, outwardDirectionAtEnd) = (new Vector3(startDirection.Z, 0, -startDirection.X), new Vector3(endDirection.Z, 0, -endDirection.X));
             AddStrip(Tarmac, -3, 3, .05f);
             AddStrip(i % 2 == 0 ? White : _teamColour, 3, 3.8f, .09f);
 
@@ -306,7 +306,7 @@ public sealed partial class FactoryScene
             {
                 b.Color = colour;
                 var up = new Vector3(0, high, 0);
-                b.AddFace(c + endOutward * from + up, c + endOutward * to + up, a + startOutward * to + up, a + startOutward * from + up);
+                b.AddFace(c + outwardDirectionAtEnd * from + up, c + outwardDirectionAtEnd * to + up, a + outwardDirectionAtStart * to + up, a + outwardDirectionAtStart * from + up);
             }
         }
     }
@@ -319,10 +319,10 @@ public sealed partial class FactoryScene
             var x = -w / 2 + i * w / 12;
             for (var k = 0; k < 8; k++)
             {
-                var ((s0, c0), (s1, c1)) = (MathF.SinCos(k * MathF.PI / 8), MathF.SinCos((k + 1) * MathF.PI / 8));
+                var ((startSin, startCos), (endSin, endCos)) = (MathF.SinCos(k * MathF.PI / 8), MathF.SinCos((k + 1) * MathF.PI / 8));
                 var isLit = (i * 3 + k) % 4 != 0;
                 (b.Surface, b.Color) = isLit ? (SurfaceKind.Lamp, new SKColor(214, 162, 104)) : (SurfaceKind.Glass, new SKColor(70, 78, 112));
-                b.AddFace(new(x + .15f, s1 * h, -c1 * d / 2), new(x + w / 12, s1 * h, -c1 * d / 2), new(x + w / 12, s0 * h, -c0 * d / 2), new(x + .15f, s0 * h, -c0 * d / 2));
+                b.AddFace(new(x + .15f, endSin * h, -endCos * d / 2), new(x + w / 12, endSin * h, -endCos * d / 2), new(x + w / 12, startSin * h, -startCos * d / 2), new(x + .15f, startSin * h, -startCos * d / 2));
             }
         }
         b.Surface = SurfaceKind.Plain;

@@ -81,9 +81,9 @@ public sealed partial class FactoryScene : Component
     private static float Distance => Game.IsActive() && Game.instance.headquarters is { isUpgrading: true, hqLevel: FactoryLevelWithSimulatorDome - 1 } ? 222 : 182;
 
     /// <summary>Moves the view to the given point between the buildings, smoothly or at once.</summary>
-    public void LookAt(Vector3 middle, bool isInstant)
+    public void LookAt(Vector3 target, bool isInstant)
     {
-        _targetViewCentre = new(middle.X - 2, 8, middle.Z - 9);
+        _targetViewCentre = new(target.X - 2, 8, target.Z - 9);
         if (!isInstant) return;
         _orbitCamera.targetOffset = _targetViewCentre;
         RunFrameNow();

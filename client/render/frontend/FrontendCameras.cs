@@ -99,8 +99,8 @@ public sealed class FrontendCamera : Component
 
         mOrbitSpeed *= 1 - 2 * delta;
         if (MathF.Abs(mOrbitSpeed) < minOrbitSpeed) mOrbitSpeed = mOrbitSpeed < 0 ? -minOrbitSpeed : minOrbitSpeed;
-        var angleFromSwingDirection = MathF.IEEERemainder(mYaw - swingDirection, 360);
-        if (swingAngle > 0 && MathF.Abs(angleFromSwingDirection) > swingAngle && MathF.Abs(mOrbitSpeed) <= minOrbitSpeed) mOrbitSpeed = angleFromSwingDirection > 0 ? -minOrbitSpeed : minOrbitSpeed;
+        var yawFromSwingCentre = MathF.IEEERemainder(mYaw - swingDirection, 360);
+        if (swingAngle > 0 && MathF.Abs(yawFromSwingCentre) > swingAngle && MathF.Abs(mOrbitSpeed) <= minOrbitSpeed) mOrbitSpeed = yawFromSwingCentre > 0 ? -minOrbitSpeed : minOrbitSpeed;
         mPitchSpeed *= 1 - 10 * delta;
         mZoomSpeed *= 1 - 3 * delta;
     }
@@ -151,7 +151,7 @@ public sealed class SideCamera : Component
         RepositionCamera(CalculateDistance(mTargetSize, mAngle, camera.AspectRatio));
     }
 
-    public void SetTarget((Vector3 Centre, Vector3 Size) inBounds, Angles inAngle) => (mTargetSize, mAngle) = (inBounds, inAngle);
+    public void SetTarget((Vector3 Centre, Vector3 Size) targetBounds, Angles inAngle) => (mTargetSize, mAngle) = (targetBounds, inAngle);
     public void SetTarget(Node inObject, Angles inAngle) => SetTarget(MeasureTarget(inObject), inAngle);
 
     /// <summary>The bounding box of an object without its shadow.</summary>
@@ -167,20 +167,20 @@ public sealed class SideCamera : Component
         return min.X > max.X ? default : ((min + max) / 2, max - min);
     }
 
-    public float CalculateDistance((Vector3 Centre, Vector3 Size) inBounds, Angles inAngle, float inAspectRatio)
+    public float CalculateDistance((Vector3 Centre, Vector3 Size) targetBounds, Angles inAngle, float inAspectRatio)
     {
-        var halfViewTangent = MathF.Tan(camera.FieldOfView * 0.5f * MathF.PI / 180);
+        var tangentOfHalfViewAngle = MathF.Tan(camera.FieldOfView * 0.5f * MathF.PI / 180);
         return inAngle switch
         {
-            Angles.RightSide or Angles.LeftSide => inBounds.Size.Z / inAspectRatio * 0.5f / halfViewTangent + inBounds.Size.X * 0.5f,
-            Angles.Front => mTargetSize.Size.X / inAspectRatio * 0.5f / halfViewTangent + mTargetSize.Size.Z * 0.5f,
-            Angles.Topdown => mTargetSize.Size.Z * 0.5f / halfViewTangent + mTargetSize.Size.Y * 0.5f + 2,
-            _ => GetDistanceToSeeAll(inBounds.Size, GetViewDirection(inAngle), halfViewTangent, inAspectRatio),
+            Angles.RightSide or Angles.LeftSide => targetBounds.Size.Z / inAspectRatio * 0.5f / tangentOfHalfViewAngle + targetBounds.Size.X * 0.5f,
+            Angles.Front => mTargetSize.Size.X / inAspectRatio * 0.5f / tangentOfHalfViewAngle + mTargetSize.Size.Z * 0.5f,
+            Angles.Topdown => mTargetSize.Size.Z * 0.5f / tangentOfHalfViewAngle + mTargetSize.Size.Y * 0.5f + 2,
+            _ => GetDistanceToSeeAll(targetBounds.Size, GetViewDirection(inAngle), tangentOfHalfViewAngle, inAspectRatio),
         };
     }
 
     /// <summary>How far away a camera has to be to show all of a box, with some room for the shadow round it.</summary>
-    private static float GetDistanceToSeeAll(Vector3 size, Vector3 direction, float halfViewTangent, float aspectRatio)
+    private static float GetDistanceToSeeAll(Vector3 size, Vector3 direction, float tangentOfHalfViewAngle, float aspectRatio)
     {
         const float shadow = 1.06f;
         var right = Vector3.Normalize(Vector3.Cross(Vector3.UnitY, direction));
@@ -190,7 +190,7 @@ public sealed class SideCamera : Component
         {
             var cornerPosition = size * shadow / 2 * new Vector3((corner & 1) * 2 - 1, (corner & 2) - 1, (corner & 4) / 2 - 1);
             var distanceFromAxis = Math.Max(MathF.Abs(Vector3.Dot(cornerPosition, up)), MathF.Abs(Vector3.Dot(cornerPosition, right)) / aspectRatio);
-            distance = Math.Max(distance, distanceFromAxis / halfViewTangent + Vector3.Dot(cornerPosition, direction));
+            distance = Math.Max(distance, distanceFromAxis / tangentOfHalfViewAngle + Vector3.Dot(cornerPosition, direction));
         }
         return distance;
     }
@@ -205,11 +205,11 @@ public sealed class SideCamera : Component
         _ => Vector3.Normalize(new(0.62f, 0.24f, 0.78f)),
     };
 
-    public void RepositionCamera(float inDistance)
+    public void RepositionCamera(float distanceFromTarget)
     {
         var from = mTargetSize.Centre;
         camera.FieldOfView = mDefaultFOV;
-        Node.Transform.Position = from + GetViewDirection(mAngle) * inDistance;
+        Node.Transform.Position = from + GetViewDirection(mAngle) * distanceFromTarget;
         Node.Transform.LookAt(from);
         camera.FocusPoint = from;
     }

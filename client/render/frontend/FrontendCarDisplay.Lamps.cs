@@ -44,8 +44,8 @@ public sealed partial class FrontendCarDisplay
         {
             var reflectionStrip = new SKRect(from, 46, to, 117);
             using var shader = SKShader.CreateLinearGradient(new(0, reflectionStrip.Top), new(0, reflectionStrip.Bottom), [new(0, 0, 0), new(132, 138, 150)], SKShaderTileMode.Clamp);
-            using var stripPaint = new SKPaint { IsAntialias = true, Shader = shader };
-            canvas.DrawRect(reflectionStrip, stripPaint);
+            using var reflectionPaint = new SKPaint { IsAntialias = true, Shader = shader };
+            canvas.DrawRect(reflectionStrip, reflectionPaint);
         }
         using var light = new SKPaint { IsAntialias = true, MaskFilter = SKMaskFilter.CreateBlur(SKBlurStyle.Normal, 3) };
         foreach (var (x, y, width, height, brightness) in new[] { (40f, 34f, 176f, 13f, 235), (296, 34, 176, 13, 235), (88, 62, 80, 6, 150), (344, 62, 80, 6, 150), (0, 84, 18, 26, 120), (494, 84, 18, 26, 120), (244, 84, 24, 26, 120) })

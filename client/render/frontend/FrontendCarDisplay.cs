@@ -93,10 +93,10 @@ public sealed partial class FrontendCarDisplay : Component
     /// </summary>
     private Camera CreateStillCamera(string name, float fieldOfView)
     {
-        var stillCamera = new Node(name, Node).Add<Camera>();
-        (stillCamera.FieldOfView, stillCamera.Enabled, stillCamera.Clear, stillCamera.ClearColor, stillCamera.ReflectingFloorHeight) = (fieldOfView, false, CameraBackground.Color, backgroundMaskColor, null);
-        stillCamera.Atmosphere = Atmosphere.Showroom with { Exposure = 0.88f, ZenithColor = Atmosphere.Showroom.ZenithColor * 2.1f, HorizonColor = Atmosphere.Showroom.HorizonColor * 2.1f, GroundColor = Atmosphere.Showroom.GroundColor * 2.1f };
-        return stillCamera;
+        var camera = new Node(name, Node).Add<Camera>();
+        (camera.FieldOfView, camera.Enabled, camera.Clear, camera.ClearColor, camera.ReflectingFloorHeight) = (fieldOfView, false, CameraBackground.Color, backgroundMaskColor, null);
+        camera.Atmosphere = Atmosphere.Showroom with { Exposure = 0.88f, ZenithColor = Atmosphere.Showroom.ZenithColor * 2.1f, HorizonColor = Atmosphere.Showroom.HorizonColor * 2.1f, GroundColor = Atmosphere.Showroom.GroundColor * 2.1f };
+        return camera;
     }
 
     /// <summary>Call once, when the studio has been loaded.</summary>

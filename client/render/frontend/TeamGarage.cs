@@ -235,14 +235,14 @@ internal sealed class TeamGarage
 
     private void AddCrew()
     {
-        var (crewMembers, crewClothes) = CircuitModel.BuildCrew(_roomNode!, [.. CrewPositions.Select(one => (one.At, _teamColour))]);
+        var (crewRenderer, crewEquipmentRenderer) = CircuitModel.BuildCrew(_roomNode!, [.. CrewPositions.Select(one => (one.At, _teamColour))]);
         // People who stand between the camera and the car are hidden.
-        crewMembers.IsHiddenWhenBlockingView = crewClothes.IsHiddenWhenBlockingView = true;
+        crewRenderer.IsHiddenWhenBlockingView = crewEquipmentRenderer.IsHiddenWhenBlockingView = true;
         for (var i = 0; i < CrewPositions.Length; i++)
         {
             var (position, lookTarget) = CrewPositions[i];
             var place = Matrix4x4.CreateFromQuaternion(Angles.GetLookRotation(lookTarget - position)) * Matrix4x4.CreateTranslation(position) * _roomNode!.Transform.WorldMatrix;
-            (crewMembers.Instances[i], crewClothes.Instances[i]) = (new(place, crewMembers.Instances[i].Tint), new(place));
+            (crewRenderer.Instances[i], crewEquipmentRenderer.Instances[i]) = (new(place, crewRenderer.Instances[i].Tint), new(place));
         }
     }
 

@@ -28,11 +28,11 @@ public static class TrophyShapes
         var points = new List<Vector2> { new(.4f, 0), new(.4f, .05f), new(.3f, .1f), new(.12f, .2f), new(.075f, .3f) };
 
         // The stem has one more knot for every second tier.
-        var knotCount = 1 + tier / 2;
-        for (var i = 0; i < knotCount; i++)
+        var stemBulgeCount = 1 + tier / 2;
+        for (var i = 0; i < stemBulgeCount; i++)
         {
-            var knotHeight = .3f + stemHeight * (i + .5f) / knotCount;
-            for (var step = -2; step <= 2; step++) points.Add(new(.07f + .075f * MathF.Cos(step * MathF.PI / 4), knotHeight + step * .022f));
+            var stemBulgeCentreY = .3f + stemHeight * (i + .5f) / stemBulgeCount;
+            for (var step = -2; step <= 2; step++) points.Add(new(.07f + .075f * MathF.Cos(step * MathF.PI / 4), stemBulgeCentreY + step * .022f));
         }
         var bowlBottom = .3f + stemHeight;
         for (var step = 0; step <= 14; step++)

@@ -43,7 +43,7 @@ public sealed class FramerateManager
 {
     public enum Sensibility { Instant, High, Medium, Low }
 
-    public bool IsFramerateLow(Sensibility inSensibility) => inSensibility switch
+    public bool IsFramerateLow(Sensibility sensitivity) => sensitivity switch
     {
         Sensibility.Instant => Quality.SecondsOfSlowFrames > 0,
         Sensibility.High => Quality.SecondsOfSlowFrames >= 0.1f,

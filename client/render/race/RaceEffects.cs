@@ -55,7 +55,7 @@ public sealed class RaceEffects : Component
         {
             var (position, back) = (place.Position, -place.Forward);
             var distance = Vector3.Distance(position, cameraPosition);
-            var smokeAmount = UpdateSmoke(place, position, speed);
+            var smokeAmount = UpdateSmokeAmount(place, position, speed);
             if (distance > MaxEffectDistance) continue;
             if (smokeAmount > 0.05f && atmosphere.RoadWetness < 0.2f && distance < 130)
                 foreach (var side in new[] { -0.8f, 0.8f }) AddTrail(position - back * 3.2f + place.Right * side, back, 3, new(0.86f, 0.87f, 0.9f, 0.42f * smokeAmount), 0.42f);
@@ -73,18 +73,18 @@ public sealed class RaceEffects : Component
 
         // Returns how much tyre smoke a car makes, from 0 to 1. The harder the
         // car brakes, the more smoke there is. It fades away a moment later.
-        float UpdateSmoke(Transform place, Vector3 position, float speed)
+        float UpdateSmokeAmount(Transform place, Vector3 position, float speed)
         {
-            const float minBrakingForSmoke = 2.3f, smokeDecay = 0.86f, speedSmoothing = 0.3f;
-            var elapsedFrames = Clock.CappedDelta * 30;
+            const float minBrakingForSmoke = 2.3f, smokeShareKeptPerFrame = 0.86f, speedSmoothing = 0.3f;
+            var elapsedFramesAt30Fps = Clock.CappedDelta * 30;
             var (previousSpeed, smokeAmount, from) = _previousCarStates.GetValueOrDefault(place, (speed, 0, position));
             // A car that has moved by more than 30 m since the previous frame
             // didn't drive there, but was put there. So it didn't brake either.
             if (Vector3.DistanceSquared(from, position) >= 900) (previousSpeed, smokeAmount, from) = (speed, 0, position);
             _carMovement = position - from;
             // Smooth the speed, because frames of uneven length make it jump, which would look like braking.
-            speed = float.Lerp(previousSpeed, speed, 1 - MathF.Pow(1 - speedSmoothing, elapsedFrames));
-            smokeAmount = Math.Max(smokeAmount * MathF.Pow(smokeDecay, elapsedFrames), speed > 14 ? Math.Clamp(((previousSpeed - speed) / elapsedFrames - minBrakingForSmoke) / minBrakingForSmoke, 0, 1) : 0);
+            speed = float.Lerp(previousSpeed, speed, 1 - MathF.Pow(1 - speedSmoothing, elapsedFramesAt30Fps));
+            smokeAmount = Math.Max(smokeAmount * MathF.Pow(smokeShareKeptPerFrame, elapsedFramesAt30Fps), speed > 14 ? Math.Clamp(((previousSpeed - speed) / elapsedFramesAt30Fps - minBrakingForSmoke) / minBrakingForSmoke, 0, 1) : 0);
             _previousCarStates[place] = (speed, smokeAmount, position);
             return smokeAmount;
         }
@@ -93,12 +93,12 @@ public sealed class RaceEffects : Component
         {
             for (var i = 0; i < puffCount; i++)
             {
-                var puffDistance = 2.6f + i * (17.4f / puffCount);
+                var puffDistanceFromCar = 2.6f + i * (17.4f / puffCount);
                 var sidewaysOffset = MathF.Sin((float)(Clock.Time % 1000) * 7 + i * 2.1f + from.X) * 0.25f;
                 // The rear lamp colours the nearest puffs of spray red.
                 var redness = rearLightBrightness < 0.5f ? 0 : rearLightBrightness * Math.Max(0, 1 - i * 0.4f);
                 var puffColour = new Vector4(colour.X + 1.5f * redness, colour.Y * (1 - 0.55f * redness), colour.Z * (1 - 0.6f * redness), colour.W * (1 - i / (float)puffCount * 0.75f));
-                _spray.Add(from + back * puffDistance + new Vector3(sidewaysOffset, 0.35f + i * 0.22f * size, 0), (2 + i * (6f / puffCount)) * size, puffColour, _carMovement);
+                _spray.Add(from + back * puffDistanceFromCar + new Vector3(sidewaysOffset, 0.35f + i * 0.22f * size, 0), (2 + i * (6f / puffCount)) * size, puffColour, _carMovement);
             }
         }
     }

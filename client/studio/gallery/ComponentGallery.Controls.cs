@@ -77,13 +77,13 @@ public static partial class ComponentGallery
         page.Small("Patience", TextColour.Faint).At(728, 242, 100, 18);
 
         page.Heading("Amounts and time").At(984, 20, 260, 26);
-        string[] amounts =
+        string[] resourceAmountTexts =
         [
             UIConstants.CASH_ICON + " 12.48M", UIConstants.TOKEN_ICON + " 340", UIConstants.CASH_ICON + " <color=#83D457>+458K</color>",
             UIConstants.CASH_ICON + " <color=#F45353>-45K</color>", UIConstants.STAFF_ICON + " 4", UIConstants.TOURNAMENT_TOKEN_ICON + " 1,250",
             UIConstants.INSTANT_RESEARCH_TOKEN_ICON + " 5", UIConstants.RESEARCH_POINTS_ICON + " 86",
         ];
-        for (var i = 0; i < amounts.Length; i++) page.Name(amounts[i]).At(984 + i % 2 * 145, 58 + i / 2 * 35, 150, 22);
+        for (var i = 0; i < resourceAmountTexts.Length; i++) page.Name(resourceAmountTexts[i]).At(984 + i % 2 * 145, 58 + i / 2 * 35, 150, 22);
         page.Countdown(out _, "04:12").At(984, 202, 120, 40);
         page.Small("Until a race", TextColour.Faint).At(984, 245, 110, 18);
         page.Icon("clock", 16).At(1101, 223, 16, 16);
@@ -106,8 +106,8 @@ public static partial class ComponentGallery
             row.Tag(out _, "Car 01", Theme.NeutralBackgroundColour);
             row.Badge(out var count);
             count.Count = 2;
-            row.Badge(out var waitingBadge);
-            waitingBadge.Waiting = true;
+            row.Badge(out var badgeForWaitingReward);
+            badgeForWaitingReward.Waiting = true;
             row.Icon("check", 16, TextColour.Good);
             row.Name("Kept", TextColour.Good);
             row.Icon("lock", 16, TextColour.Soft);
@@ -121,11 +121,11 @@ public static partial class ComponentGallery
         LayoutRaceControl(page, 654, Theme.Bone, "chequered", "Finish", "Sabandi wins. 14 cars still racing.");
     }
 
-    private static void Price(Ui page, float x, float width, string text, string price, string explanation, bool isMain = false)
+    private static void Price(Ui page, float x, float width, string text, string price, string explanation, bool isMainButton = false)
     {
-        page.Pay(out _, text, isMain).At(x, 420, width, 48).GetComponent<Label>(out var label, "Price");
+        page.Pay(out _, text, isMainButton).At(x, 420, width, 48).GetComponent<Label>(out var label, "Price");
         label.Text = price;
-        label.ShouldTintSprites = isMain;
+        label.ShouldTintSprites = isMainButton;
         page.Small(explanation, TextColour.Faint).At(x, 476, 200, 18);
     }
 

@@ -12,10 +12,10 @@ public static partial class ComponentGallery
             row.IconButton(out var menu, "menu", 42);
             row.TextLine(out var menuText, "Menu");
             AddComponent<UINavBarMenuButton>(menu, menuButton => (menuButton.target, menuButton.disableTargetOnAwake) = (menuText.Node, true));
-            row.TextLine(out var replayKitLabel, "Recorder");
-            AddComponent<UINavBarReplayKitButton>(replayKitLabel);
-            row.TextLine(out var recorderLabel, "Recorder");
-            AddComponent<UIReplayKit>(recorderLabel);
+            row.TextLine(out var screenRecordingButtonLabel, "Recorder");
+            AddComponent<UINavBarReplayKitButton>(screenRecordingButtonLabel);
+            row.TextLine(out var screenRecordingLabel, "Recorder");
+            AddComponent<UIReplayKit>(screenRecordingLabel);
         });
         tiles.Add("Weather", row =>
         {

@@ -19,9 +19,9 @@ public static partial class ComponentGallery
         Card(2).SetupAsCustomEngineColor(3, 4, 300, () => { });
         Card(3).Setup(CosmeticType.logo, 7, 1_400, () => { });
         Card(4).Setup(CosmeticType.motto, 1, 250, () => { });
-        var (refreshingCard, liveries) = (Card(5), CarRenderManager.instance.liveryData!);
-        refreshingCard.Setup(CosmeticType.motto, 6, 250, () => { });
-        refreshingCard.SetRefreshingState();
+        var (cardAwaitingNewOffer, liveries) = (Card(5), CarRenderManager.instance.liveryData!);
+        cardAwaitingNewOffer.Setup(CosmeticType.motto, 6, 250, () => { });
+        cardAwaitingNewOffer.SetRefreshingState();
         for (var i = 0; i < 3; i++)
         {
             ui.Add(out LiveryStoreWidget livery).At(24 + i * 320, 264, 300, 236);
@@ -41,8 +41,8 @@ public static partial class ComponentGallery
             picture.Scenery = place;
         }
 
-        ui.Put("Packs", out Graphic packColours).At(1102, 616, 146, 94);
-        packColours.Painter = static (canvas, rect) =>
+        ui.Put("Packs", out Graphic cardPackColourChart).At(1102, 616, 146, 94);
+        cardPackColourChart.Painter = static (canvas, rect) =>
         {
             for (var i = 0; i < 6; i++)
             {

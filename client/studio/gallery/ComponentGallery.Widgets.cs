@@ -56,9 +56,9 @@ public static partial class ComponentGallery
         {
             row.Tab(out var homeTab, "Home").Height(32);
             AddComponent<NavigationButton>(homeTab, navigationButton => navigationButton.goToScreen = nameof(UIScreenType.HomeScreen));
-            row.IconButton(out var openConsoleButton, "edit", 36);
-            new Ui(page.Node).Add(out UIButtonConsole buttonConsole).Fill();
-            AddComponent<UIConsoleButton>(openConsoleButton, consoleButton => consoleButton.buttonConsole = buttonConsole);
+            row.IconButton(out var openDebugConsoleButton, "edit", 36);
+            new Ui(page.Node).Add(out UIButtonConsole debugConsole).Fill();
+            AddComponent<UIConsoleButton>(openDebugConsoleButton, debugConsoleButton => debugConsoleButton.buttonConsole = debugConsole);
             row.TextLine(out var hidden, "Debug");
             AddComponent<DebugButtonDisable>(hidden);
         });
@@ -87,10 +87,10 @@ public static partial class ComponentGallery
         {
             var icons = new Icon[4];
             for (var i = 0; i < icons.Length; i++) row.Icon(out icons[i], new[] { "helmet", "flag", "wheel", "engine" }[i], 22);
-            row.TextLine(out var randomImage, "Random");
-            AddComponent<UIRandomImage>(randomImage, imagePicker => imagePicker.availableImages = [icons[0].Node, icons[1].Node]);
-            AddComponent<ActivateForVehicleType>(randomImage, vehicleTypeFilter => vehicleTypeFilter.wgp = [icons[2].Node]);
-            AddComponent<ActiveForIphoneX>(randomImage, phoneTypeFilter => phoneTypeFilter.other = [icons[3].Node]);
+            row.TextLine(out var randomImageCaption, "Random");
+            AddComponent<UIRandomImage>(randomImageCaption, imagePicker => imagePicker.availableImages = [icons[0].Node, icons[1].Node]);
+            AddComponent<ActivateForVehicleType>(randomImageCaption, nodeSwitcherByVehicleType => nodeSwitcherByVehicleType.wgp = [icons[2].Node]);
+            AddComponent<ActiveForIphoneX>(randomImageCaption, nodeSwitcherByPhone => nodeSwitcherByPhone.other = [icons[3].Node]);
             row.TextLine(out var desktopLabel, "Desktop");
             AddComponent<UIPlatformEnable>(desktopLabel, platform => platform.activeForPlatforms = ["Desktop"]);
             AddComponent<UIPlatformIcon>(desktopLabel);
@@ -103,7 +103,7 @@ public static partial class ComponentGallery
             AddComponent<UITyreCompoundColour>(to, tyre => tyre.tyre = to).SetTyre((int)TyreSet.Compound.Soft);
             row.Put("Flight", out CanvasParticles particles).Size(1, 1);
             (particles.Target, particles.Sprite) = (to.Node, new DrawnSprite(20, 20, static (canvas, rect, colour) => canvas.DrawDisc(rect.MidX, rect.MidY, 6, Theme.Amber)));
-            AddComponent<UICanvasParticlesAminEventHandler>(from, particleGroups => particleGroups.GroupOne = [particles]).PlayGroupOne();
+            AddComponent<UICanvasParticlesAminEventHandler>(from, particleEventHandler => particleEventHandler.GroupOne = [particles]).PlayGroupOne();
             AddComponent<AnimationHelper>(from, animationHelper => animationHelper.particleSystem = particles).PlayParticleSystem();
         });
         tiles.Add("A countdown; an entrance in two halves; a link", row =>
@@ -113,7 +113,7 @@ public static partial class ComponentGallery
             row.Icon("trophy", 22).With(out Animator second);
             first.Add("Play", CommonNodeAnimations.Pop);
             second.Add("Play", CommonNodeAnimations.Pop);
-            AddComponent<UIHomeScreenRaceButtonAnimEventHandler>(first, animatorGroups => (animatorGroups.part1Animators, animatorGroups.part2Animators) = ([first], [second])).StartPart1();
+            AddComponent<UIHomeScreenRaceButtonAnimEventHandler>(first, animationEventHandler => (animationEventHandler.part1Animators, animationEventHandler.part2Animators) = ([first], [second])).StartPart1();
             row.TextLine(out var termsLink, "<link=terms>Terms</link>");
             AddComponent<UITextURLOpener>(termsLink);
             row.Add(out TravelArrangeCardSlot slot).Size(60, 40);
@@ -165,10 +165,10 @@ public static partial class ComponentGallery
             {
                 for (var i = 0; i < 6; i++) column.Small($"Section {i + 1}").Height(20).With<CanvasGroup>();
             }).Fill(0, 14, 0, 14);
-            AddComponent<UIStagedScrollCascading>(tabs, cascade =>
+            AddComponent<UIStagedScrollCascading>(tabs, stickyTabScroller =>
             {
-                (cascade.scrollRect, cascade.topBarTabsParent, cascade.bottomBarTabsParent) = (tabs, topTabRow, bottomTabRow);
-                cascade.ShuntData([.. tabs.Content.Children.Select(tab => tab.Get<CanvasGroup>()!)], (i, parent) =>
+                (stickyTabScroller.scrollRect, stickyTabScroller.topBarTabsParent, stickyTabScroller.bottomBarTabsParent) = (tabs, topTabRow, bottomTabRow);
+                stickyTabScroller.ShuntData([.. tabs.Content.Children.Select(tab => tab.Get<CanvasGroup>()!)], (i, parent) =>
                 {
                     new Ui(parent).Small($"{i + 1}").With(out CanvasGroup copy);
                     return copy;
@@ -193,9 +193,9 @@ public static partial class ComponentGallery
             {
                 var dialog = UIManager.instance.dialogBoxManager.GetDialog<NotificationsDialogBox>()!;
                 dialog.Show();
-                var closeCatcher = dialog.Node.GetOrAdd<CloseAnimEventCatcher>();
-                closeCatcher.dialogBoxToClose = dialog;
-                closeCatcher.Run(RunLater(2, closeCatcher.CloseDialogBox));
+                var dialogCloser = dialog.Node.GetOrAdd<CloseAnimEventCatcher>();
+                dialogCloser.dialogBoxToClose = dialog;
+                dialogCloser.Run(RunLater(2, dialogCloser.CloseDialogBox));
             });
         });
     }

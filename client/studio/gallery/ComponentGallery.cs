@@ -28,9 +28,9 @@ public static partial class ComponentGallery
     public static void OpenAllPages()
     {
         Node[] pages = [.. PageNames.Select(Open)];
-        var pageStepperCanvas = new Node("Leaf");
-        pageStepperCanvas.Add<Canvas>().SortingOrder = 101;
-        new Ui(pageStepperCanvas).Stepper(out var pageStepper).BottomRight(8, 8, 200, 48);
+        var pageArrowsCanvas = new Node("Leaf");
+        pageArrowsCanvas.Add<Canvas>().SortingOrder = 101;
+        new Ui(pageArrowsCanvas).Stepper(out var pageStepper).BottomRight(8, 8, 200, 48);
         pageStepper.isListCyclic = true;
         pageStepper.Setup([.. PageNames], Show);
         Show();

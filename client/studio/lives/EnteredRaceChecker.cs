@@ -71,8 +71,8 @@ public sealed class EnteredRaceChecker
     {
         var data = session.Query(Player, row => (row.GetString(0), row.GetString(1)), Id).ToDictionary(row => row.Item1, row => row.Item2);
         // Ignores the fee of a race among friends. It is always zero, and stays stored if the race is cancelled.
-        var fee = data.GetValueOrDefault("$fee") is { } paid && Json.Read<PaidFee>(paid).Mode != GameModes.PlayWithFriends ? paid : null;
-        return new CareerSnapshot(fee, data.GetValueOrDefault("$match"), data.GetValueOrDefault("$outcome"), data.ContainsKey("$outcome"),
+        var entryFeeJson = data.GetValueOrDefault("$fee") is { } paid && Json.Read<PaidFee>(paid).Mode != GameModes.PlayWithFriends ? paid : null;
+        return new CareerSnapshot(entryFeeJson, data.GetValueOrDefault("$match"), data.GetValueOrDefault("$outcome"), data.ContainsKey("$outcome"),
             data.GetValueOrDefault("$unread") == "true", GetMoneyTokensAndStars(PlayerRecord.Find(session, Id, _service.Now.UtcDateTime)!));
     });
 

@@ -15,10 +15,10 @@ public sealed class RandomCareersCommand : ICommand
 
     public int? Run(CommandLineOptions options)
     {
-        if (options.Arguments is not ["--lives", var countOrFile, var folder]) return null;
-        Directory.CreateDirectory(folder);
+        if (options.Arguments is not ["--lives", var countOrFile, var outputFolder]) return null;
+        Directory.CreateDirectory(outputFolder);
         using var host = new World(new() { ContentFolder = ContentFolder.Root });
-        var template = Path.Combine(folder, $"template-{Environment.ProcessId}");
+        var template = Path.Combine(outputFolder, $"template-{Environment.ProcessId}");
         TwoPlayerTestRun.Prepare(template, FirstDay);
         try
         {
@@ -37,7 +37,7 @@ public sealed class RandomCareersCommand : ICommand
                 Console.WriteLine($"{seed}: {steps.Count} steps, {stopwatch.Elapsed.TotalSeconds:0} s {fault}");
                 if (fault == null) continue;
                 faultCount++;
-                var file = Path.Combine(folder, $"{seed}.life");
+                var file = Path.Combine(outputFolder, $"{seed}.life");
                 File.WriteAllLines(file, [$"# {seed} {fault.ReplaceLineEndings(" ")}", .. steps]);
                 steps = ShortenSteps(template, seed, steps, fault);
                 File.WriteAllLines(file, [$"# {seed} {fault.ReplaceLineEndings(" ")}", .. steps]);
@@ -106,16 +106,16 @@ public sealed class RandomCareersCommand : ICommand
 
     private static List<string> ShortenSteps(string template, int seed, List<string> steps, string fault)
     {
-        var searchTime = Stopwatch.StartNew();
+        var searchStopwatch = Stopwatch.StartNew();
         if (!ShowsSameFault(steps)) return ["# It didn't happen again.", .. steps];
         for (var size = steps.Count / 2; size > 0; size /= 2)
-            for (var from = steps.Count - 1 - size; from >= 0 && searchTime.Elapsed.TotalSeconds < 120; from -= size)
+            for (var from = steps.Count - 1 - size; from >= 0 && searchStopwatch.Elapsed.TotalSeconds < 120; from -= size)
             {
-                List<string> shorterSteps = [.. steps[..from], .. steps[(from + size)..]];
-                if (ShowsSameFault(shorterSteps)) steps = shorterSteps;
+                List<string> fewerSteps = [.. steps[..from], .. steps[(from + size)..]];
+                if (ShowsSameFault(fewerSteps)) steps = fewerSteps;
             }
         return steps;
 
-        bool ShowsSameFault(List<string> shorterSteps) => Play(template, seed, shorterSteps) is { } shownFault && GetFaultKind(shownFault) == GetFaultKind(fault);
+        bool ShowsSameFault(List<string> fewerSteps) => Play(template, seed, fewerSteps) is { } shownFault && GetFaultKind(shownFault) == GetFaultKind(fault);
     }
 }

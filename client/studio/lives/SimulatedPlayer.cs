@@ -58,9 +58,9 @@ public sealed class SimulatedPlayer : IDisposable
     public void Prepare()
     {
         if (ReturnToHomeScreen() is { } fault) throw new InvalidDataException(fault);
-        var isOtherMachineLinked = false;
-        PlayFabUtils.SendRequest(new LinkIdentityRequest(OtherMachineId), _ => isOtherMachineLinked = true);
-        World.RunUntil(() => isOtherMachineLinked);
+        var isSecondComputerLinkedToAccount = false;
+        PlayFabUtils.SendRequest(new LinkIdentityRequest(OtherMachineId), _ => isSecondComputerLinkedToAccount = true);
+        World.RunUntil(() => isSecondComputerLinkedToAccount);
         ClickScriptRunner.MoveCareerToTier(5, account => Backend.RewardFunctions.GiveVipMembership(account, "viptoken_infinite", "ZC", null));
         World.RunFrames(60);
         if (ReturnToHomeScreen() is { } second) throw new InvalidDataException(second);
@@ -243,7 +243,7 @@ public sealed class SimulatedPlayer : IDisposable
         else UI.ChangeScreen(kind switch { "event" => UIScreenType.EventsScreen, "tournament" => UIScreenType.MastersEventScreen, "friends" => UIScreenType.CreateLobbyScreen, _ => UIScreenType.ExhibitionRaceScreen });
         var entryButtonText = Localisation.Localise(kind == "friends" ? Texts.OpenRoom : Texts.EnterRace);
         Node? entryButton = null;
-        World.RunUntil(TryFindEntryButton, 600);
+        World.RunUntil(HasDialogOrEntryButton, 600);
         // Waits half a second, because a press right after the last one would count as a double click.
         World.RunFrames(15);
         // On the first visit, an explanation covers the page. It has to be closed first, with one press for each of its parts.
@@ -255,7 +255,7 @@ public sealed class SimulatedPlayer : IDisposable
         if (entryButton != null && Dialogs.Count == 0) World.Click(entryButton);
         World.RunFrames(6);
 
-        bool TryFindEntryButton() => Dialogs.Any(dialog => dialog is not TalkingToPlayfabDialogBox)
+        bool HasDialogOrEntryButton() => Dialogs.Any(dialog => dialog is not TalkingToPlayfabDialogBox)
             || UI is { isChangingScreen: false, isScreenFadeActive: false } && (entryButton = ScreenInspector.GetClickableControls(World).Find(control => ScreenInspector.GetText(control.Node) == entryButtonText)?.Node) != null;
     }
 

@@ -95,7 +95,7 @@ public sealed class SimulatedServers : IDisposable
         });
     }
 
-    private void AddPlayerAtNextAddress(IPAddress neighbourAddress) => _connectionsByPlayer.Add(new(new(neighbourAddress) { LossShare = 0, DelaySeconds = 0 }));
+    private void AddPlayerAtNextAddress(IPAddress previousAddress) => _connectionsByPlayer.Add(new(new(previousAddress) { LossShare = 0, DelaySeconds = 0 }));
 
     /// <param name="player">The player's number, counted from 0.</param>
     public PlayerServerConnection GetPlayerServerConnection(int player)
@@ -108,15 +108,15 @@ public sealed class SimulatedServers : IDisposable
         return _connectionsByPlayer[player];
     }
 
-    /// <param name="whole">Whether to stop the career server, too. Otherwise, only the match server stops.</param>
-    /// <param name="isKilled">
+    /// <param name="shouldStopCareerServer">Whether to stop the career server, too. Otherwise, only the match server stops.</param>
+    /// <param name="shouldAbortRaces">
     /// Whether running races are aborted without a result. Otherwise, they are simulated to their end first.
     /// </param>
-    public void SimulateOutage(bool whole, bool isKilled, double seconds)
+    public void SimulateOutage(bool shouldStopCareerServer, bool shouldAbortRaces, double seconds)
     {
-        if (!isKilled) _matchServer?.Dispose();
+        if (!shouldAbortRaces) _matchServer?.Dispose();
         _matchServer = null;
-        if (whole)
+        if (shouldStopCareerServer)
         {
             _careerServer?.Dispose();
             _careerServer = null;

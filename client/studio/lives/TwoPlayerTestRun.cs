@@ -13,10 +13,10 @@ public sealed class TwoPlayerTestRun : IDisposable
     private readonly List<SimulatedPlayer> _players = [];
     private SimulatedPlayer _activePlayer;
 
-    public TwoPlayerTestRun(string folder, int seed, DateTimeOffset now)
+    public TwoPlayerTestRun(string careersFolder, int seed, DateTimeOffset now)
     {
-        (_folder, _seed) = (folder, seed);
-        _service = new(Path.Combine(folder, "service"), seed, now);
+        (_folder, _seed) = (careersFolder, seed);
+        _service = new(Path.Combine(careersFolder, "service"), seed, now);
         _activePlayer = Open();
         _service.StepCompleted += UpdateInactivePlayers;
     }
@@ -30,11 +30,11 @@ public sealed class TwoPlayerTestRun : IDisposable
         : first.Races.Where(race => race.Match.Length > 0).Join(second.Races, race => race.Match, race => race.Match, (own, other) => (own, other));
 
     /// <summary>Creates a career for each player. Each test run begins with copies of these careers.</summary>
-    public static void Prepare(string folder, DateTimeOffset now)
+    public static void Prepare(string careersFolder, DateTimeOffset now)
     {
-        using var service = new SimulatedServers(Path.Combine(folder, "service"), 1, now);
+        using var service = new SimulatedServers(Path.Combine(careersFolder, "service"), 1, now);
         for (var number = 0; number < 2; number++)
-            using (var player = new SimulatedPlayer(service, folder, 1, number)) player.Prepare();
+            using (var player = new SimulatedPlayer(service, careersFolder, 1, number)) player.Prepare();
     }
 
     private SimulatedPlayer Open()

@@ -90,7 +90,7 @@ public sealed class FlickerDetector
     /// cars; elsewhere, which races can be entered, and whether an amount of money is still counting up or down.
     /// </summary>
     private static string DescribeGameState() => RaceHudValues.Race is { } race ? $"{race.Flag} {string.Join(' ', race.Standings.Select(car => car.Number))}" : !Game.IsActiveAndComplete() ? ""
-        : $"{Array.Exists(Services.Current.DisplayedBalances, static walletAmount => walletAmount.IsAnimating)} {string.Join(' ', Enum.GetValues<GameModes>().Where(static mode => Game.instance.raceQueueManager.GetSecondsUntilEntryOpens(mode) == 0))}";
+        : $"{Array.Exists(Services.Current.DisplayedBalances, static animatedBalance => animatedBalance.IsAnimating)} {string.Join(' ', Enum.GetValues<GameModes>().Where(static mode => Game.instance.raceQueueManager.GetSecondsUntilEntryOpens(mode) == 0))}";
 
     /// <summary>Everything on screen that can be read or pressed, and the lists that scroll.</summary>
     private Dictionary<Node, Snapshot> TakeSnapshot()

@@ -18,11 +18,11 @@ public sealed class GamePageRandomInputTest : RandomInputTest
 
     public override IEnumerable<string> GetFirstSteps(Random random) => ["home", $"tier {random.Next(1, ChampionshipTierCount + 1)} {random.Next(1000)}", "alone", "watch"];
 
-    public override string? Next(World world, RandomPresser randomPresser) => _lastStep = ChooseStep(world, randomPresser);
+    public override string? Next(World world, RandomPresser randomControlChooser) => _lastStep = ChooseStep(world, randomControlChooser);
 
-    private string? ChooseStep(World world, RandomPresser randomPresser)
+    private string? ChooseStep(World world, RandomPresser randomControlChooser)
     {
-        var random = randomPresser.RandomNumbers;
+        var random = randomControlChooser.RandomNumbers;
         // Repairs a bad connection after some steps. Sometimes minimises the game for ten minutes instead. After such a
         // long time, the game restarts when the player returns to it, and a restart on a bad connection fails most easily.
         if (FaultyBackend.Current.IsFaulty && random.Next(12) is < 4 and var randomNumber) return randomNumber == 0 ? "away 10" : "line good";
@@ -30,7 +30,7 @@ public sealed class GamePageRandomInputTest : RandomInputTest
         {
             if (FaultyBackend.Current.IsFaulty && random.Next(4) == 0) return ChooseConnectionFault(random);
             // Answers a dialog if one is open, because the game's start may need an answer before it can go on.
-            return (UIManager.instance?.dialogBoxManager?.openDialogs is { Count: > 0 } ? randomPresser.ChooseNextPress(world) : null) ?? "wait 1";
+            return (UIManager.instance?.dialogBoxManager?.openDialogs is { Count: > 0 } ? randomControlChooser.ChooseNextPress(world) : null) ?? "wait 1";
         }
         if (!Game.instance.stateManager.IsInState(EGameState.Frontend)) return null;
         var hasNoDialog = UIManager.instance.dialogBoxManager.openDialogs.Count == 0;
@@ -58,7 +58,7 @@ public sealed class GamePageRandomInputTest : RandomInputTest
             // Breaks the connection more often while a dialog is open, because most answers to dialogs call the backend.
             < 46 when !hasNoDialog => ChooseConnectionFault(random),
             < 62 => Back,
-            _ => randomPresser.ChooseNextPress(world, shouldUseKeyboard: random.Next(5) == 0) ?? Back,
+            _ => randomControlChooser.ChooseNextPress(world, shouldUseKeyboard: random.Next(5) == 0) ?? Back,
         };
     }
 

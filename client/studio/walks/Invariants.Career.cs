@@ -24,24 +24,24 @@ public static partial class Invariants
             .Select(one => (one.currencyType, Shown: DisplayedBalance.OfCurrency(one.currencyType).ShownAmount, Held: Game.instance.financeManager.Get(one.currencyType))).Where(one => one.Shown != one.Held)
             .Select(one => $"{one.currencyType} is {one.Shown} on {UIManager.instance.currentScreenName}, {one.Held} in the wallet").FirstOrDefault();
 
-    private static IEnumerable<(string Name, object? Own, object? Kept)> GetGameAndBackendValues(ServerCall account)
+    private static IEnumerable<(string Name, object? Own, object? Kept)> GetGameAndBackendValues(ServerCall call)
     {
-        var (game, deck) = (Game.instance, account.CurrentTeam);
+        var (game, deck) = (Game.instance, call.CurrentTeam);
         var (userData, team) = (game.userDataManager, game.player.team);
-        for (var type = CurrencyType.Money; type < CurrencyType.Count; type++) yield return ($"{type}", game.financeManager.Get(type), account.Player[type]);
-        yield return ("Factory", game.headquarters.data, account.Headquarters);
-        yield return ("Parts", game.partsManager.partsData, account.Parts);
+        for (var type = CurrencyType.Money; type < CurrencyType.Count; type++) yield return ($"{type}", game.financeManager.Get(type), call.Player[type]);
+        yield return ("Factory", game.headquarters.data, call.Headquarters);
+        yield return ("Parts", game.partsManager.partsData, call.Parts);
         // Compares only the current sponsor, not the sponsors' offers, because the game loads the offers only when it needs them.
-        var (sponsor, storedSponsor) = (userData.sponsorData, account.Sponsor);
+        var (sponsor, storedSponsor) = (userData.sponsorData, call.Sponsor);
         yield return ("Sponsor", new { sponsor.sponsorID, sponsor.endTime }, new { storedSponsor.sponsorID, storedSponsor.endTime });
-        yield return ("Materials", userData.GetDevelopmentItems(), account.Materials.DevItems);
-        yield return ("Garage", userData.vehicleOwnership, account.Garage);
-        yield return ("Place", game.player.playerChampionshipData.data, account.CareerProgress);
+        yield return ("Materials", userData.GetDevelopmentItems(), call.Materials.DevItems);
+        yield return ("Garage", userData.vehicleOwnership, call.Garage);
+        yield return ("Place", game.player.playerChampionshipData.data, call.CareerProgress);
         yield return ("Drivers", new[] { team.driver1?.itemId, team.driver2?.itemId }, deck.Drivers.Select(cardSlot => cardSlot.ItemId).ToArray());
         yield return ("Strategies", new[] { team.GetCar(0).strategy?.itemId, team.GetCar(1).strategy?.itemId }, deck.Strategies.Select(cardSlot => cardSlot.ItemId).ToArray());
         yield return ("Engines", new[] { team.GetCar(0).engine?.itemId, team.GetCar(1).engine?.itemId }, deck.Engines.Select(cardSlot => cardSlot.ItemId).ToArray());
-        foreach (var driver in game.inventoryManager.Drivers) yield return (driver.itemId, driver.state, account.Player.Driver(driver.itemId)?.State);
-        foreach (var engine in game.inventoryManager.Engines) yield return (engine.itemId, SelectLevels(engine.state), account.Player.Engine(engine.itemId) is { } storedCard ? SelectLevels(storedCard.State) : null);
+        foreach (var driver in game.inventoryManager.Drivers) yield return (driver.itemId, driver.state, call.Player.Driver(driver.itemId)?.State);
+        foreach (var engine in game.inventoryManager.Engines) yield return (engine.itemId, SelectLevels(engine.state), call.Player.Engine(engine.itemId) is { } storedCard ? SelectLevels(storedCard.State) : null);
         yield return ("Looks", userData.playerSelectedCosmetics, ReadPublicData("CosmeticSelection"));
         yield return ("Own engine", userData.customEngine, ReadPublicData("CustomEngine"));
         yield return ("Engine upgrade", userData.engineUpgradeInProgress, ReadPublicData("EngineUpgrade"));
@@ -51,7 +51,7 @@ public static partial class Invariants
 
         // Leaves out the unlocked engine modes, because the game doesn't keep them in the engine's state.
         static object SelectLevels(EngineCardState engine) => new { engine.TopSpeedLevel, engine.ReliabilityLevel, engine.FuelEfficiencyLevel, engine.UpgradedTraitIndices };
-        JsonNode? ReadPublicData(string key) => account.Player.GetPublicData().TryGetValue(key, out var text) ? JsonNode.Parse(text) : null;
+        JsonNode? ReadPublicData(string key) => call.Player.GetPublicData().TryGetValue(key, out var text) ? JsonNode.Parse(text) : null;
     }
 
     private static string? FindDifference(string name, object? own, object? storedValue)

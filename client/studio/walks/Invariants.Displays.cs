@@ -114,7 +114,7 @@ public static partial class Invariants
     private static IEnumerable<(string What, string? Wrong)> CompareBannersWithRace(SessionHUD hud, IRaceView race)
     {
         if (hud.lastLapAnimation.IsSwitchedOn) yield return Compare("last lap", hud.fullScreenTitle.Text == Localisation.Localise(Texts.LastLap), race.LeaderLap == race.LapCount);
-        if (Read<UISessionEndingWidget>() is { } endingText) yield return Compare("cars still racing", endingText, race.Cars.Count(IsRacing), 3);
+        if (Read<UISessionEndingWidget>() is { } carsStillRacingText) yield return Compare("cars still racing", carsStillRacingText, race.Cars.Count(IsRacing), 3);
         if (Read<UISessionFastestLapWidget>() is { } fastestLapText) yield return Compare("fastest lap", fastestLapText.Contains(race.FastestLapCar!.NameInRace), true);
         if (Read<UISessionWinnerWidget>() is { } best)
             yield return Compare($"best team in \"{best}\"", best.Contains(race.Standings.GroupBy(car => car.TeamName).MaxBy(team => team.Sum(car => race.GetPoints(car.Position)))!.Key), true);

@@ -20,7 +20,7 @@ public static partial class Invariants
     private static string? FindMoneyGainNotShownOnScreen(InvariantChecker checker)
     {
         checker.UnshownGains.RemoveAll(gain => Amount(gain.Sign, gain.Amount, isGain: true) is var text && (checker.WasOnRecentPage(text) || ScreenInspector.VisibleLabels.Any(label => text.IsMatch(label.Text))));
-        return IsBetweenRaces && Dialogs.Count == 0 && UIManager.instance.currentScreen is not PostRaceRewardsScreen && checker.UnshownGains is [var (call, icon, amount), ..] ? $"{amount} {icon} on {UIManager.instance.currentScreenName} for {call}" : null;
+        return IsBetweenRaces && Dialogs.Count == 0 && UIManager.instance.currentScreen is not PostRaceRewardsScreen && checker.UnshownGains is [var (backendCall, icon, amount), ..] ? $"{amount} {icon} on {UIManager.instance.currentScreenName} for {backendCall}" : null;
     }
 
     /// <summary>Matches an amount behind its icon or, if the player has won it, behind a plus. "5" doesn't match a part of "50".</summary>
@@ -70,12 +70,12 @@ public static partial class Invariants
         }
 
         foreach (var fault in FindWrongItemValuesOnScreen(cards.Select(drivers => drivers.First()), driver => driver.data.LastName,
-            [.. UIEditDeckDriverStatBar.SkillNames.Select((skill, i) => CreateExpectedValue(skill, driver => GetSkillValues(driver, (DriverBalanceData.DriverStats)i))), CreateExpectedValue(Texts.TopSpeed, GetTopSpeeds)])) yield return fault;
+            [.. UIEditDeckDriverStatBar.SkillNames.Select((skill, i) => PairCaptionWithValues(skill, driver => GetSkillValuesWithAndWithoutBonuses(driver, (DriverBalanceData.DriverStats)i))), PairCaptionWithValues(Texts.TopSpeed, GetCarTopSpeedInEachTeam)])) yield return fault;
 
-        static (string, Func<DriverInventoryItem, IEnumerable<string>>) CreateExpectedValue(string caption, Func<DriverInventoryItem, IEnumerable<int>> getValues) => (caption, driver => getValues(driver).Select(value => $"{value}"));
-        IEnumerable<int> GetSkillValues(DriverInventoryItem driver, DriverBalanceData.DriverStats skill) =>
+        static (string, Func<DriverInventoryItem, IEnumerable<string>>) PairCaptionWithValues(string caption, Func<DriverInventoryItem, IEnumerable<int>> getValues) => (caption, driver => getValues(driver).Select(value => $"{value}"));
+        IEnumerable<int> GetSkillValuesWithAndWithoutBonuses(DriverInventoryItem driver, DriverBalanceData.DriverStats skill) =>
             cards[driver.data.LastName].SelectMany(one => new[] { one.GetStat(skill), one.GetStatWithoutTeamBonuses(skill), one.GetUnmodifiedStat(skill), one.data.GetStat(skill) });
-        IEnumerable<int> GetTopSpeeds(DriverInventoryItem driver) =>
+        IEnumerable<int> GetCarTopSpeedInEachTeam(DriverInventoryItem driver) =>
             cards[driver.data.LastName].Where(one => one.parentTeam != null).Select(one => one.parentTeam!.GetStat(CarStat.Performance, one.parentTeam.GetCar(one)!.carIndex));
         // Leaves out the levels of parts and traits, because they aren't the driver's.
         static int? ReadNumber(UILocaliseLabel label) => label.id == Texts.ContractRacesLeft || label.id == Texts.Level && label.Node.GetAbove<UITrait>() == null && label.Node.GetAbove<UIPartLevelColour>() == null
@@ -126,16 +126,16 @@ public static partial class Invariants
     private static IEnumerable<(Node Place, IEnumerable<T> Meant)> FindItemsNamedOnScreen<T>(IEnumerable<T> items, Func<T, string> name)
     {
         var itemsByName = items.ToLookup(name, StringComparer.OrdinalIgnoreCase);
-        var (labels, onlyNameByNode) = (ScreenInspector.VisibleLabels.Where(label => itemsByName.Contains(label.VisibleText)).ToList(), new Dictionary<Node, string?>());
+        var (labels, soleItemNameByNode) = (ScreenInspector.VisibleLabels.Where(label => itemsByName.Contains(label.VisibleText)).ToList(), new Dictionary<Node, string?>());
         foreach (var label in labels)
             for (var node = label.Node; node != null; node = node.Parent)
-                onlyNameByNode[node] = !onlyNameByNode.TryGetValue(node, out var other) || string.Equals(other, label.VisibleText, StringComparison.OrdinalIgnoreCase) ? label.VisibleText : null;
+                soleItemNameByNode[node] = !soleItemNameByNode.TryGetValue(node, out var other) || string.Equals(other, label.VisibleText, StringComparison.OrdinalIgnoreCase) ? label.VisibleText : null;
         return labels.Select(label =>
         {
             var place = label.Node;
-            while (place.Get<Control>() == null && place.Parent is { Name: not ("Page" or "DialogBoxes") } parent && onlyNameByNode[parent] != null) place = parent;
+            while (place.Get<Control>() == null && place.Parent is { Name: not ("Page" or "DialogBoxes") } parent && soleItemNameByNode[parent] != null) place = parent;
             return (place, itemsByName[label.VisibleText]);
-        }).DistinctBy(namedPlace => namedPlace.place);
+        }).DistinctBy(pageAreaWithItems => pageAreaWithItems.place);
     }
 
     /// <summary>

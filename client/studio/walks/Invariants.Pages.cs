@@ -25,7 +25,7 @@ public static partial class Invariants
         world.RunFrames(FramesUntilPageIsOpen);
         if (!IsPageReadyForCheck()) return null;
         var contentBefore = CountTextsAndControls(page!);
-        if (FindBlinkingControl(page!) is { } missingControl) return $"{SameAfterRefreshRule}: {ui.currentScreenName} {missingControl.Node.Name} was gone for a moment";
+        if (FindBlinkingControl(page!) is { } controlHiddenDuringRefresh) return $"{SameAfterRefreshRule}: {ui.currentScreenName} {controlHiddenDuringRefresh.Node.Name} was gone for a moment";
         world.RunFrames(FramesUntilPageIsOpen);
         if (!IsPageReadyForCheck()) return null;
         var contentAfterRefresh = CountTextsAndControls(page!);
@@ -46,9 +46,9 @@ public static partial class Invariants
         Control[] controls = [.. page.Node.GetAllBelow<Control>(shouldIncludeInactive: false)];
         foreach (var control in controls) control.VisualState.ForceState(hover: true);
         page.Refresh();
-        var missingControl = Array.Find(controls, control => control.IsAlive() && control.Node.Active && !control.VisualState.Hovered);
+        var controlHiddenDuringRefresh = Array.Find(controls, control => control.IsAlive() && control.Node.Active && !control.VisualState.Hovered);
         foreach (var control in controls) control.VisualState.ForceState(focus: Input.FocusedControl == control);
-        return missingControl;
+        return controlHiddenDuringRefresh;
     }
 
     /// <summary>Call before the window's size changes.</summary>
@@ -105,15 +105,15 @@ public static partial class Invariants
     /// </summary>
     public static Dictionary<string, int> CountTextsAndControls(UIScreen page)
     {
-        var counts = new Dictionary<string, int>();
+        var countByTextOrControl = new Dictionary<string, int>();
         Add(page.Node, "");
-        return counts;
+        return countByTextOrControl;
 
         void Add(Node node, string path)
         {
             // Skips what changes by itself: offers, chat, news, leaderboards and votes.
             if (!node.Active || node == (page as HomeScreen)?.newsButton.Node || node.Get<UIHomeScreenDynamicBanner>() != null || node.Get<StoreScreenMainOffer>() != null || node.Get<UILobbyMemberChat>() != null || node.Get<LeaderboardPanel>() != null
-                || page is GMAOverviewScreen { voteAmountText: var voteShares } && Array.Exists(voteShares, share => share.Node == node)) return;
+                || page is GMAOverviewScreen { voteAmountText: var voteShareLabels } && Array.Exists(voteShareLabels, share => share.Node == node)) return;
             if (node.Get<Label>() is { VisibleText.Length: > 0 } label && !Time().IsMatch(label.VisibleText)) Count($"{path} \"{label.VisibleText}\"");
             if (node.Get<Control>() is { } control and not Scrollbar) Count($"{path} {(control.AcceptsInput ? "open" : "closed")}{(control is Toggle { On: true } ? " and on" : "")}");
             if (node.Get<ScrollView>() is { } view && view.Offset != default) Count($"{path} scrolled to {view.Offset:0}");
@@ -122,6 +122,6 @@ public static partial class Invariants
             foreach (var child in node.Children) Add(child, $"{path}/{child.Name}");
         }
 
-        void Count(string item) => counts[item] = counts.GetValueOrDefault(item) + 1;
+        void Count(string item) => countByTextOrControl[item] = countByTextOrControl.GetValueOrDefault(item) + 1;
     }
 }

@@ -53,7 +53,7 @@ public static partial class Invariants
 
     private static string? FindUnreturnedFee(PlayerLocation location, PlayWithFriends playWithFriends) =>
         UIManager.instance.currentScreen is HomeScreen && Dialogs.Count == 0 && location is { Race: null, IsInQueue: false } && !Game.instance.raceQueueManager.isInQueue
-            && ReadBackend(account => account.Player.Has(RaceEntryFunctions.FeeKey) ? Json.Write(account.Player.Get<Career.PaidFee>(RaceEntryFunctions.FeeKey)) : null) is { } fee ? fee : null;
+            && ReadBackend(account => account.Player.Has(RaceEntryFunctions.FeeKey) ? Json.Write(account.Player.Get<Career.PaidFee>(RaceEntryFunctions.FeeKey)) : null) is { } paidFeeJson ? paidFeeJson : null;
 
     private static string? FindEndlessWait(InvariantChecker checker) => checker.ReportIfLasting(nameof(FindEndlessWait), LocationOnMatchServer is { } location && Game.instance.stateManager.currentState is { type: var state }
         && (state is EGameState.MultiplayerMatchmaking or EGameState.MultiplayerResources or EGameState.MultiplayerSetupState or EGameState.MultiplayerJoinLobbyState
@@ -62,8 +62,8 @@ public static partial class Invariants
     private static string? FindRaceResultMismatchWithServer(InvariantChecker checker)
     {
         if (LocationOnMatchServer?.Race?.Results is not { } results || Game.instance.stateManager.currentState is not { type: EGameState.MultiplayerPostRaceState }) return null;
-        var storedResults = results.Results.SelectMany(team => new[] { (team.D1Pos, team.ID), (team.D2Pos, team.ID) }).OrderBy(car => car.Item1).Select(car => car.ID);
-        var shownResults = Game.instance.sessionManager.eventResultsManager.driverResults.Select(car => car.teamFrontend.GetPlayfabID());
-        return shownResults.SequenceEqual(storedResults) ? null : $"{string.Join(' ', shownResults)} here, {string.Join(' ', storedResults)} there";
+        var storedPlayerIds = results.Results.SelectMany(team => new[] { (team.D1Pos, team.ID), (team.D2Pos, team.ID) }).OrderBy(car => car.Item1).Select(car => car.ID);
+        var shownPlayerIds = Game.instance.sessionManager.eventResultsManager.driverResults.Select(car => car.teamFrontend.GetPlayfabID());
+        return shownPlayerIds.SequenceEqual(storedPlayerIds) ? null : $"{string.Join(' ', shownPlayerIds)} here, {string.Join(' ', storedPlayerIds)} there";
     }
 }

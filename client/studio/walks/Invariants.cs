@@ -76,10 +76,10 @@ public static partial class Invariants
     /// </summary>
     private static string? FindWrongPageAfterPress(InvariantChecker checker)
     {
-        if (checker.DriverOrEngineNearLastPress is not var (pressedName, kind) || !IsBetweenRaces) return null;
+        if (checker.DriverOrEngineNearLastPress is not var (nameNearPressedControl, kind) || !IsBetweenRaces) return null;
         if (checker.Page == UIManager.instance.currentScreen || UIManager.instance.navigationType == UIManager.NavigationType.Back || Dialogs.Count > 0) return null;
         var shownNames = FindCardNames(UIManager.instance.currentScreen!.Node, kind);
-        return shownNames.Count > 0 && !shownNames.Contains(pressedName) ? $"{pressedName} on {checker.Page?.GetType().Name}, {shownNames.First()} on {UIManager.instance.currentScreenName}" : null;
+        return shownNames.Count > 0 && !shownNames.Contains(nameNearPressedControl) ? $"{nameNearPressedControl} on {checker.Page?.GetType().Name}, {shownNames.First()} on {UIManager.instance.currentScreenName}" : null;
     }
 
     /// <summary>

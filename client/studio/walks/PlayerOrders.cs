@@ -115,8 +115,8 @@ public sealed class PlayerOrders
         }
         LastPressResult ??= (PressedControl as Toggle, PressedControl is Toggle { On: true }, race.Cars.FirstOrDefault(car => car.IsFollowedByCamera));
         PressedControl = null;
-        if (LastOpenChoicePanel == null && hud.sessionDriverWidgets.SelectMany(console => GetOpenChoicePanels(console).Select(panel => (console, panel))).FirstOrDefault() is (not null, _) openPanel)
-            LastOpenChoicePanel = (openPanel.console, openPanel.panel, openPanel.panel.Node.Rect.ScreenPosition);
+        if (LastOpenChoicePanel == null && hud.sessionDriverWidgets.SelectMany(console => GetOpenChoicePanels(console).Select(panel => (console, panel))).FirstOrDefault() is (not null, _) widgetAndOpenPanel)
+            LastOpenChoicePanel = (widgetAndOpenPanel.console, widgetAndOpenPanel.panel, widgetAndOpenPanel.panel.Node.Rect.ScreenPosition);
     }
 
     /// <summary>Call when the window's size has changed, because the open panel then has another position.</summary>

@@ -18,13 +18,13 @@ public sealed class RaceRandomInputTest : RandomInputTest
         return ["home", $"tier {random.Next(1, ChampionshipTierCount + 1)}", "alone", $"laps {random.Next(3, MaxLaps + 1)}", "watch"];
     }
 
-    public override string? Next(World world, RandomPresser randomPresser)
+    public override string? Next(World world, RandomPresser randomControlChooser)
     {
         if (!Game.IsActiveAndComplete()) return null;
         // Stop this test on the pages after a tutorial race, because only the tutorial can open the next page.
         if (_isTutorialRace && UIManager.instance.currentScreen is HomeScreen or TutorialPodiumScreen or TutorialChooseCarScreen) return null;
         if (_isCutOffFromMatchServer && UIManager.instance.currentScreen is not SessionHUD) return Switch();
-        var random = randomPresser.RandomNumbers;
+        var random = randomControlChooser.RandomNumbers;
         // Waits on a bad connection, because the dialog that covers the race has nothing to press.
         if (FaultyBackend.Current.IsFaulty) return random.Next(3) == 0 ? "outage ends" : $"wait {random.Next(1, 4)}";
         var isOnHomeScreen = UIManager.instance.currentScreen is HomeScreen;
@@ -35,7 +35,7 @@ public sealed class RaceRandomInputTest : RandomInputTest
         if (UIManager.instance.currentScreen is MatchmakingScreen && random.Next(20) > 0) return "wait 5";
         // Sometimes leaves the result pages early. They have so much to press that the walk would otherwise include few races.
         if (IsAfterRace && random.Next(12) == 0) return "home";
-        if (UIManager.instance.currentScreen is not SessionHUD) return random.Next(6) == 0 ? $"wait {random.Next(1, 8)}" : randomPresser.ChooseNextPress(world) ?? "wait 1";
+        if (UIManager.instance.currentScreen is not SessionHUD) return random.Next(6) == 0 ? $"wait {random.Next(1, 8)}" : randomControlChooser.ChooseNextPress(world) ?? "wait 1";
         if (IsOnMatchServer && random.Next(_isCutOffFromMatchServer ? 4 : 60) == 0) return Switch();
         return random.Next(100) switch
         {
@@ -46,7 +46,7 @@ public sealed class RaceRandomInputTest : RandomInputTest
             < 7 => "key Escape",
             < 25 => "wait 1",
             < 45 => $"wait {random.Next(2, 12)}",
-            _ => randomPresser.ChooseNextPress(world) ?? "wait 1",
+            _ => randomControlChooser.ChooseNextPress(world) ?? "wait 1",
         };
     }
 

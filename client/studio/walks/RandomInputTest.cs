@@ -7,14 +7,14 @@ public abstract class RandomInputTest
     public abstract IEnumerable<string> GetFirstSteps(Random random);
 
     /// <returns>The next step; null if the walk ends here.</returns>
-    public abstract string? Next(World world, RandomPresser randomPresser);
+    public abstract string? Next(World world, RandomPresser randomControlChooser);
 }
 
 /// <summary>
 /// Runs random walks through the game, each in a new career, until enough controls have been
 /// pressed. For each fault, saves the steps that lead to it as a script, which can be played again.
 /// </summary>
-public sealed class RandomInputTestRunner(int seed, string folder)
+public sealed class RandomInputTestRunner(int seed, string outputFolder)
 {
     /// <summary>The number of steps after which a walk is ended.</summary>
     private const int MaxSteps = 500;
@@ -101,8 +101,8 @@ public sealed class RandomInputTestRunner(int seed, string folder)
         {
             using var run = new GameRun(new() { Profile = profile.FullName, RandomSeed = seed, ClockOffset = day - new GameClock().UtcNow, Language = $"{GetLanguageByMinute(day)}" });
             FrameDrivenClock.Start(shouldRoundStartTime: true);
-            var scriptRunner = new ClickScriptRunner(run, folder);
-            using var games = scriptRunner.Games;
+            var scriptRunner = new ClickScriptRunner(run, outputFolder);
+            using var gameInstances = scriptRunner.Games;
             return play(scriptRunner);
         }
         finally
@@ -117,23 +117,23 @@ public sealed class RandomInputTestRunner(int seed, string folder)
     /// <summary>Leaves out the steps that aren't needed to see a fault, as far as they can be found quickly.</summary>
     private List<string> ShortenSteps(List<string> steps, string fault, DateTime day)
     {
-        var searchTime = System.Diagnostics.Stopwatch.StartNew();
+        var searchStopwatch = System.Diagnostics.Stopwatch.StartNew();
         if (!ShowsSameFault(steps)) return ["# This fault didn't happen again.", .. steps];
         // First tries the last steps alone, because one of them has usually caused the fault.
         var firstWalkStepIndex = steps.IndexOf("watch") + 1;
-        for (var last = 4; last < steps.Count - firstWalkStepIndex && searchTime.Elapsed.TotalSeconds < MaxSecondsToShortenTest; last *= 2)
+        for (var last = 4; last < steps.Count - firstWalkStepIndex && searchStopwatch.Elapsed.TotalSeconds < MaxSecondsToShortenTest; last *= 2)
         {
-            List<string> shorterSteps = [.. steps[..firstWalkStepIndex], .. steps[^last..]];
-            if (!ShowsSameFault(shorterSteps)) continue;
-            steps = shorterSteps;
+            List<string> fewerSteps = [.. steps[..firstWalkStepIndex], .. steps[^last..]];
+            if (!ShowsSameFault(fewerSteps)) continue;
+            steps = fewerSteps;
             break;
         }
         var tryCount = 0;
         for (var size = (steps.Count - firstWalkStepIndex) / 2; size > 0; size /= 2)
-            for (var from = steps.Count - 1 - size; from >= firstWalkStepIndex && tryCount < MaxTriesToShortenTest && searchTime.Elapsed.TotalSeconds < MaxSecondsToShortenTest; from -= size, tryCount++)
+            for (var from = steps.Count - 1 - size; from >= firstWalkStepIndex && tryCount < MaxTriesToShortenTest && searchStopwatch.Elapsed.TotalSeconds < MaxSecondsToShortenTest; from -= size, tryCount++)
             {
-                List<string> shorterSteps = [.. steps[..from], .. steps[(from + size)..]];
-                if (ShowsSameFault(shorterSteps)) steps = shorterSteps;
+                List<string> fewerSteps = [.. steps[..from], .. steps[(from + size)..]];
+                if (ShowsSameFault(fewerSteps)) steps = fewerSteps;
             }
         return steps;
 
@@ -142,9 +142,9 @@ public sealed class RandomInputTestRunner(int seed, string folder)
 
     private void Report(string fault, DateTime day, List<string> steps)
     {
-        Directory.CreateDirectory(folder);
-        var scriptPath = Path.Combine(folder, $"{seed}-{_knownFaults.Count}.film");
-        var again = string.Create(CultureInfo.InvariantCulture, $"--film-game {scriptPath} {folder} --seed {seed} --clock {day:s} --language {GetLanguageByMinute(day)}");
+        Directory.CreateDirectory(outputFolder);
+        var scriptPath = Path.Combine(outputFolder, $"{seed}-{_knownFaults.Count}.film");
+        var again = string.Create(CultureInfo.InvariantCulture, $"--film-game {scriptPath} {outputFolder} --seed {seed} --clock {day:s} --language {GetLanguageByMinute(day)}");
         File.WriteAllLines(scriptPath, [$"# {fault.ReplaceLineEndings(" ")}", $"# {GameExecutable.GameCommand} {again}", .. steps]);
         Console.WriteLine($"{fault}\n    {GameExecutable.GameCommand} {again}");
     }

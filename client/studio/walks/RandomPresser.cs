@@ -11,13 +11,13 @@ public sealed class RandomPresser(Random random)
     public int PressCount { get; private set; }
 
     /// <param name="shouldUseKeyboard">Whether to give the control the keyboard focus instead of clicking it.</param>
-    /// <param name="allowedTexts">If there are any, only controls with these texts are pressed.</param>
+    /// <param name="textsOfAllowedControls">If there are any, only controls with these texts are pressed.</param>
     /// <returns>The next press, as a step of a <see cref="ClickScriptRunner"/>; null if no control can be pressed.</returns>
-    public string? ChooseNextPress(World world, bool shouldUseKeyboard = false, params string[] allowedTexts)
+    public string? ChooseNextPress(World world, bool shouldUseKeyboard = false, params string[] textsOfAllowedControls)
     {
         var (clickableControls, page) = (ScreenInspector.GetClickableControls(world), UIManager.instance.currentScreenName);
         if (_lastPress.Page != page) _openedPagesByControlKind[_lastPress.Pressed] = page;
-        if (allowedTexts.Length > 0) clickableControls.RemoveAll(control => !allowedTexts.Contains(ScreenInspector.GetText(control.Node)));
+        if (textsOfAllowedControls.Length > 0) clickableControls.RemoveAll(control => !textsOfAllowedControls.Contains(ScreenInspector.GetText(control.Node)));
         if (clickableControls.MinBy(control => GetPressWeight(GetControlKind(control)) * 4 + random.Next(8)) is not { } control) return null;
         _lastPress = (GetControlKind(control), page);
         _pressCounts[_lastPress.Pressed] = _pressCounts.GetValueOrDefault(_lastPress.Pressed) + 1;

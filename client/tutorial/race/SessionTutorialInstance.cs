@@ -75,21 +75,21 @@ public sealed class SessionTutorialInstance : ILocalRace
             var point = spline.Add(new(scriptedPath.X[i], 0, scriptedPath.Z[i]));
             (point.VehicleStateWhenReached = new(point.Distance)).Set(DataType.SplineSpeed, scriptedPath.Speed[i]);
         }
-        foreach (var pathMark in scriptedPath.Marks)
+        foreach (var carStateChange in scriptedPath.Marks)
         {
-            var point = spline.ControlPoints[pathMark.Point];
+            var point = spline.ControlPoints[carStateChange.Point];
             var state = point.VehicleStateWhenReached!;
-            state.Set(DataType.Fuel, pathMark.Fuel);
-            state.Set(DataType.FuelDelta, pathMark.FuelDelta);
-            state.Set(DataType.TyrePct, pathMark.Tyres);
-            state.Set(DataType.Reliability, pathMark.Condition);
-            state.Set(DataType.TyreCompound, pathMark.Compound);
-            state.Set(DataType.EngineMode, pathMark.EngineMode);
-            state.Set(DataType.DrivingStyle, pathMark.DrivingStyle);
-            state.Set(DataType.Pause, pathMark.Pause);
-            if (pathMark.Path != null || pathMark.Lap != null) point.RouteChange = new() { path = (PathController.PathType?)pathMark.Path, lap = pathMark.Lap };
-            if (pathMark.Stop is { } pitStop) point.PitStopWhenReached = new() { pitDuration = pitStop.Duration, compoundIndex = pitStop.Compound };
-            if (pathMark.Standings is { } standings)
+            state.Set(DataType.Fuel, carStateChange.Fuel);
+            state.Set(DataType.FuelDelta, carStateChange.FuelDelta);
+            state.Set(DataType.TyrePct, carStateChange.Tyres);
+            state.Set(DataType.Reliability, carStateChange.Condition);
+            state.Set(DataType.TyreCompound, carStateChange.Compound);
+            state.Set(DataType.EngineMode, carStateChange.EngineMode);
+            state.Set(DataType.DrivingStyle, carStateChange.DrivingStyle);
+            state.Set(DataType.Pause, carStateChange.Pause);
+            if (carStateChange.Path != null || carStateChange.Lap != null) point.RouteChange = new() { path = (PathController.PathType?)carStateChange.Path, lap = carStateChange.Lap };
+            if (carStateChange.Stop is { } pitStop) point.PitStopWhenReached = new() { pitDuration = pitStop.Duration, compoundIndex = pitStop.Compound };
+            if (carStateChange.Standings is { } standings)
                 point.StandingsWhenReached = new() { carIDStandingsOrder = standings.Places, lapNumber = standings.Lap, normalizedSessionTime = standings.Time };
         }
         return spline;
@@ -110,11 +110,11 @@ public sealed class SessionTutorialInstance : ILocalRace
         mTutorialStateControllers.Clear();
         foreach (var vehicle in Game.instance.vehicleManager.vehicles)
         {
-            var follower = new SplineFollower();
-            follower.OnEndReached += static follower => follower.Pause();
-            follower.OnControlPointReached += OnControlPointReached;
+            var carPathFollower = new SplineFollower();
+            carPathFollower.OnEndReached += static carPathFollower => carPathFollower.Pause();
+            carPathFollower.OnControlPointReached += OnControlPointReached;
             var controller = new TutorialVehicleStateController();
-            controller.Setup(vehicle, follower);
+            controller.Setup(vehicle, carPathFollower);
             mTutorialStateControllers.Add(controller);
         }
     }
@@ -144,8 +144,8 @@ public sealed class SessionTutorialInstance : ILocalRace
     /// <summary>Switches the camera to this car at once, because a camera flight would lead through grandstands and trees.</summary>
     private void SwitchCameraTo(int car)
     {
-        if (!App.IsActive() || App.instance.sessionCameraManager is not { } cameraManager || mTutorialStateControllers[car].vehicle is not { visualVehicle: { } carOnScreen } vehicle) return;
-        if (cameraManager.target != carOnScreen.Node) cameraManager.SetTarget(vehicle, false);
+        if (!App.IsActive() || App.instance.sessionCameraManager is not { } cameraManager || mTutorialStateControllers[car].vehicle is not { visualVehicle: { } visualCar } vehicle) return;
+        if (cameraManager.target != visualCar.Node) cameraManager.SetTarget(vehicle, false);
     }
 
     public void PlayCurrentState(Action callback)

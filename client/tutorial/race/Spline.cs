@@ -28,14 +28,14 @@ public sealed class Spline
         return ControlPoints[^1];
     }
 
-    /// <param name="previousIndex">The index of the last point before the distance.</param>
+    /// <param name="lastPassedPointIndex">The index of the last point before the distance.</param>
     /// <returns>The position, and the direction of the path there.</returns>
-    public (Vector3 Place, Vector3 Ahead) At(float distance, int previousIndex)
+    public (Vector3 Place, Vector3 Ahead) At(float distance, int lastPassedPointIndex)
     {
-        var (from, to) = (Point(previousIndex), Point(previousIndex + 1));
+        var (from, to) = (Point(lastPassedPointIndex), Point(lastPassedPointIndex + 1));
         if (to.Distance <= from.Distance) return (from.Position, default);
         var t = Math.Clamp((distance - from.Distance) / (to.Distance - from.Distance), 0, 1);
-        var (a, b, c, d) = (Point(previousIndex - 1).Position, from.Position, to.Position, Point(previousIndex + 2).Position);
+        var (a, b, c, d) = (Point(lastPassedPointIndex - 1).Position, from.Position, to.Position, Point(lastPassedPointIndex + 2).Position);
         return (b + (c - a + (2 * a - 5 * b + 4 * c - d + (3 * (b - c) + d - a) * t) * t) * (t / 2),
             c - a + (2 * (2 * a - 5 * b + 4 * c - d) + 3 * (3 * (b - c) + d - a) * t) * t);
     }

@@ -129,9 +129,9 @@ public sealed class TutorialSessionState() : GameState(EGameState.TutorialSessio
         Game.instance.championship.PrepareSimTeams();
         var electricTeamIndex = RandomUtility.GetRandom(0, ElectricTeamCount);
         string[] first = [.. tutorialFirstNames], last = [.. tutorialLastNames], threeLetterNames = [.. tutorialThreeLetterNames];
-        ReplaceWithElectricDriver(0, 2 * electricTeamIndex);
-        ReplaceWithElectricDriver(1, 2 * electricTeamIndex + 1);
-        ReplaceWithElectricDriver(3, electricTeamIndex >= 1 ? 2 * electricTeamIndex - 2 : 3);
+        UseElectricSeriesDriverName(0, 2 * electricTeamIndex);
+        UseElectricSeriesDriverName(1, 2 * electricTeamIndex + 1);
+        UseElectricSeriesDriverName(3, electricTeamIndex >= 1 ? 2 * electricTeamIndex - 2 : 3);
 
         for (short i = 0; i < sessionTeamCount; i++)
         {
@@ -154,7 +154,7 @@ public sealed class TutorialSessionState() : GameState(EGameState.TutorialSessio
         Game.instance.player.team.PopulateSimulationDataFromTeam();
         Game.instance.teamManager.SetPlayerRival();
 
-        void ReplaceWithElectricDriver(int place, int from) =>
-            (first[place], last[place], threeLetterNames[place]) = (formulaEFirstNames[from], formulaELastNames[from], formulaEThreeLetterNames[from]);
+        void UseElectricSeriesDriverName(int driverIndex, int electricDriverIndex) =>
+            (first[driverIndex], last[driverIndex], threeLetterNames[driverIndex]) = (formulaEFirstNames[electricDriverIndex], formulaELastNames[electricDriverIndex], formulaEThreeLetterNames[electricDriverIndex]);
     }
 }

@@ -54,14 +54,14 @@ public class GameAccessForUI
     public virtual void StopSound(string name) { }
     public virtual bool IsPlayingSound(string name) => false;
 
-    /// <summary>Shows the circuit behind the screens. <paramref name="cameraUsageName"/> says which camera to use; null hides the circuit.</summary>
-    public virtual void ShowCircuitBackground(string? cameraUsageName) { }
+    /// <summary>Shows the circuit behind the screens. <paramref name="cameraPurpose"/> says which camera to use; null hides the circuit.</summary>
+    public virtual void ShowCircuitBackground(string? cameraPurpose) { }
 
     /// <summary>
     /// Switches the cameras of the race and of the studio on or off.
     /// A dialog switches off the cameras whose picture it covers.
     /// </summary>
-    public virtual void SetCamerasEnabled(bool session, bool isStudioEnabled) { }
+    public virtual void SetCamerasEnabled(bool areRaceCamerasOn, bool areCarStudioCamerasOn) { }
 
     public virtual void AddToCrashReports(string key, string value) { }
 

@@ -41,12 +41,12 @@ public sealed class UIBackground : UIElement
     /// </summary>
     public void SetBackground(Type inType, SkyArt.EveningSky eveningSky)
     {
-        var wasSkyShown = frontEnd.IsSwitchedOn;
+        var wasFrontEndSkyShown = frontEnd.IsSwitchedOn;
         SetBackground(inType);
         if (!frontEnd.IsSwitchedOn || (_isNewSkyInFront ? _frontSky : _backSky).Sky == eveningSky) return;
         _isNewSkyInFront = !_isNewSkyInFront;
         (_isNewSkyInFront ? _frontSky : _backSky).Sky = eveningSky;
-        _fadeProgress = wasSkyShown ? 0 : 1;
+        _fadeProgress = wasFrontEndSkyShown ? 0 : 1;
         UpdateSkyFade();
     }
 

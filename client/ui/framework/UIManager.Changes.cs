@@ -179,12 +179,12 @@ public sealed partial class UIManager
     private UIScreenWipeBase? Wipe(ScreenTransition transition) => transition == ScreenTransition.TutorialWipe ? mTutorialWipe
         : mScreenWipes.Length > 0 ? mScreenWipes[Services.Current.Random.Next(mScreenWipes.Length)] : null;
 
-    private void ShowFadeOverlay(float alpha, bool isUncovering = false)
+    private void ShowFadeOverlay(float alpha, bool isOverlayFadingAway = false)
     {
         screenFade.SetActive(true);
         screenFade.Node.Rect.Opacity = alpha;
         // While the overlay fades away, the page below can be used as soon as the overlay is half transparent.
-        screenFade.CatchesTouches = !isUncovering || alpha > .5f;
+        screenFade.CatchesTouches = !isOverlayFadingAway || alpha > .5f;
     }
 
     private int mFades;
@@ -201,7 +201,7 @@ public sealed partial class UIManager
             // go on. The press doesn't reach the page while the page can't be seen.
             mIsFadeAccelerated |= Input.WasPointerPressed;
             t += Clock.CappedDelta * (mIsFadeAccelerated ? acceleratedFadeSpeed : 1);
-            ShowFadeOverlay(easingFunction(from, to, Math.Clamp(t / duration, 0, 1)), isUncovering: to < from);
+            ShowFadeOverlay(easingFunction(from, to, Math.Clamp(t / duration, 0, 1)), isOverlayFadingAway: to < from);
             yield return true;
             // Stops if another fade has begun, because the player has already gone on to the next page.
             if (own != mFades) yield break;
@@ -251,8 +251,8 @@ public sealed partial class UIManager
         mDesiredNavigation = null;
         // Remove the help texts of pages that no longer exist. Most of them have
         // removed themselves, but those on pages that were never shown can't do that.
-        textHelpInfos.RemoveAll(static helpInfo => !helpInfo.IsAlive());
-        foreach (var helpInfo in textHelpInfos.ToArray()) helpInfo.Setup();
+        textHelpInfos.RemoveAll(static helpPopup => !helpPopup.IsAlive());
+        foreach (var helpPopup in textHelpInfos.ToArray()) helpPopup.Setup();
         // Update the page's clocks and countdowns now, because the page is drawn before its next regular update.
         if (mCurrentScreen == next) next.OnUpdate();
         World.Current.FreezeDisplay();

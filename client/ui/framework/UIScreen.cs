@@ -64,7 +64,7 @@ public abstract class UIScreen : UIElement
         foreach (var rule in Node.GetAllBelow<ActivateForGameState>()) rule.OnStart();
         foreach (var rule in Node.GetAllBelow<ActivateForSession>()) rule.OnStart();
         foreach (var list in Node.GetAllBelow<UIGridList>()) list.OnStart();
-        foreach (var tutorialTransform in mTutorialTransforms) tutorialTransform.OnStart();
+        foreach (var tutorialStepAnchor in mTutorialTransforms) tutorialStepAnchor.OnStart();
         mWidgets = [.. Node.GetAllBelow<UIWidget>()];
         foreach (var widget in mWidgets) widget.OnStart();
     }
@@ -124,7 +124,7 @@ public abstract class UIScreen : UIElement
 
     public virtual void OnLateUpdate()
     {
-        foreach (var tutorialTransform in mTutorialTransforms) tutorialTransform.OnLateUpdate();
+        foreach (var tutorialStepAnchor in mTutorialTransforms) tutorialStepAnchor.OnLateUpdate();
         foreach (var widget in mWidgets) widget.OnLateUpdate();
     }
 

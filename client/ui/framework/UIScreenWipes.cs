@@ -29,7 +29,7 @@ public abstract class UIScreenWipeBase : UIElement
         mAnimator.DefaultState = "Sweep";
 
         // The event is always raised, because the page must change even if the wipe is switched off halfway.
-        mAnimator.At("Sweep", .5f, DoScreenChange, isAlwaysRaised: true);
+        mAnimator.At("Sweep", .5f, DoScreenChange, isCalledWhenInterrupted: true);
     }
 
     protected abstract void Draw(SKCanvas canvas, SKRect rect, float progress);

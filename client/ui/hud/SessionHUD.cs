@@ -106,17 +106,17 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
     {
         mRaceControlMessages = column.Node;
         mRaceControlMessages.Add<SlidingRows>();
-        column.Add(out UISessionFlagsControlWidget flags);
-        var safetyCar = Ui.Make<UISessionSafetyCarWidget>(column.Node);
-        var virtualSafetyCar = Ui.Make<UISessionVSCWidget>(column.Node);
+        column.Add(out UISessionFlagsControlWidget flagsWidget);
+        var safetyCarWidget = Ui.Make<UISessionSafetyCarWidget>(column.Node);
+        var virtualSafetyCarWidget = Ui.Make<UISessionVSCWidget>(column.Node);
         var endingWidget = Ui.Make<UISessionEndingWidget>(column.Node);
-        flags.flagWidgets = [safetyCar, virtualSafetyCar, endingWidget];
+        flagsWidget.flagWidgets = [safetyCarWidget, virtualSafetyCarWidget, endingWidget];
         column.Add(out sessionWinnerWidget);
-        column.Add(out UISessionFastestLapWidget fastestLap);
+        column.Add(out UISessionFastestLapWidget fastestLapWidget);
         column.Add(out UISessionDriverEliminatedWidget eliminatedWidget);
         column.Add(out sessionTargetWidget);
         column.Add(out UISessionRemainingLapsWidget remainingLapsWidget);
-        eventWidgets = [flags, sessionWinnerWidget, fastestLap, eliminatedWidget, sessionTargetWidget, remainingLapsWidget];
+        eventWidgets = [flagsWidget, sessionWinnerWidget, fastestLapWidget, eliminatedWidget, sessionTargetWidget, remainingLapsWidget];
     }
 
     public override void OnStart()
@@ -197,9 +197,9 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
         continueButton.SetActive(Game.IsActive() && Game.instance.stateManager?.currentState is LocalSimRaceState { CanSkipRemainingRace: true });
 
         // The static camera shows the whole track, and names on it, so neither the map nor the name labels are needed.
-        var isCameraNear = Camera is not { type: SessionCameraController.Behaviour.Static };
-        map.SetActive(isCameraNear);
-        infoHUD.SetActive(isCameraNear && !ShowsPlacesAboveCars);
+        var isCameraMoving = Camera is not { type: SessionCameraController.Behaviour.Static };
+        map.SetActive(isCameraMoving);
+        infoHUD.SetActive(isCameraMoving && !ShowsPlacesAboveCars);
         optionsMenu.OnUpdate();
         driverStandingsWidget.OnUpdate();
         // Hide the points of the player's team and its rival while the panel for the second car's stop is open, because it would
@@ -309,11 +309,11 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
     /// </summary>
     private void MoveCameraFromStoppedCar(IRaceView race)
     {
-        const float secondsToShow = 2;
+        const float maxSecondsOnStoppedCar = 2;
         var stoppedCar = race.Cars.FirstOrDefault(car => car is { IsOutOfRace: true, IsFollowedByCamera: true, Speed: < 1 });
         // Restart the timer if the camera now follows a different stopped car, so that each stopped car is shown for two seconds.
         if (stoppedCar != mFollowedStoppedCar) (mFollowedStoppedCar, mSecondsSinceCarStopped) = (stoppedCar, 0);
-        else if (stoppedCar != null && (mSecondsSinceCarStopped += Clock.CappedDelta) > secondsToShow) (race.GetPlayersCars().FirstOrDefault(car => !car.IsOutOfRace) ?? race.Standings[0]).FollowWithCamera();
+        else if (stoppedCar != null && (mSecondsSinceCarStopped += Clock.CappedDelta) > maxSecondsOnStoppedCar) (race.GetPlayersCars().FirstOrDefault(car => !car.IsOutOfRace) ?? race.Standings[0]).FollowWithCamera();
     }
 
     // ---- Called by other classes ----

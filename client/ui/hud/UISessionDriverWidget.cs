@@ -434,13 +434,13 @@ public class UISessionDriverWidget : UIElement
     private void OnNewRadioMessage(int carID, RadioMessagesManager.Category category, RadioMessagesManager.Source source, string text)
     {
         if (vehicle == null || vehicle.TeamCarIndex != carID || mState == State.Eliminated) return;
-        var isCallToPits = RadioMessagesManager.IsAboutPitStop(source);
-        if (isCallToPits && RaceHudValues.Race?.Rules.IsRuleActive(RaceRules.RuleType.Pitting) != true) return;
+        var isAboutPitStop = RadioMessagesManager.IsAboutPitStop(source);
+        if (isAboutPitStop && RaceHudValues.Race?.Rules.IsRuleActive(RaceRules.RuleType.Pitting) != true) return;
 
         // Show each call to the pits in the slot for messages about tyres. In the slot for general messages, the call would replace
         // the weather message that comes at the same moment when the rain ends.
-        radioMessages[(int)(isCallToPits ? RadioMessagesManager.Category.Tyres : category)]
-            .SetupNewMessage(vehicle, text, GetMessageSubject(category, source), isCallToPits, isReplyToOrder: source == RadioMessagesManager.Source.PitCallTooLate);
+        radioMessages[(int)(isAboutPitStop ? RadioMessagesManager.Category.Tyres : category)]
+            .SetupNewMessage(vehicle, text, GetMessageSubject(category, source), isAboutPitStop, isReplyToOrder: source == RadioMessagesManager.Source.PitCallTooLate);
     }
 
     private static string GetMessageSubject(RadioMessagesManager.Category category, RadioMessagesManager.Source source) => (category, source) switch

@@ -124,14 +124,14 @@ public sealed partial class Ui
     public PlacedElement Choice(out Toggle toggle, SelectableItemGraphic.ControlKind controlKind, Action<Ui> layoutContent)
     {
         var element = Put("Choice", out toggle);
-        var controlFace = element.Node.Add<SelectableItemGraphic>();
-        controlFace.Kind = controlKind;
+        var itemGraphic = element.Node.Add<SelectableItemGraphic>();
+        itemGraphic.Kind = controlKind;
         layoutContent(new Ui(element.Node));
         if (controlKind == SelectableItemGraphic.ControlKind.Picture) return element;
 
         // A selected row or card has a light background, so its texts and icons turn dark.
-        foreach (var label in element.Node.GetAllBelow<Label>()) controlFace.AddTintedGraphic(label, label.Color, GetColourOnLightBackground(label.Color));
-        foreach (var icon in element.Node.GetAllBelow<Icon>()) controlFace.AddTintedGraphic(icon, icon.Color, GetColourOnLightBackground(icon.Color));
+        foreach (var label in element.Node.GetAllBelow<Label>()) itemGraphic.AddTintedGraphic(label, label.Color, GetColourOnLightBackground(label.Color));
+        foreach (var icon in element.Node.GetAllBelow<Icon>()) itemGraphic.AddTintedGraphic(icon, icon.Color, GetColourOnLightBackground(icon.Color));
         return element;
     }
 
@@ -168,9 +168,9 @@ public sealed partial class Ui
     {
         var element = Put("Input", out input);
         element.Node.Add<TextInputGraphic>();
-        var inputUi = new Ui(element.Node);
-        inputUi.TextLine(out var placeholderLabel, placeholder, TextColour.Faint).Fill(14, 0, 14).Named("Placeholder");
-        inputUi.TextLine(out var label, "", TextColour.Bone).Fill(14, 0, 14);
+        var textFieldContent = new Ui(element.Node);
+        textFieldContent.TextLine(out var placeholderLabel, placeholder, TextColour.Faint).Fill(14, 0, 14).Named("Placeholder");
+        textFieldContent.TextLine(out var label, "", TextColour.Bone).Fill(14, 0, 14);
         input.TypedTextLabel = label;
         input.Placeholder = placeholderLabel.Node;
         input.MaxLength = limit;

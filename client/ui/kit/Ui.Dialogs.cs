@@ -152,11 +152,11 @@ public sealed class DialogFrame
 /// The buttons at the bottom of a dialog. Each of two buttons takes up half of the row. If the main button needs more room for its
 /// text, the second button gets narrower.
 /// </summary>
-public sealed class DialogButtons(Ui row, float halfWidth)
+public sealed class DialogButtons(Ui row, float defaultButtonWidth)
 {
-    public PlacedElement MainButton(string text = "") => row.MainButton(out _, text, "").MinSize(halfWidth).Height(48);
-    public PlacedElement Second(string text = "") => row.Button(out _, text).MinSize(112).Size(halfWidth, 48).Grow();
-    public PlacedElement DangerButton(string text = "") => row.DangerButton(out _, text).MinSize(halfWidth).Height(48);
+    public PlacedElement MainButton(string text = "") => row.MainButton(out _, text, "").MinSize(defaultButtonWidth).Height(48);
+    public PlacedElement Second(string text = "") => row.Button(out _, text).MinSize(112).Size(defaultButtonWidth, 48).Grow();
+    public PlacedElement DangerButton(string text = "") => row.DangerButton(out _, text).MinSize(defaultButtonWidth).Height(48);
 }
 
 /// <summary>Three slanted lamps that light up in turn, once the player has waited for a third of a second.</summary>

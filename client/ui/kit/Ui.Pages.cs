@@ -106,14 +106,14 @@ public sealed class SingleItemPage(Ui ui) : Page(ui)
     public PlacedElement LayoutUpperPanel(Action<Ui> layoutContent) => Panel(layoutContent, 24, Top, 0, true);
     public PlacedElement LayoutLowerPanel(Action<Ui> layoutContent) => Panel(layoutContent, 24, 0, SpaceForButtons, true);
 
-    private PlacedElement Panel(Action<Ui> layoutContent, float right, float top, float bottom, bool isHalfHeight)
+    private PlacedElement Panel(Action<Ui> layoutContent, float right, float top, float spaceForButtons, bool isHalfHeight)
     {
         var panel = Ui.Column(layoutContent, 0, name: "Panel").Pad(24, 16, 24, 16).On(Surface.Panel);
-        if (!isHalfHeight) return panel.AlongRight(364, right, top, bottom);
+        if (!isHalfHeight) return panel.AlongRight(364, right, top, spaceForButtons);
 
         // Each panel takes up half of the height between the top bar and the buttons. They are 16 apart.
         var rect = panel.Node.Rect;
-        var isUpperPanel = bottom == 0;
+        var isUpperPanel = spaceForButtons == 0;
         rect.AnchorMin = new(1, isUpperPanel ? .5f : 0);
         rect.AnchorMax = new(1, isUpperPanel ? 1 : .5f);
         rect.Pivot = new(1, isUpperPanel ? 1 : 0);

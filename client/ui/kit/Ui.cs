@@ -211,9 +211,9 @@ public readonly struct PlacedElement(Node node)
     // These methods give the element a position of its own, measured from the edges of its parent.
 
     public PlacedElement At(float x, float y, float width, float height) { Node.Rect.PlaceTopLeft(x, y, width, height); return this; }
-    public PlacedElement Right(float right, float y, float width, float height) { Node.Rect.PlaceTopRight(right, y, width, height); return this; }
-    public PlacedElement BottomLeft(float x, float bottom, float width, float height) { Node.Rect.PlaceBottomLeft(x, bottom, width, height); return this; }
-    public PlacedElement BottomRight(float right, float bottom, float width, float height) { Node.Rect.PlaceBottomRight(right, bottom, width, height); return this; }
+    public PlacedElement Right(float rightMargin, float y, float width, float height) { Node.Rect.PlaceTopRight(rightMargin, y, width, height); return this; }
+    public PlacedElement BottomLeft(float x, float bottomMargin, float width, float height) { Node.Rect.PlaceBottomLeft(x, bottomMargin, width, height); return this; }
+    public PlacedElement BottomRight(float rightMargin, float bottomMargin, float width, float height) { Node.Rect.PlaceBottomRight(rightMargin, bottomMargin, width, height); return this; }
     public PlacedElement Centre(float width, float height, float x = 0, float y = 0) { Node.Rect.PlaceInCentre(width, height, x, y); return this; }
     public PlacedElement Fill(float left = 0, float top = 0, float right = 0, float bottom = 0) { Node.Rect.Fill(left, top, right, bottom); return this; }
     public PlacedElement AlongTop(float height, float y = 0, float left = 0, float right = 0) { Node.Rect.PlaceAlongTop(height, y, left, right); return this; }
@@ -237,7 +237,7 @@ public readonly struct PlacedElement(Node node)
 
     // These methods set the element's background, its padding, and whether it fits its content.
 
-    public PlacedElement On(Surface surface) { Node.Add<UIElementBackground>().Kind = surface; return this; }
+    public PlacedElement On(Surface backgroundStyle) { Node.Add<UIElementBackground>().Kind = backgroundStyle; return this; }
 
     /// <summary>Sets the padding between the element's edges and its content.</summary>
     public PlacedElement Pad(float padding) => Pad(padding, padding, padding, padding);

@@ -59,7 +59,7 @@ public class UICarStatsWidgetWithToggle : UICarStatsWidget
             tabs.Tab(out car1Toggle, Texts.Car1);
             tabs.Tab(out car2Toggle, Texts.Car2);
         }).AlongTop(40);
-        ui.Box(page => base.Layout(page)).Fill(0, 48);
+        ui.Box(statsBox => base.Layout(statsBox)).Fill(0, 48);
         car1Toggle.Changed.AddPermanent(OnCar1);
         car2Toggle.Changed.AddPermanent(OnCar2);
     }

@@ -214,7 +214,7 @@ public class UISessionHUDSecondaryRolloverButton : UIRadialSubButton
 }
 
 /// <summary>A ring-shaped menu. Its title names the option under the pointer. If there is none, the title asks the player to choose.</summary>
-public abstract class UIModeRadialMenu<TMode>(TMode defaultMode, string question) : UIRadialPanel where TMode : struct, Enum
+public abstract class UIModeRadialMenu<TMode>(TMode defaultMode, string defaultTitle) : UIRadialPanel where TMode : struct, Enum
 {
     public Label header;
     public TMode mModeSelected { get; private set; }
@@ -233,7 +233,7 @@ public abstract class UIModeRadialMenu<TMode>(TMode defaultMode, string question
     public void SetNoModeSelected()
     {
         mModeSelected = defaultMode;
-        header.SetLocalisedText(question);
+        header.SetLocalisedText(defaultTitle);
     }
 
     public void SetVehicleMode(TMode inMode)
@@ -257,26 +257,26 @@ public class UIEngineModeRollover() : UIModeRadialMenu<EngineMode>(EngineMode.Lo
 public abstract class UIModeButton<TMode>(TMode defaultMode) : UIRadialSubButton where TMode : struct, Enum
 {
     public TMode mode = defaultMode;
-    private UIModeRadialMenu<TMode> mRollover = null!;
+    private UIModeRadialMenu<TMode> mMenu = null!;
 
-    public void OnAwake(UIModeRadialMenu<TMode> rollover) => mRollover = rollover;
+    public void OnAwake(UIModeRadialMenu<TMode> menu) => mMenu = menu;
 
     public override void OnButtonSelected()
     {
         base.OnButtonSelected();
-        mRollover.SetMode(mode);
+        mMenu.SetMode(mode);
     }
 
     public override void OnButtonDeselected()
     {
         base.OnButtonDeselected();
-        mRollover.SetNoModeSelected();
+        mMenu.SetNoModeSelected();
     }
 
     public override void OnButtonClick()
     {
         base.OnButtonClick();
-        mRollover.SetVehicleMode(mode);
+        mMenu.SetVehicleMode(mode);
     }
 }
 

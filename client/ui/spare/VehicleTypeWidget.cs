@@ -8,12 +8,12 @@ public class VehicleTypeWidget : BaseLiveryWidget
     protected override void Layout(Ui ui) => LayoutCard(ui, card =>
     {
         card.Name(out nameText).AlongBottom(22, 28, 12, 8);
-        card.Row(countsRow =>
+        card.Row(liveryCountsRow =>
         {
-            countsRow.Icon("paint", 14, TextColour.Soft);
-            countsRow.Small(out liveryCountText);
-            countsRow.Icon("swap", 14, TextColour.Soft);
-            countsRow.Small(out variationCountText);
+            liveryCountsRow.Icon("paint", 14, TextColour.Soft);
+            liveryCountsRow.Small(out liveryCountText);
+            liveryCountsRow.Icon("swap", 14, TextColour.Soft);
+            liveryCountsRow.Small(out variationCountText);
         }, 6).AlongBottom(18, 10, 32, 8);
     });
 

@@ -20,7 +20,7 @@ public class WeatherForecastWidget : UIElement
             row.Put<Graphic>("Now", out var line).Size(2, 80).GetNode(out forecastingLine);
             line.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.Amber);
             informationBar = row.AddMany<WeatherLapInformationBar>(BarCount);
-            foreach (var bar in informationBar) new PlacedElement(bar.Node).Grow();
+            foreach (var lapBar in informationBar) new PlacedElement(lapBar.Node).Grow();
         }, 4).Fill(0, 0, 0, 20);
         ui.Put("Bands", out waterLevelBands).AlongBottom(12);
         waterLevelBands.Painter = PaintTyreWaterRanges;

@@ -18,13 +18,13 @@ public sealed class EngineSound
         var words = line.Split(' ', StringSplitOptions.RemoveEmptyEntries);
         Name = words[0];
         var keys = words[1..].Select(word => word.Split('=')).ToDictionary(pair => pair[0], pair => pair[1].Split(',').Select(Curve.Number).ToArray());
-        var (firingAngles, strengths, colour) = (keys["fire"], keys["amp"], keys["k"][0]);
+        var (firingAngles, firingStrengths, colour) = (keys["fire"], keys["amp"], keys["k"][0]);
         (Red, Idle, ExhaustResonances) = (keys["red"][0], keys["idle"][0], keys["pipe"]);
         (MinFilterFrequency, MaxFilterFrequency) = (keys["open"][0], keys["open"][1]);
         HissVolume = MathF.Pow(10, keys["hiss"][0] / 20);
         WhineTones = [.. keys["whine"].Chunk(2).Select(pair => (pair[0], MathF.Pow(10, pair[1] / 20)))];
-        Power = CreateWave(firingAngles, strengths, colour, 1.3f);
-        ClosedThrottleWave = CreateWave(firingAngles, [.. strengths.Select((strength, i) => i % 2 == 1 ? strength * 0.7f : strength)], colour * 0.45f, 1.7f);
+        Power = CreateWave(firingAngles, firingStrengths, colour, 1.3f);
+        ClosedThrottleWave = CreateWave(firingAngles, [.. firingStrengths.Select((strength, i) => i % 2 == 1 ? strength * 0.7f : strength)], colour * 0.45f, 1.7f);
 
         // Adjust the volume, so that all classes are equally loud at full throttle and 85 % of the highest engine speed.
         var testSamples = new float[SoundClip.SampleRate * 2];
@@ -37,7 +37,7 @@ public sealed class EngineSound
         File.ReadLines(file).Where(line => line.Length > 0 && line[0] != '#').Select(line => new EngineSound(line)).ToDictionary(sound => sound.Name);
 
     /// <summary>The waveform of two turns of the crankshaft, in which every cylinder fires once.</summary>
-    private static float[] CreateWave(float[] firingAngles, float[] strengths, float colour, float falloffExponent)
+    private static float[] CreateWave(float[] firingAngles, float[] firingStrengths, float colour, float falloffExponent)
     {
         var wave = new float[WaveLength + 1];
         for (var n = 1; n <= HarmonicCount; n++)
@@ -46,8 +46,8 @@ public sealed class EngineSound
             for (var i = 0; i < firingAngles.Length; i++)
             {
                 var angle = -2 * Math.PI * n * firingAngles[i] / 720;
-                realPart += strengths[i] * Math.Cos(angle);
-                imaginaryPart += strengths[i] * Math.Sin(angle);
+                realPart += firingStrengths[i] * Math.Cos(angle);
+                imaginaryPart += firingStrengths[i] * Math.Sin(angle);
             }
             var level = Math.Sqrt(realPart * realPart + imaginaryPart * imaginaryPart) / (1 + Math.Pow(n / colour, falloffExponent));
             var phase = Math.Atan2(imaginaryPart, realPart) + 0.9 * n * n / (n + 30.0);

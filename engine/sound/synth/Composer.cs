@@ -74,7 +74,7 @@ public sealed class MusicPiece
 }
 
 /// <summary>Plays a piece with the same voices that the game's sounds use.</summary>
-internal sealed class Composer(MusicPiece piece, IReadOnlyDictionary<string, string> voiceRecipes, IReadOnlyDictionary<string, EngineSound> engines)
+internal sealed class Composer(MusicPiece piece, IReadOnlyDictionary<string, string> instrumentRecipes, IReadOnlyDictionary<string, EngineSound> engines)
 {
     private const float SampleRate = SoundClip.SampleRate;
     private const float ReverbTailSeconds = 8;
@@ -89,26 +89,26 @@ internal sealed class Composer(MusicPiece piece, IReadOnlyDictionary<string, str
 
     private readonly record struct Note(float At, float Length, float Pitch, float Strength, string Voice);
 
-    public SoundBuses Play(bool isQuiet)
+    public SoundBuses Play(bool isCalmVersion)
     {
         var frameCount = (int)((piece.Seconds + ReverbTailSeconds) * SampleRate);
         var tracks = new List<(List<Note> Notes, float Gain, float Pan, bool Ducks)>();
         var bassDrumTimes = new List<float>();
-        foreach (var (voice, options, patterns) in piece.Tracks)
+        foreach (var (instrument, options, patterns) in piece.Tracks)
         {
             var gainChange = 0f;
-            if (isQuiet)
+            if (isCalmVersion)
             {
-                var quietTrack = Array.Find(piece.QuietTracks, name => name == voice || name.StartsWith(voice + "-"));
-                if (quietTrack == null) continue;
-                if (quietTrack.Length > voice.Length) gainChange = float.Parse(quietTrack[voice.Length..], CultureInfo.InvariantCulture);
+                var trackSetting = Array.Find(piece.QuietTracks, name => name == instrument || name.StartsWith(instrument + "-"));
+                if (trackSetting == null) continue;
+                if (trackSetting.Length > instrument.Length) gainChange = float.Parse(trackSetting[instrument.Length..], CultureInfo.InvariantCulture);
             }
             var notes = new List<Note>();
             var start = 0f;
             for (var section = 0; section < piece.SectionOrder.Length; section++)
             {
                 var bars = piece.Parts[piece.SectionOrder[section]];
-                AddPattern(voice, patterns[section], bars, start, notes);
+                AddPattern(instrument, patterns[section], bars, start, notes);
                 start += bars.Length * piece.SecondsPerBar;
             }
             bassDrumTimes.AddRange(notes.Where(note => note.Voice == "kick").Select(note => note.At));
@@ -128,11 +128,11 @@ internal sealed class Composer(MusicPiece piece, IReadOnlyDictionary<string, str
         void Play(SoundBuses buses, int index, (List<Note> Notes, float Gain, float Pan, bool Ducks) track)
         {
             buses.Clear();
-            var synth = new Synth(voiceRecipes, engines, index + 1);
+            var synth = new Synth(instrumentRecipes, engines, index + 1);
             var previousPitch = 0f;
             foreach (var note in track.Notes)
             {
-                foreach (var layer in SoundLayer.Parse(voiceRecipes[note.Voice]))
+                foreach (var layer in SoundLayer.Parse(instrumentRecipes[note.Voice]))
                     synth.Play(layer, new PlayedNote(note.At)
                     {
                         Frequency = note.Pitch, PreviousFrequency = previousPitch, Length = note.Length, Strength = note.Strength, Gain = track.Gain, Pan = track.Pan,
@@ -156,7 +156,7 @@ internal sealed class Composer(MusicPiece piece, IReadOnlyDictionary<string, str
             for (var i = 0; i < bus.Length; i++) bus[i] *= level[i / 2];
     }
 
-    private void AddPattern(string voice, string pattern, string[] chordNames, float start, List<Note> notes)
+    private void AddPattern(string instrument, string pattern, string[] chordNames, float start, List<Note> notes)
     {
         if (pattern == "-") return;
         var gainChange = 0f;
@@ -166,15 +166,15 @@ internal sealed class Composer(MusicPiece piece, IReadOnlyDictionary<string, str
         var chords = new float[chordNames.Length][];
         for (var i = 0; i < chordNames.Length; i++) chords[i] = chordNames[i] == "." ? chords[i - 1] : piece.ChordsByName[chordNames[i]];
 
-        if (pattern == "once") notes.Add(new(start, 0, 0, strength, voice));
-        else if (pattern is "hold" or "root") Hold(voice, pattern == "root" ? 0..1 : 1..5, chords, start, strength, notes);
-        else if (piece.TunesByName.TryGetValue(pattern, out var tune)) AddTune(voice, tune, start, strength, notes);
-        else if (voice == "kit") AddDrumPattern(piece.RhythmsByName[pattern], chordNames.Length, start, strength, notes);
-        else AddChordPattern(voice, piece.RhythmsByName[pattern], chords, start, strength, notes);
+        if (pattern == "once") notes.Add(new(start, 0, 0, strength, instrument));
+        else if (pattern is "hold" or "root") Hold(instrument, pattern == "root" ? 0..1 : 1..5, chords, start, strength, notes);
+        else if (piece.TunesByName.TryGetValue(pattern, out var tune)) AddTune(instrument, tune, start, strength, notes);
+        else if (instrument == "kit") AddDrumPattern(piece.RhythmsByName[pattern], chordNames.Length, start, strength, notes);
+        else AddChordPattern(instrument, piece.RhythmsByName[pattern], chords, start, strength, notes);
     }
 
     /// <summary>Adds chords that last for whole bars. A note that was also in the previous chord isn't played again.</summary>
-    private void Hold(string voice, Range part, float[][] chords, float start, float strength, List<Note> notes)
+    private void Hold(string instrument, Range part, float[][] chords, float start, float strength, List<Note> notes)
     {
         for (var bar = 0; bar < chords.Length; bar++)
             foreach (var pitch in chords[bar][part])
@@ -182,11 +182,11 @@ internal sealed class Composer(MusicPiece piece, IReadOnlyDictionary<string, str
                 if (bar > 0 && chords[bar - 1][part].Contains(pitch)) continue;
                 var end = bar + 1;
                 while (end < chords.Length && chords[end][part].Contains(pitch)) end++;
-                notes.Add(new(start + bar * piece.SecondsPerBar, (end - bar) * piece.SecondsPerBar, pitch, strength, voice));
+                notes.Add(new(start + bar * piece.SecondsPerBar, (end - bar) * piece.SecondsPerBar, pitch, strength, instrument));
             }
     }
 
-    private void AddTune(string voice, string tune, float start, float strength, List<Note> notes)
+    private void AddTune(string instrument, string tune, float start, float strength, List<Note> notes)
     {
         var beat = 0f;
         foreach (var word in tune.Split(' '))
@@ -198,13 +198,13 @@ internal sealed class Composer(MusicPiece piece, IReadOnlyDictionary<string, str
             {
                 var beatInBar = beat % piece.BeatsInBar;
                 var accent = beatInBar == 0 ? 1 : beatInBar == MathF.Floor(beatInBar) ? .9f : .78f;
-                notes.Add(new(VaryTime(start + beat * piece.SecondsPerBeat), length * piece.SecondsPerBeat * .96f, Curve.Number(parts[0]), VaryStrength(accent) * strength, voice));
+                notes.Add(new(VaryTime(start + beat * piece.SecondsPerBeat), length * piece.SecondsPerBeat * .96f, Curve.Number(parts[0]), VaryStrength(accent) * strength, instrument));
             }
             beat += length;
         }
     }
 
-    private void AddChordPattern(string voice, string steps, float[][] chords, float start, float strength, List<Note> notes)
+    private void AddChordPattern(string instrument, string steps, float[][] chords, float start, float strength, List<Note> notes)
     {
         var first = notes.Count;
         Step(steps, chords.Length, start, (step, bar, time, accent) =>
@@ -219,10 +219,10 @@ internal sealed class Composer(MusicPiece piece, IReadOnlyDictionary<string, str
                 >= '1' and <= '4' => [chord[step - '0']],
                 _ => [chord[step - '4'] * 2],
             };
-            var now = voice == "bass" ? time : VaryTime(time);
+            var now = instrument == "bass" ? time : VaryTime(time);
             // End the track's previous notes where the new ones begin.
             for (var i = notes.Count - 1; i >= first && notes[i].Length == 0; i--) notes[i] = notes[i] with { Length = Math.Max(.05f, now - notes[i].At) };
-            foreach (var pitch in pitches) notes.Add(new(now, 0, pitch, accent * strength, voice));
+            foreach (var pitch in pitches) notes.Add(new(now, 0, pitch, accent * strength, instrument));
         });
         var end = start + chords.Length * piece.SecondsPerBar;
         for (var i = notes.Count - 1; i >= first && notes[i].Length == 0; i--) notes[i] = notes[i] with { Length = Math.Max(.05f, end - notes[i].At) };

@@ -142,14 +142,14 @@ public static class LoudnessMeterAndLimiter
     {
         var shelfFilters = new[] { CreateShelfFilter(), CreateShelfFilter() };
         var highPassFilters = new[] { High(), High() };
-        var sums = new double[Math.Max(1, samples.Length / 2 / block)];
-        for (var n = 0; n < sums.Length * block && n * 2 + 1 < samples.Length; n++)
+        var blockPowers = new double[Math.Max(1, samples.Length / 2 / block)];
+        for (var n = 0; n < blockPowers.Length * block && n * 2 + 1 < samples.Length; n++)
             for (var side = 0; side < 2; side++)
             {
                 var x = highPassFilters[side].Next(shelfFilters[side].Next(samples[n * 2 + side]));
-                sums[n / block] += (double)x * x / block;
+                blockPowers[n / block] += (double)x * x / block;
             }
-        return sums;
+        return blockPowers;
 
         static BiquadFilter CreateShelfFilter() => new(1.53512485958697, -2.69169618940638, 1.19839281085285, -1.69065929318241, 0.73248077421585);
         static BiquadFilter High() => new(1, -2, 1, -1.99004745483398, 0.99007225036621);
@@ -175,12 +175,12 @@ public static class LoudnessMeterAndLimiter
     public static float GetAverageLoudness(ReadOnlySpan<float> samples)
     {
         var parts = GetWeightedPower(samples, SoundClip.SampleRate / 10);
-        var blocks = new List<double>();
-        for (var i = 0; i + 4 <= parts.Length; i++) blocks.Add((parts[i] + parts[i + 1] + parts[i + 2] + parts[i + 3]) / 4);
-        if (blocks.Count == 0) return GetPeakLoudness(samples);
-        var audibleBlocks = blocks.Where(power => ToLufs(power) > -70).DefaultIfEmpty(1e-12).ToList();
-        var gate = ToLufs(audibleBlocks.Average()) - 10;
-        return ToLufs(audibleBlocks.Where(power => ToLufs(power) > gate).DefaultIfEmpty(1e-12).Average());
+        var blockPowers = new List<double>();
+        for (var i = 0; i + 4 <= parts.Length; i++) blockPowers.Add((parts[i] + parts[i + 1] + parts[i + 2] + parts[i + 3]) / 4);
+        if (blockPowers.Count == 0) return GetPeakLoudness(samples);
+        var audibleBlockPowers = blockPowers.Where(power => ToLufs(power) > -70).DefaultIfEmpty(1e-12).ToList();
+        var gate = ToLufs(audibleBlockPowers.Average()) - 10;
+        return ToLufs(audibleBlockPowers.Where(power => ToLufs(power) > gate).DefaultIfEmpty(1e-12).Average());
     }
 
     /// <summary>
@@ -195,14 +195,14 @@ public static class LoudnessMeterAndLimiter
         var powerByBand = new double[5];
         for (var n = 0; n < samples.Length; n += 2)
         {
-            var remainingSound = (samples[n] + samples[n + 1]) / 2;
+            var monoSample = (samples[n] + samples[n + 1]) / 2;
             for (var i = 0; i < 4; i++)
             {
-                var low = filters[i * 2].Low(remainingSound);
+                var low = filters[i * 2].Low(monoSample);
                 powerByBand[i] += low * low;
-                remainingSound = filters[i * 2 + 1].High(remainingSound);
+                monoSample = filters[i * 2 + 1].High(monoSample);
             }
-            powerByBand[4] += remainingSound * remainingSound;
+            powerByBand[4] += monoSample * monoSample;
         }
         var whole = powerByBand.Sum() + 1e-12;
         return [.. powerByBand.Select(part => (float)(10 * Math.Log10(part / whole + 1e-9)))];
@@ -217,7 +217,7 @@ public static class LoudnessMeterAndLimiter
     /// <summary>Keeps peaks below −1.5 dB by lowering the volume shortly before and after them.</summary>
     public static void LimitPeaks(Span<float> samples)
     {
-        const float maxLevel = 0.841f;
+        const float maxAmplitude = 0.841f;
         const int ahead = SoundClip.SampleRate / 400;
         var frameCount = samples.Length / 2;
         var gains = new float[frameCount];
@@ -225,8 +225,8 @@ public static class LoudnessMeterAndLimiter
         for (var n = 0; n < frameCount; n++)
         {
             var peak = Math.Max(Math.Abs(samples[n * 2]), Math.Abs(samples[n * 2 + 1]));
-            gains[n] = peak > maxLevel ? maxLevel / peak : 1;
-            hasPeaks |= peak > maxLevel;
+            gains[n] = peak > maxAmplitude ? maxAmplitude / peak : 1;
+            hasPeaks |= peak > maxAmplitude;
         }
         if (!hasPeaks) return;
 

@@ -54,9 +54,9 @@ public sealed record SoundRecipe(string Name, float Seconds, float Loudness, boo
             var parts = line.Split(" | ");
             if (parts.Length != 3) throw new InvalidDataException($"{file}: not a sound: {line}");
             var settings = parts[1].Split(' ');
-            var variantSetting = settings.FirstOrDefault(setting => setting.StartsWith("takes="));
+            var variantCountSetting = settings.FirstOrDefault(setting => setting.StartsWith("takes="));
             recipes.Add(new(parts[0], Curve.Number(settings[0]), Curve.Number(settings[1]), settings.Contains("loop"),
-                variantSetting == null ? 1 : int.Parse(variantSetting[6..]), settings.Contains("classes"), settings.Contains("ducks"), parts[2]));
+                variantCountSetting == null ? 1 : int.Parse(variantCountSetting[6..]), settings.Contains("classes"), settings.Contains("ducks"), parts[2]));
         }
         return recipes;
     }

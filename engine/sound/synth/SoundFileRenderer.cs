@@ -14,13 +14,13 @@ public sealed class SoundFileRenderer
     private readonly Dictionary<string, string> _instrumentRecipes;
     private readonly IReadOnlyDictionary<string, EngineSound> _engineSounds;
 
-    public SoundFileRenderer(string folder)
+    public SoundFileRenderer(string recipeFolder)
     {
-        _instrumentRecipes = File.ReadLines(Path.Combine(folder, "voices.txt")).Where(line => line.Length > 0 && line[0] != '#')
+        _instrumentRecipes = File.ReadLines(Path.Combine(recipeFolder, "voices.txt")).Where(line => line.Length > 0 && line[0] != '#')
             .Select(line => line.Split(" = ", 2)).ToDictionary(pair => pair[0], pair => pair[1]);
-        _engineSounds = EngineSound.Read(Path.Combine(folder, "engines.txt"));
-        Sounds = SoundRecipe.Read(Path.Combine(folder, "sounds.txt"));
-        MusicPieces = MusicPiece.Read(Path.Combine(folder, "music.txt"));
+        _engineSounds = EngineSound.Read(Path.Combine(recipeFolder, "engines.txt"));
+        Sounds = SoundRecipe.Read(Path.Combine(recipeFolder, "sounds.txt"));
+        MusicPieces = MusicPiece.Read(Path.Combine(recipeFolder, "music.txt"));
     }
 
     public IReadOnlyList<SoundRecipe> Sounds { get; }
@@ -44,8 +44,8 @@ public sealed class SoundFileRenderer
                 }
         foreach (var piece in MusicPieces)
         {
-            yield return (piece.Name, () => Render(piece, isQuiet: false));
-            yield return (piece.Name + "-quiet", () => Render(piece, isQuiet: true));
+            yield return (piece.Name, () => Render(piece, isCalmVersion: false));
+            yield return (piece.Name + "-quiet", () => Render(piece, isCalmVersion: true));
         }
     }
 
@@ -58,11 +58,11 @@ public sealed class SoundFileRenderer
         var layers = SoundLayer.Parse(text, variant);
         var reverbSeconds = layers.Select(layer => layer.Number("room", 0)).Max();
         var frameCount = (int)(sound.Seconds * SampleRate);
-        var buses = new SoundBuses(sound.Loop ? frameCount + LoopBlendFrameCount : frameCount);
-        new Synth(_instrumentRecipes, _engineSounds, GetSeed(sound.Name) + variant).Play(layers, buses, sound.Loop);
-        if (buses.HasReverb && reverbSeconds > 0) Reverb.Add(buses.ReverbInput, buses.Dry, reverbSeconds);
+        var soundBuses = new SoundBuses(sound.Loop ? frameCount + LoopBlendFrameCount : frameCount);
+        new Synth(_instrumentRecipes, _engineSounds, GetSeed(sound.Name) + variant).Play(layers, soundBuses, sound.Loop);
+        if (soundBuses.HasReverb && reverbSeconds > 0) Reverb.Add(soundBuses.ReverbInput, soundBuses.Dry, reverbSeconds);
 
-        var samples = buses.Dry;
+        var samples = soundBuses.Dry;
         RemoveRumble(samples);
         if (sound.Loop) samples = Close(samples, frameCount);
         else FadeOut(samples);
@@ -117,15 +117,15 @@ public sealed class SoundFileRenderer
             one += head * head;
             two += tail * tail;
         }
-        var similarity = (float)Math.Clamp(sumOfProducts / Math.Sqrt(one * two), 0, 1);
+        var headTailSimilarity = (float)Math.Clamp(sumOfProducts / Math.Sqrt(one * two), 0, 1);
         for (var n = 0; n < LoopBlendFrameCount; n++)
         {
             var u = (float)n / LoopBlendFrameCount;
-            var blendedLevel = MathF.Sqrt(u * u + (1 - u) * (1 - u) + 2 * u * (1 - u) * similarity);
+            var blendLoudness = MathF.Sqrt(u * u + (1 - u) * (1 - u) + 2 * u * (1 - u) * headTailSimilarity);
             for (var side = 0; side < 2; side++)
             {
                 ref var sample = ref samples[n * 2 + side];
-                sample = (sample * u + samples[(frameCount + n) * 2 + side] * (1 - u)) / blendedLevel;
+                sample = (sample * u + samples[(frameCount + n) * 2 + side] * (1 - u)) / blendLoudness;
             }
         }
         return samples[..(frameCount * 2)];
@@ -138,13 +138,13 @@ public sealed class SoundFileRenderer
         return samples[..(frameCount * 2)];
     }
 
-    public float[] Render(MusicPiece piece, bool isQuiet)
+    public float[] Render(MusicPiece piece, bool isCalmVersion)
     {
-        var buses = new Composer(piece, _instrumentRecipes, _engineSounds).Play(isQuiet);
-        Reverb.Add(buses.ReverbInput, buses.Dry, piece.ReverbSeconds, 4200);
-        if (buses.HasEcho) Echo.Add(buses.EchoInput, buses.Dry, piece.EchoDelayInBeats * 60 / piece.BeatsPerMinute);
+        var soundBuses = new Composer(piece, _instrumentRecipes, _engineSounds).Play(isCalmVersion);
+        Reverb.Add(soundBuses.ReverbInput, soundBuses.Dry, piece.ReverbSeconds, 4200);
+        if (soundBuses.HasEcho) Echo.Add(soundBuses.EchoInput, soundBuses.Dry, piece.EchoDelayInBeats * 60 / piece.BeatsPerMinute);
 
-        var samples = buses.Dry;
+        var samples = soundBuses.Dry;
         RemoveRumble(samples);
         for (var side = 0; side < 2; side++)
         {

@@ -40,7 +40,7 @@ internal sealed partial class Synth
         var frameCount = sound.Length / 2;
         var currentIndex = index;
         var modulatorPhase = 0f;
-        var modulatorStep = 0f;
+        var modulatorPhaseStep = 0f;
         for (var n = 0; n < frameCount; n++)
         {
             if (n % SamplesPerUpdate == 0)
@@ -51,10 +51,10 @@ internal sealed partial class Synth
                 if (vibratoCents > 0) frequency *= MathF.Pow(2, vibratoCents * Math.Min(1, time / .35f) * MathF.Sin(MathF.Tau * vibratoRate * time) / 1200);
                 for (var v = 0; v < voiceCount; v++) steps[v] = frequency * pitchFactors[v] / SampleRate;
                 currentIndex = index * MathF.Pow(10, -3 * time / modulationDecaySeconds);
-                modulatorStep = frequency * modulatorRatio / SampleRate;
+                modulatorPhaseStep = frequency * modulatorRatio / SampleRate;
             }
             float left = 0, right = 0;
-            modulatorPhase += modulatorStep;
+            modulatorPhase += modulatorPhaseStep;
             if (modulatorPhase >= 1) modulatorPhase -= 1;
             for (var v = 0; v < voiceCount; v++)
             {
@@ -134,14 +134,14 @@ internal sealed partial class Synth
     private void RenderStruckObject(SoundLayer layer, PlayedNote playedNote, Span<float> sound)
     {
         var pitch = layer.Number("f", playedNote.Frequency > 0 ? playedNote.Frequency : 440) * playedNote.PitchRatio * layer.Number("x", 1);
-        float decay = layer.Number("d", .2f), gainPerPartial = layer.Number("br", 0), attack = Math.Max(1, layer.Number("a", .0005f) * SampleRate);
+        float decaySeconds = layer.Number("d", .2f), decibelsPerOvertone = layer.Number("br", 0), attack = Math.Max(1, layer.Number("a", .0005f) * SampleRate);
         var partialToneIndex = 0;
         foreach (var (frequencyRatio, gain, share) in PartialTonesByMaterial[layer.Text("body", "wood")])
         {
             var step = pitch * frequencyRatio / SampleRate;
             if (step > .45f) break;
-            var level = .6f * ToGain(gain + gainPerPartial * partialToneIndex++);
-            var decayFactor = MathF.Pow(10, -3 / (decay * share * SampleRate));
+            var level = .6f * ToGain(gain + decibelsPerOvertone * partialToneIndex++);
+            var decayFactor = MathF.Pow(10, -3 / (decaySeconds * share * SampleRate));
             // Compute the sine wave by rotating a vector, which is faster than computing a sine for each sample.
             float cos = MathF.Cos(MathF.Tau * step), sin = MathF.Sin(MathF.Tau * step), x = 0, y = level;
             for (var n = 0; n < sound.Length / 2; n++)
@@ -235,34 +235,34 @@ internal sealed partial class Synth
         float v = layer.Number("v", 80), m = layer.Number("m", 10), engineSpeed = layer.Number("rev", .9f) * playedNote.PitchRatio;
         var side = layer.Has("rate") ? Chance() < .5f ? -1 : 1 : layer.Number("dir", 1);
         var frameCount = sound.Length / 2;
-        var secondsUntilClosest = .45f * frameCount / SampleRate;
+        var secondsUntilCarPasses = .45f * frameCount / SampleRate;
 
         double Left(double t) => (c * c * t - Math.Sqrt(Math.Max(0, (double)c * c * c * c * t * t - (c * c - v * v) * (c * c * t * t - m * m)))) / (c * c - v * v);
 
-        double first = Left(-secondsUntilClosest), last = Left(frameCount / SampleRate - secondsUntilClosest);
+        double first = Left(-secondsUntilCarPasses), last = Left(frameCount / SampleRate - secondsUntilCarPasses);
         var engine = new CarEngineSoundGenerator(engines[layer.Text("car")], _seed) { EngineSpeedFraction = engineSpeed, Load = .92f };
         var engineSamples = new float[(int)((last - first) * SampleRate) + 4];
         for (var n = 0; n < engineSamples.Length; n++) engineSamples[n] = engine.Next();
 
-        StateVariableFilter airFilter = default, tyres = default;
-        tyres.Set(900, .8f);
+        StateVariableFilter airAbsorptionFilter = default, tyreNoiseFilter = default;
+        tyreNoiseFilter.Set(900, .8f);
         var tyreVolume = layer.Number("tyre", .25f);
         float left = 1, right = 1, distanceVolume = 1;
         for (var n = 0; n < frameCount; n++)
         {
-            var emissionTime = Left(n / SampleRate - secondsUntilClosest);
+            var timeSoundLeftCar = Left(n / SampleRate - secondsUntilCarPasses);
             if (n % SamplesPerUpdate == 0)
             {
-                var distance = MathF.Sqrt(m * m + (float)(v * v * emissionTime * emissionTime));
+                var distance = MathF.Sqrt(m * m + (float)(v * v * timeSoundLeftCar * timeSoundLeftCar));
                 distanceVolume = MathF.Pow(m / distance, .9f);
-                airFilter.Set(16_000 / (1 + distance / 18), .707f);
-                var angle = (Math.Clamp(.85f * (float)(v * emissionTime) / distance * side, -1, 1) + 1) * MathF.PI / 4;
+                airAbsorptionFilter.Set(16_000 / (1 + distance / 18), .707f);
+                var angle = (Math.Clamp(.85f * (float)(v * timeSoundLeftCar) / distance * side, -1, 1) + 1) * MathF.PI / 4;
                 (left, right) = (MathF.Cos(angle) * 1.41421f, MathF.Sin(angle) * 1.41421f);
             }
-            var place = (emissionTime - first) * SampleRate;
+            var place = (timeSoundLeftCar - first) * SampleRate;
             var sampleIndex = Math.Clamp((int)place, 0, engineSamples.Length - 2);
             var x = engineSamples[sampleIndex] + (engineSamples[sampleIndex + 1] - engineSamples[sampleIndex]) * (float)(place - sampleIndex);
-            x = airFilter.Low(x + tyres.BandPass(GetNoise()) * tyreVolume * .35f) * distanceVolume;
+            x = airAbsorptionFilter.Low(x + tyreNoiseFilter.BandPass(GetNoise()) * tyreVolume * .35f) * distanceVolume;
             var fadeVolume = Math.Min(1, Math.Min(n, frameCount - n) / (frameCount * .25f));
             sound[n * 2] = x * left * fadeVolume;
             sound[n * 2 + 1] = x * right * fadeVolume;

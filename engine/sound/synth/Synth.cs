@@ -46,7 +46,7 @@ internal sealed class SoundBuses(int frameCount)
 }
 
 /// <summary>Renders the layers of sound recipes: oscillators, noise, struck objects, voices and engines.</summary>
-internal sealed partial class Synth(IReadOnlyDictionary<string, string> voiceRecipes, IReadOnlyDictionary<string, EngineSound> engines, int seed)
+internal sealed partial class Synth(IReadOnlyDictionary<string, string> instrumentRecipes, IReadOnlyDictionary<string, EngineSound> engines, int seed)
 {
     private const int SamplesPerUpdate = 32;
     private const float SampleRate = SoundClip.SampleRate;
@@ -96,7 +96,7 @@ internal sealed partial class Synth(IReadOnlyDictionary<string, string> voiceRec
         foreach (var playedNote in GetRepetitions(layer, from, buses.FrameCount / SampleRate))
         {
             if (playedNote.At * SampleRate >= buses.FrameCount) continue;
-            if (voiceRecipes.TryGetValue(layer.Source, out var recipe))
+            if (instrumentRecipes.TryGetValue(layer.Source, out var recipe))
                 foreach (var part in SoundLayer.Parse(recipe))
                     Play(part, playedNote with { ReverbDecibelsText = layer.Has("rv") ? layer.Text("rv") : playedNote.ReverbDecibelsText }, buses, loop);
             else if (layer.Source == "speak") RenderSpeech(layer, playedNote, buses);
@@ -106,9 +106,9 @@ internal sealed partial class Synth(IReadOnlyDictionary<string, string> voiceRec
 
     private IEnumerable<PlayedNote> GetRepetitions(SoundLayer layer, PlayedNote firstNote, float whole)
     {
-        var isVoice = voiceRecipes.ContainsKey(layer.Source);
+        var isInstrument = instrumentRecipes.ContainsKey(layer.Source);
         var start = firstNote with { At = firstNote.At + layer.Number("at", 0), Length = layer.Has("len") ? layer.Number("len", 0) : firstNote.Length };
-        if (isVoice)
+        if (isInstrument)
             start = start with
             {
                 PitchRatio = start.PitchRatio * layer.Number("x", 1),
@@ -145,12 +145,12 @@ internal sealed partial class Synth(IReadOnlyDictionary<string, string> voiceRec
         {
             var seconds = layer.Number("for", whole);
             var repetitionRate = layer.GetCurve("rate", 1, seconds);
-            float maxGainReduction = layer.Number("grnd", 6), panVariation = layer.Number("spread", 0.8f);
+            float gainVariationInDecibels = layer.Number("grnd", 6), panVariation = layer.Number("spread", 0.8f);
             for (var time = 0f; ;)
             {
                 time -= MathF.Log(1 - Chance() * 0.9999f) / repetitionRate.At(time);
                 if (time >= seconds) break;
-                yield return CreateRepetition(0, 1, time) with { Gain = start.Gain - maxGainReduction * Chance(), Pan = Math.Clamp(start.Pan + panVariation * GetNoise(), -1, 1) };
+                yield return CreateRepetition(0, 1, time) with { Gain = start.Gain - gainVariationInDecibels * Chance(), Pan = Math.Clamp(start.Pan + panVariation * GetNoise(), -1, 1) };
             }
         }
         else yield return CreateRepetition(0, 1, 0);
@@ -217,7 +217,7 @@ internal sealed partial class Synth(IReadOnlyDictionary<string, string> voiceRec
         var q = layer.Number("q", .707f);
         var (modulationRate, modulationDepth) = layer.Pair("lfo");
         var distortion = layer.Number("dr", 0);
-        var keyTrackingFactor = playedNote.Frequency > 0 ? MathF.Pow(playedNote.Frequency / 261.6f, layer.Number("key", 0)) : 1;
+        var filterFrequencyFactor = playedNote.Frequency > 0 ? MathF.Pow(playedNote.Frequency / 261.6f, layer.Number("key", 0)) : 1;
         var open = .55f + .45f * playedNote.Strength;
         Span<StateVariableFilter> highPassFilters = stackalloc StateVariableFilter[2], bandPassFilters = stackalloc StateVariableFilter[2], lowPassFilters = stackalloc StateVariableFilter[2];
         for (var n = 0; n < sound.Length / 2; n++)
@@ -230,7 +230,7 @@ internal sealed partial class Synth(IReadOnlyDictionary<string, string> voiceRec
                 {
                     if (hasHighPass) highPassFilters[side].Set(highPassFrequency.At(time), .707f);
                     if (hasBandPass) bandPassFilters[side].Set(bandPassFrequency.At(time) * playedNote.PitchRatio * (hasLowPass ? 1 : modulationFactor), q);
-                    if (hasLowPass) lowPassFilters[side].Set(lowPassFrequency.At(time) * keyTrackingFactor * modulationFactor * open, layer.Has("bp") ? .707f : q);
+                    if (hasLowPass) lowPassFilters[side].Set(lowPassFrequency.At(time) * filterFrequencyFactor * modulationFactor * open, layer.Has("bp") ? .707f : q);
                 }
             }
             for (var side = 0; side < 2; side++)

@@ -29,7 +29,7 @@ internal sealed class LobbyService(MessageRouter hub, MatchServer server, MatchS
     public bool Contains(string player) => _lobbiesByPlayer.ContainsKey(player);
 
     /// <returns>The code of the player's room, and the room as he sees it; null if he is in none.</returns>
-    public (string Code, RSPGroupData Room)? FindRoom(string player) => _lobbiesByPlayer.GetValueOrDefault(player) is { } room ? (room.Code, CreateGroupData(room, player)) : null;
+    public (string Code, RSPGroupData Room)? FindRoom(string player) => _lobbiesByPlayer.GetValueOrDefault(player) is { } lobby ? (lobby.Code, CreateGroupData(lobby, player)) : null;
 
     /// <summary>Does nothing, because a player who loses his connection stays in his room. After a while, he is shown as disconnected.</summary>
     public void OnSessionEnded(PlayerSession session) { }
@@ -83,23 +83,23 @@ internal sealed class LobbyService(MessageRouter hub, MatchServer server, MatchS
     private void SetReady(PlayerSession session, ORDReadyPlayerGroup order)
     {
         // Ignores changes once the countdown is running, so that no player can hold up the race any more.
-        if (FindOwnLobby(session, order.groupID) is { State: GroupState.Lobby or GroupState.Race } room && !room.IsHost(session.PlayerId))
-            (room.FindMember(session.PlayerId)!.IsReady, room.HasChanges) = (order.isPlayerReady, true);
+        if (FindOwnLobby(session, order.groupID) is { State: GroupState.Lobby or GroupState.Race } lobby && !lobby.IsHost(session.PlayerId))
+            (lobby.FindMember(session.PlayerId)!.IsReady, lobby.HasChanges) = (order.isPlayerReady, true);
         SendReply(session, MessageType.GROUP_response_Ready, new RSPReadyPlayerGroup());
     }
 
     private void SetRaceDetails(PlayerSession session, ORDRaceDetailsGroup order)
     {
-        if (FindHostedLobby(session, order.groupID) is { } room && IsValidRace(order.raceDetails)) (room.Race, room.HasChanges) = (order.raceDetails, true);
+        if (FindHostedLobby(session, order.groupID) is { } lobby && IsValidRace(order.raceDetails)) (lobby.Race, lobby.HasChanges) = (order.raceDetails, true);
         SendReply(session, MessageType.GROUP_response_RaceDetails, new RSPRaceDetailsGroup());
     }
 
     private void SetOptions(PlayerSession session, ORDLobbyOptionsGroup order)
     {
-        if (FindHostedLobby(session, order.groupID) is { } room && order.options is { } options && float.IsFinite(options.performanceNormalized))
+        if (FindHostedLobby(session, order.groupID) is { } lobby && order.options is { } options && float.IsFinite(options.performanceNormalized))
         {
             options.performanceNormalized = Math.Clamp(options.performanceNormalized, 0, options.performanceEnabled ? 1 : PWFLobbyOptions.performanceMaxRange);
-            (room.Options, room.HasChanges) = (options, true);
+            (lobby.Options, lobby.HasChanges) = (options, true);
         }
         session.Send(MessageType.GROUP_response_LobbyOptions, new NetworkMessage(NetworkMessage.empty));
     }
@@ -328,8 +328,8 @@ internal sealed class LobbyService(MessageRouter hub, MatchServer server, MatchS
 
     // ---- The race ----
 
-    /// <param name="isMembershipChecked">Whether the host's membership has just been checked with the backend.</param>
-    private void Start(PlayerSession host, long id, bool isMembershipChecked = false)
+    /// <param name="isVipStatusUpToDate">Whether the host's membership has just been checked with the backend.</param>
+    private void Start(PlayerSession host, long id, bool isVipStatusUpToDate = false)
     {
         if (_playersEntering.Contains(host.PlayerId)) return;    // the backend hasn't answered the host's last request yet
         if (FindHostedLobby(host, id) is { State: GroupState.Lobby } lobby)
@@ -339,7 +339,7 @@ internal sealed class LobbyService(MessageRouter hub, MatchServer server, MatchS
             if (!status.Contains(GroupSlotStatus.PlayerReserved) && participants.Skip(1).All(member => member.IsReady))
             {
                 if (CanStart(participants)) (lobby.State, lobby.Start, lobby.RaceParticipants) = (GroupState.Queue, server.Now + CountdownSeconds, participants);
-                else if (!isMembershipChecked)
+                else if (!isVipStatusUpToDate)
                 {
                     RecheckMembership(host, lobby);
                     return;
@@ -357,7 +357,7 @@ internal sealed class LobbyService(MessageRouter hub, MatchServer server, MatchS
     {
         if (lobby.FindMember(host.PlayerId) is not { } member) ReportPlayerLeftRoom(host.PlayerId, lobby.Code);
         else if (permissions != null) member.Permissions = permissions;
-        Start(host, lobby.Id, isMembershipChecked: true);
+        Start(host, lobby.Id, isVipStatusUpToDate: true);
     });
 
     private static bool CanStart(LobbyMember[] participants) => participants.Length >= MinRaceParticipants || participants is [{ Permissions.CanRaceAlone: true }];

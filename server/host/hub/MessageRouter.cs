@@ -94,9 +94,9 @@ public sealed class MessageRouter
     {
         (_lastBackendReportTime, MatchCount) = (_server.Now, Matches.Count);
         var report = new MatchServerReport(_instanceId, _options.PublicHostName ?? _options.Address.ToString(), _server.Certificate, _server.IsClosedToNewRaces ? _options.MaxPlayers : _sessions.Count, _options.MaxPlayers, _options.HostPlayerId);
-        _server.RunInBackground(() => _options.Backend.Report(report), (roomCodeSuffix, failure) =>
+        _server.RunInBackground(() => _options.Backend.Report(report), (assignedRoomCodeSuffix, failure) =>
         {
-            if (roomCodeSuffix != null) _lobbies.RoomCodeSuffix = roomCodeSuffix;
+            if (assignedRoomCodeSuffix != null) _lobbies.RoomCodeSuffix = assignedRoomCodeSuffix;
             if (failure != null) _server.Log($"This match server can't register with the backend: {failure.Message}");
         });
     }

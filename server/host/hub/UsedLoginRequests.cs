@@ -55,12 +55,12 @@ internal sealed class UsedLoginRequests
                 var end = file.Length / FingerprintSize * FingerprintSize;
                 if (end >= 2 * MaxFingerprintCount * FingerprintSize)
                 {
-                    var latestFingerprintBytes = new byte[MaxFingerprintCount * FingerprintSize];
-                    file.Position = end - latestFingerprintBytes.Length;
-                    file.ReadExactly(latestFingerprintBytes);
+                    var latestFingerprints = new byte[MaxFingerprintCount * FingerprintSize];
+                    file.Position = end - latestFingerprints.Length;
+                    file.ReadExactly(latestFingerprints);
                     file.Position = 0;
-                    file.Write(latestFingerprintBytes);
-                    file.SetLength(end = latestFingerprintBytes.Length);
+                    file.Write(latestFingerprints);
+                    file.SetLength(end = latestFingerprints.Length);
                 }
                 file.Position = end;
                 file.Write(MemoryMarshal.AsBytes([fingerprint]));

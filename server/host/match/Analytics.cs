@@ -159,7 +159,7 @@ public sealed class VehicleAnalytics : IVehicleAnalytics
     public void OnEngineMode(EngineMode mode) { }
     public void OnDrivingStyle(DrivingStyle style) { }
     public void OnTeamOrder(SessionStrategy.TeamOrders orders) { }
-    public void OnTyreCondition(float condition, float surfacePerformance) { }
+    public void OnTyreCondition(float condition, float grip) { }
     public void OnERSMode(ERSController.Mode mode) { }
     public void OnFanBoost(FanBoostController.Mode mode) { }
 

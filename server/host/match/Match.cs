@@ -51,7 +51,7 @@ public sealed class Match
 {
     private enum Stage { Loading, Setup, Grid, Race, Over, Closing, Closed }
 
-    private sealed class Seat(int team, string player)
+    private sealed class Participant(int team, string player)
     {
         public int Team => team;
         public string Player => player;
@@ -68,7 +68,7 @@ public sealed class Match
     private readonly Simulation _simulation = new();
     private readonly SimContext _simulationContext;
     private readonly MessageMerger _messageMerger = new();
-    private readonly Seat[] _seats;
+    private readonly Participant[] _participants;
     private readonly ConcurrentQueue<(PlayerSession From, NetworkPacket Packet)> _receivedMessages = [];
     private readonly (short Entry, double Time)[] _latestSmileyByTeam = new (short, double)[PlayerManager.maxPlayers];
     private readonly double _openedTime;
@@ -120,7 +120,7 @@ public sealed class Match
     private Match(MatchServer server, MessageRouter hub, MatchServerOptions options, MatchSetup plan)
     {
         (_server, _hub, _options, _plan, _openedTime) = (server, hub, options, plan, server.Now);
-        _seats = [.. plan.Teams.Where(team => !team.isBot).Select(team => new Seat(team.playerTeamIndex, team.playerPlayfabID) { LastMessageTime = server.Now })];
+        _participants = [.. plan.Teams.Where(team => !team.isBot).Select(team => new Participant(team.playerTeamIndex, team.playerPlayfabID) { LastMessageTime = server.Now })];
         Details = new()
         {
             name = (short)plan.Circuit, layout = (short)plan.Layout, weatherCurve = (short)plan.WeatherCurve, raceLength = (short)plan.Length,
@@ -143,7 +143,7 @@ public sealed class Match
     /// <summary>The race itself, for tests that compare it with what players see.</summary>
     public RaceManager Race => _simulation.raceManager;
     public MatchSetup RaceSettingsAndTeams => _plan;
-    public IEnumerable<string> Players => _seats.Select(seat => seat.Player);
+    public IEnumerable<string> Players => _participants.Select(participant => participant.Player);
 
     /// <summary>The results of the race; null until it is over.</summary>
     public PlayfabPlayerResults? Results { get; private set; }
@@ -168,7 +168,7 @@ public sealed class Match
     private void SendCommand(MessageType type, object? body = null) =>
         _simulation.input.ReceiveMessage(new NetworkPacket().Setup(MultiplayerServer.serverTeamID, type, body == null ? new(NetworkMessage.empty) : NetworkMessage.FromBody(body)));
 
-    private Seat? FindSeat(string player) => Array.Find(_seats, seat => seat.Player == player && !seat.HasLeft);
+    private Participant? FindParticipant(string player) => Array.Find(_participants, participant => participant.Player == player && !participant.HasLeft);
 
     // ---- Called by the hub ----
 
@@ -177,31 +177,31 @@ public sealed class Match
     /// <summary>Connects a player to the match, for the first time or again.</summary>
     internal void Return(PlayerSession session)
     {
-        if (FindSeat(session.PlayerId) is { } seat) seat.Session = session;
+        if (FindParticipant(session.PlayerId) is { } participant) participant.Session = session;
     }
 
     /// <summary>Removes a player who gave up the race while he was disconnected from the match server, so that only the backend knew of it.</summary>
     internal void Release(string player)
     {
-        if (FindSeat(player) is { } seat) seat.HasLeft = true;
+        if (FindParticipant(player) is { } participant) participant.HasLeft = true;
         _hub.Free(this, player);
     }
 
     // ---- Frame by frame ----
 
     /// <summary>Runs one frame. Only one thread may do so at a time.</summary>
-    /// <param name="canSetUpCars">Whether the match may set up its cars now. If many did so in one frame, the running races would fall behind.</param>
+    /// <param name="canCreateCars">Whether the match may set up its cars now. If many did so in one frame, the running races would fall behind.</param>
     /// <returns>Whether the match has set up its cars in this frame.</returns>
-    public bool Update(float seconds, bool canSetUpCars = true)
+    public bool Update(float seconds, bool canCreateCars = true)
     {
         if (IsClosed) return false;
-        var shouldSetUpCars = canSetUpCars && _hasBackendStartingGridReply && !_areTeamsSetUp;
+        var shouldCreateCars = canCreateCars && _hasBackendStartingGridReply && !_areTeamsSetUp;
         try
         {
             using var scope = _simulationContext.Enter();
             _frameStartTime = _server.Now;
             while (_receivedMessages.TryDequeue(out var message)) HandleMessage(message.From, message.Packet);
-            if (shouldSetUpCars) SetUpTeams();
+            if (shouldCreateCars) SetUpTeams();
             Advance(_frameStartTime);
             if (_areTeamsSetUp)
             {
@@ -214,7 +214,7 @@ public sealed class Match
             _server.Log($"Match {_plan.Id} ended with an unexpected error: {error}");
             Break();
         }
-        return shouldSetUpCars;
+        return shouldCreateCars;
     }
 
     /// <summary>
@@ -245,7 +245,7 @@ public sealed class Match
                 SendCommand(MessageType.WRAPPER_command_StartSession);
                 _stage = Stage.Race;
                 break;
-            case Stage.Race when Array.TrueForAll(_seats, seat => seat.HasLeft):
+            case Stage.Race when Array.TrueForAll(_participants, participant => participant.HasLeft):
             case Stage.Over when now - _endTime > StageDurations.KeepOpenAfterRaceSeconds:
                 _stage = Stage.Closing;
                 SendCommand(MessageType.WRAPPER_command_Shutdown);
@@ -258,14 +258,14 @@ public sealed class Match
         // Until the teams are set up, the race has no players who could be away.
         if (!_areTeamsSetUp || (_framesSincePresenceCheck += 1) < 30) return;
         _framesSincePresenceCheck = 0;
-        foreach (var seat in _seats) UpdatePresence(seat, now);
+        foreach (var participant in _participants) UpdatePresence(participant, now);
     }
 
     private bool HaveEnoughPlayersLoaded(double now)
     {
-        var readyCount = _seats.Count(seat => seat.HasLoaded || seat.HasLeft);
-        if (2 * readyCount >= _seats.Length && double.IsNaN(_timeWhenHalfOfPlayersHadLoaded)) _timeWhenHalfOfPlayersHadLoaded = now;
-        return readyCount == _seats.Length || now - _openedTime > StageDurations.Loading || now - _timeWhenHalfOfPlayersHadLoaded > StageDurations.MaxWaitForLastPlayersSeconds;
+        var loadedOrLeftCount = _participants.Count(participant => participant.HasLoaded || participant.HasLeft);
+        if (2 * loadedOrLeftCount >= _participants.Length && double.IsNaN(_timeWhenHalfOfPlayersHadLoaded)) _timeWhenHalfOfPlayersHadLoaded = now;
+        return loadedOrLeftCount == _participants.Length || now - _openedTime > StageDurations.Loading || now - _timeWhenHalfOfPlayersHadLoaded > StageDurations.MaxWaitForLastPlayersSeconds;
     }
 
     private void SetMatchTimetable(double start, double setupEndTime)
@@ -282,7 +282,7 @@ public sealed class Match
         static long ToMilliseconds(double time) => (long)(time * 1000);
     }
 
-    private bool HaveAllChosenTyres => Array.TrueForAll(_seats, seat => seat.HasChosenTyres || seat.HasLeft);
+    private bool HaveAllChosenTyres => Array.TrueForAll(_participants, participant => participant.HasChosenTyres || participant.HasLeft);
 
     /// <summary>Once everybody has chosen tyres, lets the race start earlier than planned, and tells all players the new times.</summary>
     private void BringMatchTimetableForward(double now)
@@ -290,14 +290,14 @@ public sealed class Match
         if (_stage != Stage.Setup || _setupEndTime - now <= StageDurations.Qualifying || !HaveAllChosenTyres) return;
         SetMatchTimetable(_matchTimetableMessage!.setupStartTimeSynced / 1000.0, now + StageDurations.Qualifying);
         _isMatchTimetableBroughtForward = true;
-        foreach (var seat in _seats)
-            if (seat is { HasLeft: false, Session: { } session }) SendMatchTimetable(seat, session);
+        foreach (var participant in _participants)
+            if (participant is { HasLeft: false, Session: { } session }) SendMatchTimetable(participant, session);
     }
 
     /// <summary>Asks the backend for the grid, now that the tyres are chosen.</summary>
     private void Qualify()
     {
-        var tyres = Array.ConvertAll(_plan.Teams, team => Array.Find(_seats, seat => seat.Team == team.playerTeamIndex)?.Tyres ?? new short[2]);
+        var tyres = Array.ConvertAll(_plan.Teams, team => Array.Find(_participants, participant => participant.Team == team.playerTeamIndex)?.Tyres ?? new short[2]);
         var tread = TreadLapTimeLosses.GetBestTreadForStart(DesignData.instance.GetLapCount(), Race.gameData.raceEventDetails.currentSession.sessionWeather.GetNormalizedTrackWaterAtNormalizedTime);
         _server.RunInBackground(() => _options.Backend.Qualify(_plan, tyres, tread), (grid, failure) =>
         {
@@ -323,64 +323,64 @@ public sealed class Match
     /// <summary>
     /// Lets the computer control the cars of a player who has left or been silent for too long, and gives them back when he returns.
     /// </summary>
-    private void UpdatePresence(Seat seat, double now)
+    private void UpdatePresence(Participant participant, double now)
     {
-        var isPlayerAway = seat.HasLeft || now - seat.LastMessageTime > StageDurations.MaxPlayerSilenceSeconds;
-        if (seat.IsPlayerAway == isPlayerAway) return;
-        seat.IsPlayerAway = isPlayerAway;
-        _simulation.input.ReceiveMessage(new NetworkPacket().Setup(seat.Team, isPlayerAway ? MessageType.WRAPPER_event_OnPlayerDisconnect : MessageType.WRAPPER_event_OnPlayerReconnect,
-            NetworkMessage.FromBody(seat.Player)));
+        var isPlayerAway = participant.HasLeft || now - participant.LastMessageTime > StageDurations.MaxPlayerSilenceSeconds;
+        if (participant.IsPlayerAway == isPlayerAway) return;
+        participant.IsPlayerAway = isPlayerAway;
+        _simulation.input.ReceiveMessage(new NetworkPacket().Setup(participant.Team, isPlayerAway ? MessageType.WRAPPER_event_OnPlayerDisconnect : MessageType.WRAPPER_event_OnPlayerReconnect,
+            NetworkMessage.FromBody(participant.Player)));
     }
 
     // ---- Messages from players ----
 
     private void HandleMessage(PlayerSession from, NetworkPacket packet)
     {
-        if (FindSeat(from.PlayerId) is not { } seat)
+        if (FindParticipant(from.PlayerId) is not { } participant)
         {
             from.Send(MessageType.MATCH_response_NoMatchFound, new NetworkMessage(NetworkMessage.empty));
             return;
         }
         // During the race, these pings come from players who are still loading it.
         // They don't count as present, so the computer goes on controlling their cars.
-        if (_stage != Stage.Race || packet.GetNetworkMessageType() is not (MessageType.PING_Queue or MessageType.PING_Extended)) seat.LastMessageTime = _server.Now;
-        if (seat.IsPlayerAway) UpdatePresence(seat, _server.Now);
+        if (_stage != Stage.Race || packet.GetNetworkMessageType() is not (MessageType.PING_Queue or MessageType.PING_Extended)) participant.LastMessageTime = _server.Now;
+        if (participant.IsPlayerAway) UpdatePresence(participant, _server.Now);
         try
         {
-            ExecuteMessage(seat, from, packet);
+            ExecuteMessage(participant, from, packet);
         }
         catch (Exception error)
         {
             // A bad packet is skipped, and must not end the race.
-            LogAtLimitedRate($"{packet.GetNetworkMessageType()} from player {seat.Player} was ignored: {error.Message}");
+            LogAtLimitedRate($"{packet.GetNetworkMessageType()} from player {participant.Player} was ignored: {error.Message}");
         }
     }
 
-    private void ExecuteMessage(Seat seat, PlayerSession from, NetworkPacket packet)
+    private void ExecuteMessage(Participant participant, PlayerSession from, NetworkPacket packet)
     {
         var type = packet.GetNetworkMessageType();
         switch (type)
         {
             case MessageType.PING_Extended:
                 var ping = packet.Read<PingExtendedMessage>();
-                if (ping.messageType == MessageType.PING_Resources) Load(seat, from, NetworkPacketMessage.DeserialiseBody<MSG_PING_Resources>(ping.message));
-                else if (ping.messageType == MessageType.PING_Setup) SendRaceStartData(seat, from, NetworkPacketMessage.DeserialiseBody<MSG_PING_Setup>(ping.message).stage);
+                if (ping.messageType == MessageType.PING_Resources) Load(participant, from, NetworkPacketMessage.DeserialiseBody<MSG_PING_Resources>(ping.message));
+                else if (ping.messageType == MessageType.PING_Setup) SendRaceStartData(participant, from, NetworkPacketMessage.DeserialiseBody<MSG_PING_Setup>(ping.message).stage);
                 break;
             case MessageType.MATCH_command_Setup:
                 // The backend is determining the grid, so the choice of tyres can't be taken now. The player's game will send it again.
                 if (_stage == Stage.Grid && _teamsSetupMessage == null) break;
                 var tyreChoice = packet.ReadBody<MSG_ORDER_Setup>();
-                if (_stage <= Stage.Setup || _stage == Stage.Grid && !seat.HasChosenTyres)
+                if (_stage <= Stage.Setup || _stage == Stage.Grid && !participant.HasChosenTyres)
                 {
-                    (seat.Tyres, seat.HasChosenTyres) = ([GetValidTyreOption(tyreChoice.car1TyreOption), GetValidTyreOption(tyreChoice.car2TyreOption)], true);
-                    if (_stage == Stage.Grid) _simulation.ChangeStartingTyres(seat.Team, seat.Tyres);
+                    (participant.Tyres, participant.HasChosenTyres) = ([GetValidTyreOption(tyreChoice.car1TyreOption), GetValidTyreOption(tyreChoice.car2TyreOption)], true);
+                    if (_stage == Stage.Grid) _simulation.ChangeStartingTyres(participant.Team, participant.Tyres);
                 }
                 from.Send(MessageType.MATCH_response_Setup, NetworkMessage.FromBody(new MSG_ACK_Setup()));
                 BringMatchTimetableForward(_server.Now);
                 break;
             case MessageType.CHAT_command_SetChatEntry:
                 var smiley = packet.ReadBody<MSG_Chat_SetChatEntry>().chatEntry;
-                if (smiley is >= 0 and < (short)ChatEntry.Count) _latestSmileyByTeam[seat.Team] = (smiley, _server.Now);
+                if (smiley is >= 0 and < (short)ChatEntry.Count) _latestSmileyByTeam[participant.Team] = (smiley, _server.Now);
                 from.Send(MessageType.CHAT_acknowledgement_SetChatEntry, new NetworkMessage(NetworkMessage.empty));
                 break;
             case MessageType.CHAT_command_SyncChatData: SendSmileys(from, packet.ReadBody<MSG_Chat_SyncChatData>().lastServerTime); break;
@@ -388,7 +388,7 @@ public sealed class Match
             case >= MessageType.MATCH_order_PitVehicle and <= MessageType.MATCH_order_QuitGame:
             case MessageType.DEBUG_command_SetSimSpeed or MessageType.DEBUG_command_EndSession when _options.Development:
                 // Sets the sender to the player of this session, because the packet itself could name another player.
-                packet.mPlayerID = seat.Team;
+                packet.mPlayerID = participant.Team;
                 _simulation.input.ReceiveMessage(packet);
                 break;
         }
@@ -396,31 +396,31 @@ public sealed class Match
         static short GetValidTyreOption(short option) => Enum.IsDefined((SessionStrategy.TyreOption)option) ? option : (short)0;
     }
 
-    private void Load(Seat seat, PlayerSession from, MSG_PING_Resources ping)
+    private void Load(Participant participant, PlayerSession from, MSG_PING_Resources loadingProgress)
     {
-        seat.HasLoaded |= ping.completionPercentage >= 100;
-        _simulation.ForgetOrders(seat.Team);
-        if (_matchTimetableMessage != null) SendMatchTimetable(seat, from);
+        participant.HasLoaded |= loadingProgress.completionPercentage >= 100;
+        _simulation.ForgetOrders(participant.Team);
+        if (_matchTimetableMessage != null) SendMatchTimetable(participant, from);
     }
 
     /// <summary>
     /// Sends a player the times at which the grid and the race begin, with the tyres that he has chosen, in case his
     /// game was restarted. The other players' tyres stay secret until the grid.
     /// </summary>
-    private void SendMatchTimetable(Seat seat, PlayerSession to)
+    private void SendMatchTimetable(Participant participant, PlayerSession to)
     {
-        var own = Array.Find(_plan.Teams, team => team.playerTeamIndex == seat.Team)!;
-        (own.car1TyreOption, own.car2TyreOption) = (seat.Tyres[0], seat.Tyres[1]);
+        var own = Array.Find(_plan.Teams, team => team.playerTeamIndex == participant.Team)!;
+        (own.car1TyreOption, own.car2TyreOption) = (participant.Tyres[0], participant.Tyres[1]);
         to.Send(MessageType.MATCH_response_ResourceData, NetworkMessage.FromBody(_matchTimetableMessage!));
         (own.car1TyreOption, own.car2TyreOption) = (0, 0);
     }
 
     /// <summary>Sends a player the data that his game still needs for the start, in its current state.</summary>
-    private void SendRaceStartData(Seat seat, PlayerSession to, PingSetupStage stage)
+    private void SendRaceStartData(Participant participant, PlayerSession to, PingSetupStage stage)
     {
         // If the race starts earlier than planned, sends the new times again,
         // because a player who has missed them would be late for the grid.
-        if (_isMatchTimetableBroughtForward) SendMatchTimetable(seat, to);
+        if (_isMatchTimetableBroughtForward) SendMatchTimetable(participant, to);
         if (_teamsSetupMessage == null) return;
         (_teamsSetupMessage.frequentUpdateData, _teamsSetupMessage.regularUpdateData) = (_simulation.GetRaceState(NetworkState.NetworkStateType.FrequentData), _simulation.GetRaceState(NetworkState.NetworkStateType.RegularData));
         var (type, body) = stage switch
@@ -469,15 +469,15 @@ public sealed class Match
         if (MessageTypeHeader.GetMessageTypeHeaderFromMessageType(type) == MessageTypeHeader.TimestampMessage)
             bytes = Serializer.Serialize(AddTimestamp(packet.Read<NetworkMessage>().message));
         if (packet.GetPlayerID() == MultiplayerServer.allPlayersTeamID) SendToAll(type, bytes);
-        else Array.Find(_seats, seat => seat.Team == packet.GetPlayerID())?.Session?.Send(type, bytes);
+        else Array.Find(_participants, participant => participant.Team == packet.GetPlayerID())?.Session?.Send(type, bytes);
     }
 
     private void SendToAll(MessageType type, NetworkMessage message) => SendToAll(type, Serializer.Serialize(message));
 
     private void SendToAll(MessageType type, byte[] message)
     {
-        foreach (var seat in _seats)
-            if (!seat.HasLeft && !seat.IsPlayerAway) seat.Session?.Send(type, message);
+        foreach (var participant in _participants)
+            if (!participant.HasLeft && !participant.IsPlayerAway) participant.Session?.Send(type, message);
     }
 
     private void HandleRaceMessage(NetworkPacket packet)
@@ -506,15 +506,15 @@ public sealed class Match
 
     private void Quit(MSG_Wrapper_OnPlayerQuitGame order)
     {
-        if (FindSeat(order.playerID) is not { } seat) return;
-        seat.HasLeft = true;
-        _server.RunWithRetry($"The retirement of player {seat.Player}", () => _options.Backend.RemovePlayer(_plan, seat.Player), () => _hub.Free(this, seat.Player));
-        seat.Session?.Send(MessageType.MATCH_order_Acknowledgement, AddTimestamp(Serializer.Serialize(new MSG_ORDER_Acknowledgement { orderID = order.orderID })));
+        if (FindParticipant(order.playerID) is not { } participant) return;
+        participant.HasLeft = true;
+        _server.RunWithRetry($"The retirement of player {participant.Player}", () => _options.Backend.RemovePlayer(_plan, participant.Player), () => _hub.Free(this, participant.Player));
+        participant.Session?.Send(MessageType.MATCH_order_Acknowledgement, AddTimestamp(Serializer.Serialize(new MSG_ORDER_Acknowledgement { orderID = order.orderID })));
     }
 
     /// <summary>Ends the match when the server closes. A running race is simulated to its end as fast as the machine can.</summary>
-    /// <param name="deadline">The server's time after which the match stops trying to store its result.</param>
-    internal void FinishAndStoreResults(double deadline)
+    /// <param name="storeRetryDeadline">The server's time after which the match stops trying to store its result.</param>
+    internal void FinishAndStoreResults(double storeRetryDeadline)
     {
         if (IsOver) return;
         try
@@ -530,7 +530,7 @@ public sealed class Match
                 _simulation.output.outputMessages.Clear();
             }
             var results = _simulation.state == SimulationState.EndRace ? _simulation.BuildRaceResults() : null;
-            while (!TryStoreResultsOrCancelMatch(results, isLastAttempt: _server.Now >= deadline)) sleepEvent.Wait(1000);
+            while (!TryStoreResultsOrCancelMatch(results, isLastAttempt: _server.Now >= storeRetryDeadline)) sleepEvent.Wait(1000);
         }
         catch (Exception error)
         {

@@ -33,18 +33,18 @@ public sealed class PlayerManager
         return player;
     }
 
-    /// <param name="inSender">The player who sent the message. Nothing changes unless the id is his own.</param>
+    /// <param name="inRequestingPlayer">The player who sent the message. Nothing changes unless the id is his own.</param>
     /// <returns>Whether there is such a player.</returns>
-    public bool DisconnectPlayer(string inID, Player inSender) => FindPlayerAndSetConnectionState(inID, inSender, Player.State.Disconnected);
+    public bool DisconnectPlayer(string inID, Player inRequestingPlayer) => FindPlayerAndSetConnectionState(inID, inRequestingPlayer, Player.State.Disconnected);
 
-    /// <param name="inSender">The player who sent the message. Nothing changes unless the id is his own.</param>
+    /// <param name="inRequestingPlayer">The player who sent the message. Nothing changes unless the id is his own.</param>
     /// <returns>Whether there is such a player.</returns>
-    public bool ReconnectPlayer(string inID, Player inSender) => FindPlayerAndSetConnectionState(inID, inSender, Player.State.Connected);
+    public bool ReconnectPlayer(string inID, Player inRequestingPlayer) => FindPlayerAndSetConnectionState(inID, inRequestingPlayer, Player.State.Connected);
 
-    private bool FindPlayerAndSetConnectionState(string inID, Player inSender, Player.State inState)
+    private bool FindPlayerAndSetConnectionState(string inID, Player inRequestingPlayer, Player.State inState)
     {
         var player = GetPlayerByPlayfabID(inID);
-        if (player != null && player == inSender)
+        if (player != null && player == inRequestingPlayer)
         {
             // A late packet must not bring back a player who has left for good.
             if (player.state != Player.State.QuitGame && player.state != inState)

@@ -18,12 +18,12 @@ public sealed class SimulationOutput
 {
     public readonly Queue<NetworkPacket> outputMessages = [];
 
-    public void SendMessage(long inDestination, MessageType inType, NetworkMessage inMessage)
+    public void SendMessage(long inRecipientTeamID, MessageType inType, NetworkMessage inMessage)
     {
         if (NetworkPacketMessage.DisplayMessageInLogs(inType)) Debug.Log($"Sending message - {inType}");
-        if (!MessageSplitter.ShouldSplitMessage(inMessage.message)) outputMessages.Enqueue(NetworkPacketPool.GetPacket().Setup(inDestination, inType, inMessage));
+        if (!MessageSplitter.ShouldSplitMessage(inMessage.message)) outputMessages.Enqueue(NetworkPacketPool.GetPacket().Setup(inRecipientTeamID, inType, inMessage));
         else
             foreach (var part in MessageSplitter.SplitMessage(inMessage.message, inType))
-                outputMessages.Enqueue(NetworkPacketPool.GetPacket().Setup(inDestination, MessageType.SPLIT, part));
+                outputMessages.Enqueue(NetworkPacketPool.GetPacket().Setup(inRecipientTeamID, MessageType.SPLIT, part));
     }
 }

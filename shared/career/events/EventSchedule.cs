@@ -63,11 +63,11 @@ public static class EventSchedule
     /// Whether a player who enters the event now still gets a race today. Races start at the next time slot.
     /// If that is after the daily tick, the event has already changed to another race or is over.
     /// </summary>
-    /// <param name="secondsClosedBeforeStart">How many seconds before the start of a race players can no longer enter it.</param>
+    /// <param name="entryDeadlineSecondsBeforeRace">How many seconds before the start of a race players can no longer enter it.</param>
     /// <param name="maxRaceSeconds">The longest possible duration of a race. A race has
     /// to end before the daily tick, because prizes are paid after the tick.</param>
-    public static bool HasRaceLeft(EventData eventData, int slotSeconds, int secondsClosedBeforeStart, int maxRaceSeconds, DateTime now) => eventData.state == EventData.State.Running
-        && DateCalculator.GetNextTimeSlot(now.AddSeconds(secondsClosedBeforeStart), Math.Max(1, slotSeconds)).Start <= DateCalculator.GetNextDailyTickTime(now).AddSeconds(-maxRaceSeconds);
+    public static bool HasRaceLeft(EventData eventData, int secondsBetweenRaceStarts, int entryDeadlineSecondsBeforeRace, int maxRaceSeconds, DateTime now) => eventData.state == EventData.State.Running
+        && DateCalculator.GetNextTimeSlot(now.AddSeconds(entryDeadlineSecondsBeforeRace), Math.Max(1, secondsBetweenRaceStarts)).Start <= DateCalculator.GetNextDailyTickTime(now).AddSeconds(-maxRaceSeconds);
 
     /// <summary>Whether the event is still running tomorrow.</summary>
     public static bool IsRunningTomorrow(EventData eventData, DateTime now) => eventData.state == EventData.State.Running
@@ -83,5 +83,5 @@ public static class EventSchedule
     public static int GetOccurrenceNumber(EventData eventData) => eventData.data.startDateUTCMS < 0 ? eventData.data.id
         : DateCalculator.DayIndex(DateCalculator.FromMilliseconds(eventData.data.startDateUTCMS)) + (eventData.isInstead ? DayIndexLimit * eventData.data.id : 0);
 
-    public static int DecodeStartDayIndex(int occurrenceNumber) => occurrenceNumber % DayIndexLimit;
+    public static int DecodeStartDayIndex(int eventIDAndStartDay) => eventIDAndStartDay % DayIndexLimit;
 }

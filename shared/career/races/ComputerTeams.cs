@@ -11,16 +11,16 @@ public sealed class ComputerTeams(CareerContent content)
     /// <summary>The card IDs of the two drivers with whom every career begins.</summary>
     public static readonly string[] InitialDriverIDs = ["DC18", "DC40"];
 
-    public static string Id(int championship, int rivalIndex) => $"rival-{championship}-{rivalIndex}";
+    public static string Id(int championship, int computerTeamIndex) => $"rival-{championship}-{computerTeamIndex}";
 
-    public static bool TryParseTeamID(string id, out int championship, out int rivalIndex)
+    public static bool TryParseTeamID(string id, out int championship, out int computerTeamIndex)
     {
-        championship = rivalIndex = 0;
+        championship = computerTeamIndex = 0;
         if (!id.StartsWith("rival-", StringComparison.Ordinal)) return false;
         if (id.IndexOf(TournamentTeamNumberPrefix) is > 0 and var separatorIndex) id = id[..separatorIndex];
         var lastHyphenIndex = id.LastIndexOf('-');
-        return lastHyphenIndex > 6 && int.TryParse(id.AsSpan(6, lastHyphenIndex - 6), out championship) && int.TryParse(id.AsSpan(lastHyphenIndex + 1), out rivalIndex)
-            && rivalIndex is >= 1 and <= Count;
+        return lastHyphenIndex > 6 && int.TryParse(id.AsSpan(6, lastHyphenIndex - 6), out championship) && int.TryParse(id.AsSpan(lastHyphenIndex + 1), out computerTeamIndex)
+            && computerTeamIndex is >= 1 and <= Count;
     }
 
     // ---- Tournament teams, which replace the nine computer teams ----
@@ -28,50 +28,50 @@ public sealed class ComputerTeams(CareerContent content)
     public const string TournamentTeamNameGroup = "masters";
     private const char TournamentTeamNumberPrefix = '@';
 
-    public static string CreateTournamentTeamID(int championship, int rivalIndex, int team) => $"{Id(championship, rivalIndex)}{TournamentTeamNumberPrefix}{team}";
+    public static string CreateTournamentTeamID(int championship, int computerTeamIndex, int tournamentTeamNumber) => $"{Id(championship, computerTeamIndex)}{TournamentTeamNumberPrefix}{tournamentTeamNumber}";
 
     /// <returns>The team's number on the tournament's leaderboard; -1 if the ID isn't that of a tournament team.</returns>
     public static int GetTournamentTeamNumber(string id) => TryParseTeamID(id, out _, out _) && id.IndexOf(TournamentTeamNumberPrefix) is > 0 and var separatorIndex
         && int.TryParse(id.AsSpan(separatorIndex + 1), out var team) && team >= 0 ? team : -1;
 
     /// <returns>The team's name; null if the ID isn't that of a computer team.</returns>
-    public static string? GetTeamName(string id) => !TryParseTeamID(id, out _, out var rivalIndex) ? null
-        : GetTournamentTeamNumber(id) is >= 0 and var team ? TeamNameGenerator.Name(TournamentTeamNameGroup, team) : RivalTeams.All[rivalIndex].Name;
+    public static string? GetTeamName(string id) => !TryParseTeamID(id, out _, out var computerTeamIndex) ? null
+        : GetTournamentTeamNumber(id) is >= 0 and var team ? TeamNameGenerator.Name(TournamentTeamNameGroup, team) : RivalTeams.All[computerTeamIndex].Name;
 
     public static IEnumerable<string> Ids(int championship) =>
-        Enumerable.Range(1, Count).Select(rivalIndex => Id(championship, rivalIndex));
+        Enumerable.Range(1, Count).Select(computerTeamIndex => Id(championship, computerTeamIndex));
 
     /// <summary>
     /// A team's rank by strength in a championship, from 0 for
     /// the weakest. The order is different in every championship.
     /// </summary>
-    public static int GetStrengthRank(int championship, int rivalIndex)
+    public static int GetStrengthRank(int championship, int computerTeamIndex)
     {
         var order = Enumerable.Range(1, Count).ToArray();
         new Dice("strength", championship).Shuffle(order);
-        return Array.IndexOf(order, rivalIndex);
+        return Array.IndexOf(order, computerTeamIndex);
     }
 
-    public static int SkillLevel(int championship, int rivalIndex) => 10 * Step(championship) + GetStrengthRank(championship, rivalIndex);
+    public static int SkillLevel(int championship, int computerTeamIndex) => 10 * Step(championship) + GetStrengthRank(championship, computerTeamIndex);
     public static int GetMinimumSkillLevel(int championship) => 10 * Step(championship);
 
     private static int Step(int championship) => Math.Clamp(championship, 0, 21);
 
     /// <param name="strengthReduction">How much weaker the team is than usual.
     /// 1 makes an average team as slow as the weakest one normally is.</param>
-    /// <param name="hiredDriverIDs">The IDs of the drivers in players' cars, who can't drive for a computer team as well.</param>
-    public RaceTeam Build(ChampionshipData championship, int series, int rivalIndex, int week, double strengthReduction = 0, params string[] hiredDriverIDs)
+    /// <param name="unavailableDriverIDs">The IDs of the drivers in players' cars, who can't drive for a computer team as well.</param>
+    public RaceTeam Build(ChampionshipData championship, int series, int computerTeamIndex, int week, double strengthReduction = 0, params string[] unavailableDriverIDs)
     {
-        var random = new Dice("rival", championship.ID, rivalIndex, week);
-        var strength = -1 + 2.0 * GetStrengthRank(championship.ID, rivalIndex) / (Count - 1);
-        var character = RivalTeams.All[rivalIndex].Character;
+        var random = new Dice("rival", championship.ID, computerTeamIndex, week);
+        var strength = -1 + 2.0 * GetStrengthRank(championship.ID, computerTeamIndex) / (Count - 1);
+        var teamStatModifiers = RivalTeams.All[computerTeamIndex].Character;
         var halfPerformanceSpread = (championship.PerformanceMax - championship.PerformanceMin) / 4.0;
         var averagePerformance = (championship.PerformanceMax + championship.PerformanceMin) / 2.0 - strengthReduction * halfPerformanceSpread;
         var rating = (championship.DriverOVRMin + championship.DriverOVRMax) / 2.0;
         var step = Step(championship.ID);
         var isEndGameSeries = content.Series(series)?.EndGame == true;
 
-        var drivers = PickDrivers(championship, series, GetStrengthRank(championship.ID, rivalIndex), hiredDriverIDs);
+        var drivers = PickDrivers(championship, series, GetStrengthRank(championship.ID, computerTeamIndex), unavailableDriverIDs);
         var strategies = Open(content.Cards.Strategies, series, championship);
         var engines = content.Cards.Engines.Where(e => e is { Removed: false, IsCustom: false } && e.UnlockSeries <= series).ToList();
         engines = [.. engines.Where(e => e.UnlockSeries == engines.Max(best => best.UnlockSeries))];
@@ -83,18 +83,18 @@ public sealed class ComputerTeams(CareerContent content)
             var targetRating = rating + 4 * strength + random.NextDeviation(2);
             var driver = drivers[seatIndex];
             var statShift = (int)Math.Round(targetRating) - driver.GetOverallStat();
-            int[] characterBonuses = [0, 0, character.Smoothness, character.Race, character.Qualifying, character.Starts];
+            int[] modifiersByDriverStat = [0, 0, teamStatModifiers.Smoothness, teamStatModifiers.Race, teamStatModifiers.Qualifying, teamStatModifiers.Starts];
             var deltas = new int[6];
             for (var stat = 0; stat < 6; stat++)
-                deltas[stat] = Math.Clamp(driver.Stats[stat] + statShift + characterBonuses[stat], 1, 100) - driver.Stats[stat];
+                deltas[stat] = Math.Clamp(driver.Stats[stat] + statShift + modifiersByDriverStat[stat], 1, 100) - driver.Stats[stat];
 
             var strategy = random.Pick(strategies);
             var engine = random.Pick(engines);
             // The stronger a team, the more of its engine's traits are active.
             int[] engineTraits = [.. engine.Traits
                 .Where(trait => content.RaceTraitsById.ContainsKey(trait) && random.Chance(30 + 25 * strength))];
-            var performance = averagePerformance + halfPerformanceSpread * (strength + random.NextDeviation(0.25)) + character.Performance;
-            var reliability = 72 + step / 2 + 3 * strength + character.Reliability;
+            var performance = averagePerformance + halfPerformanceSpread * (strength + random.NextDeviation(0.25)) + teamStatModifiers.Performance;
+            var reliability = 72 + step / 2 + 3 * strength + teamStatModifiers.Reliability;
             var fuelEfficiency = 50 + step;
             return new()
             {
@@ -106,7 +106,7 @@ public sealed class ComputerTeams(CareerContent content)
                 PartsReliability = (int)Math.Round(4 * reliability) - engine.ReliabilityBase,
                 FuelEfficiencyLevel = Math.Clamp((fuelEfficiency - engine.FuelEfficiencyBase) / Math.Max(1,
                     engine.FuelEfficiencyPerLevel), 0, engine.MaxFuelEfficiencyLevel),
-                PitTime = (float)((isEndGameSeries ? 2.8 : 6.3 - 0.16 * step) + random.NextDeviation(0.3) + character.PitStopSeconds),
+                PitTime = (float)((isEndGameSeries ? 2.8 : 6.3 - 0.16 * step) + random.NextDeviation(0.3) + teamStatModifiers.PitStopSeconds),
             };
         }
     }
@@ -116,16 +116,16 @@ public sealed class ComputerTeams(CareerContent content)
     /// are distributed among the teams, and each team keeps its type and its livery from race to race.
     /// </summary>
     /// <param name="eventData">The event in which the team races; null outside events.</param>
-    public int Livery(SeriesData series, ChampionshipData championship, int rivalIndex, EventChampionshipData? eventData = null)
+    public int Livery(SeriesData series, ChampionshipData championship, int computerTeamIndex, EventChampionshipData? eventData = null)
     {
         var allLiveries = content.Vehicles.liveryData;
         var availableLiveries = allLiveries.FindAll(livery => series.Liveries.Contains(livery.ID) && IsCarAllowed(championship.CarType, livery) && (eventData != null || !SeriesData.IsElectric(livery.VehicleID)));
         // If the series has no livery for the cars of the event, use the liveries of all series.
         if (eventData != null && !availableLiveries.Exists(livery => IsCarAllowed(eventData.carType, livery))) availableLiveries = allLiveries.FindAll(livery => IsCarAllowed(eventData.carType, livery));
         if (availableLiveries.Count == 0) return LiveryPropertiesEntry.DefaultLiveryID;
-        var liveriesByCar = availableLiveries.ToLookup(livery => livery.VehicleID).ToArray();
-        LiveryPropertiesEntry[] liveriesOfCar = [.. liveriesByCar[rivalIndex % liveriesByCar.Length]];
-        return liveriesOfCar[rivalIndex % liveriesOfCar.Length].ID;
+        var liveriesByCarModel = availableLiveries.ToLookup(livery => livery.VehicleID).ToArray();
+        LiveryPropertiesEntry[] liveriesOfCarModel = [.. liveriesByCarModel[computerTeamIndex % liveriesByCarModel.Length]];
+        return liveriesOfCarModel[computerTeamIndex % liveriesOfCarModel.Length].ID;
 
         bool IsCarAllowed(string type, LiveryPropertiesEntry livery) => content.Vehicles.championshipFilters.Find(filter => filter.name == type)?.HasVehicleID(livery.VehicleID) != false;
     }
@@ -163,13 +163,13 @@ public sealed class ComputerTeams(CareerContent content)
     /// Picks a team's two drivers, so that no driver belongs to two teams. If the player has unlocked too few drivers,
     /// those of other series fill the seats. The two drivers with whom every career begins are never picked.
     /// </summary>
-    private DriverBalanceData[] PickDrivers(ChampionshipData championship, int series, int strengthRank, string[] hiredDriverIDs)
+    private DriverBalanceData[] PickDrivers(ChampionshipData championship, int series, int strengthRank, string[] unavailableDriverIDs)
     {
         DriverBalanceData[] drivers = [.. content.Cards.Drivers.Where(card => !card.Removed && !InitialDriverIDs.Contains(card.ID))];
         new Dice("seats", championship.ID).Shuffle(drivers);
         drivers = [.. drivers.OrderBy(card => Unlocks.IsUnlocked(card, series, (int)championship.Class) ? 0 : 1 + Math.Abs(card.Series - series))];
         // If a driver races for a player, another one takes his seat. All other drivers stay in their teams.
-        var substitutes = new Queue<DriverBalanceData>(drivers.Skip(2 * Count).Where(card => !hiredDriverIDs.Contains(card.ID)));
-        return [.. drivers.Take(2 * Count).Select(card => hiredDriverIDs.Contains(card.ID) ? substitutes.Dequeue() : card).OrderBy(card => card.GetOverallStat()).Skip(2 * strengthRank).Take(2)];
+        var substitutes = new Queue<DriverBalanceData>(drivers.Skip(2 * Count).Where(card => !unavailableDriverIDs.Contains(card.ID)));
+        return [.. drivers.Take(2 * Count).Select(card => unavailableDriverIDs.Contains(card.ID) ? substitutes.Dequeue() : card).OrderBy(card => card.GetOverallStat()).Skip(2 * strengthRank).Take(2)];
     }
 }

@@ -14,8 +14,8 @@ public static class SeasonPassRules
     {
         var reachedLevelCount = seasonPass.levelupTotalValues.TakeWhile(total => total <= raceCount).Count();
         if (reachedLevelCount < seasonPass.levelupValues.Length) return (reachedLevelCount, raceCount - seasonPass.levelupTotalValues.ElementAtOrDefault(Math.Max(reachedLevelCount - 1, 0)), seasonPass.levelupValues[reachedLevelCount]);
-        var lastLevelRaceCount = seasonPass.levelupValues.LastOrDefault();
-        return (reachedLevelCount, lastLevelRaceCount, lastLevelRaceCount);
+        var racesNeededForLastLevel = seasonPass.levelupValues.LastOrDefault();
+        return (reachedLevelCount, racesNeededForLastLevel, racesNeededForLastLevel);
     }
 
     /// <summary>

@@ -4,12 +4,12 @@ namespace Career;
 public static class RaceCarBuilder
 {
     /// <summary>The IDs of a driver's active traits: the permanent one of his trait level, then the temporary ones.</summary>
-    /// <param name="calendarTraits">Temporary traits that the calendar gives this driver in every player's team.</param>
-    public static int[] GetActiveTraitIds(DriverBalanceData driver, DriverCardState card, DateTime now, IEnumerable<TemporaryTrait>? calendarTraits = null)
+    /// <param name="publishedDriverTraits">Temporary traits that the calendar gives this driver in every player's team.</param>
+    public static int[] GetActiveTraitIds(DriverBalanceData driver, DriverCardState card, DateTime now, IEnumerable<TemporaryTrait>? publishedDriverTraits = null)
     {
         var traits = new List<int>();
         if (driver.TraitIds.Length > 0) traits.Add(driver.TraitIds[Math.Clamp(card.TraitLevel, 0, driver.TraitIds.Length - 1)]);
-        foreach (var trait in card.TemporaryTraits.Concat(calendarTraits ?? []))
+        foreach (var trait in card.TemporaryTraits.Concat(publishedDriverTraits ?? []))
             if (trait.IsActive(now)) traits.Add(trait.ID);
         return [.. traits];
     }
@@ -40,12 +40,12 @@ public static class RaceCarBuilder
 
     public static RaceCar Car(CareerContent content, int index, DriverBalanceData driver, DriverCardState driverCard,
         StrategyBalanceData strategy, EngineBalanceData engine, EngineCardState engineCard, PartsData parts, float pitTime,
-        DateTime now, IEnumerable<TemporaryTrait>? calendarTraits = null)
+        DateTime now, IEnumerable<TemporaryTrait>? publishedDriverTraits = null)
     {
         var fittedParts = index == 0 ? parts.CarParts.Car1 : parts.CarParts.Car2;
         return new()
         {
-            Driver = driver, StatUpgrades = driverCard.Stats, DriverTraitIds = GetActiveTraitIds(driver, driverCard, now, calendarTraits),
+            Driver = driver, StatUpgrades = driverCard.Stats, DriverTraitIds = GetActiveTraitIds(driver, driverCard, now, publishedDriverTraits),
             StrategyTraitId = strategy.TraitID, StrategyCardID = strategy.ID, Engine = engine,
             TopSpeedLevel = engineCard.TopSpeedLevel, ReliabilityLevel = engineCard.ReliabilityLevel, FuelEfficiencyLevel = engineCard.FuelEfficiencyLevel,
             EngineTraitIds = GetActiveTraitIds(content, engine, engineCard), EngineModes = Modes(engine, engineCard, index),

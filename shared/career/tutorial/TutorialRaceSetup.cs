@@ -60,11 +60,11 @@ public static class TutorialRaceSetup
         return driver.QL + (int)MathF.Floor(own.PERF01 * 100);
     }
 
-    /// <param name="getTyreBonus">Returns the qualifying bonus from a car's tyres, by the team's ID and the car's index, 0 or 1.</param>
-    public static List<PlayfabQualifyingPlayerResult> Qualify(IReadOnlyList<(string Id, TeamRaceStats Stats)> teams, Func<string, int, int> getTyreBonus) =>
+    /// <param name="getTyrePowerByTeamAndCar">Returns the qualifying bonus from a car's tyres, by the team's ID and the car's index, 0 or 1.</param>
+    public static List<PlayfabQualifyingPlayerResult> Qualify(IReadOnlyList<(string Id, TeamRaceStats Stats)> teams, Func<string, int, int> getTyrePowerByTeamAndCar) =>
     [
         .. teams.SelectMany(team => new[] { (team.Id, Car: 0, team.Stats), (team.Id, Car: 1, team.Stats) })
-            .Select(car => (car.Id, car.Car, Power: GetQualifyingPower(car.Stats, car.Car) + getTyreBonus(car.Id, car.Car)))
+            .Select(car => (car.Id, car.Car, Power: GetQualifyingPower(car.Stats, car.Car) + getTyrePowerByTeamAndCar(car.Id, car.Car)))
             .OrderByDescending(car => car.Power)
             .Select((car, place) => new PlayfabQualifyingPlayerResult { playfabID = car.Id, carID = (short)(car.Car + 1), QPower = (short)car.Power, gridPos = (short)(place + 1) }),
     ];

@@ -258,9 +258,9 @@ public class AIPitPlan
         if (ShouldWaitForRain()) return hasThreeCompounds && TeamWeatherHabits.GetForCar(mVehicle).ForecastWaterMultiplier < 1f ? TyreOption.Third : TyreOption.Second;
         if (rules.IsRuleActive(RaceRules.RuleType.Qualifying_Random))
         {
-            var randomChoice = SimRandomUtility.GetRandom01();
-            if (randomChoice < 0.5f) return TyreOption.First;
-            return !hasThreeCompounds || randomChoice < 0.75f ? TyreOption.Second : TyreOption.Third;
+            var randomFraction = SimRandomUtility.GetRandom01();
+            if (randomFraction < 0.5f) return TyreOption.First;
+            return !hasThreeCompounds || randomFraction < 0.75f ? TyreOption.Second : TyreOption.Third;
         }
 
         var position = mVehicle.standingsPosition;
@@ -326,10 +326,10 @@ public class AIPitPlan
             return;
         if (SimRandomUtility.GetRandom01() >= 0.7f) return;
 
-        var middleLap = laps / 2 + 1 + TeamWeatherHabits.GetForCar(mVehicle).Patience;
-        if (middleLap >= mStints[0].lapToPitOn || GetLapsUntilTreadChange(middleLap, mStints[1].tyre) <= 3) return;
-        if (mStints[1].lapToPitOn != kLapNeverReached) mStints[1].lapToPitOn += middleLap - mStints[0].lapToPitOn;
-        mStints[0].lapToPitOn = middleLap;
+        var pitStopLap = laps / 2 + 1 + TeamWeatherHabits.GetForCar(mVehicle).Patience;
+        if (pitStopLap >= mStints[0].lapToPitOn || GetLapsUntilTreadChange(pitStopLap, mStints[1].tyre) <= 3) return;
+        if (mStints[1].lapToPitOn != kLapNeverReached) mStints[1].lapToPitOn += pitStopLap - mStints[0].lapToPitOn;
+        mStints[0].lapToPitOn = pitStopLap;
     }
 
     private void AvoidStopOnSecondToLastLap(int laps)

@@ -39,13 +39,13 @@ public class AISafetyFlagBehaviour : AIBehaviour
     public override void SimulationUpdate()
     {
         base.SimulationUpdate();
-        var normalisedGapToCarAhead = 1f;
+        var gapAsShareOfMaxGap = 1f;
         if (car.race.vehicleManager.safetyVehicle is { } safetyCar
             && safetyCar.mPathController.currentPathType == PathType.Track)
-            normalisedGapToCarAhead = FollowQueueAndGetNormalizedGap(safetyCar);
+            gapAsShareOfMaxGap = FollowQueueAndGetNormalizedGap(safetyCar);
 
         mSpeedManager.mSafetyCarSpeedController.topSpeed = kSpeedLimit
-            * (mIsInSafetyTrain ? SimMathf.Lerp(0.5f, 1f, normalisedGapToCarAhead) : SimMathf.Lerp(1.1f, 1.2f, normalisedGapToCarAhead));
+            * (mIsInSafetyTrain ? SimMathf.Lerp(0.5f, 1f, gapAsShareOfMaxGap) : SimMathf.Lerp(1.1f, 1.2f, gapAsShareOfMaxGap));
 
         if (mIsInSafetyTrain && car.mPathController.IsOnStraight())
         {
@@ -103,11 +103,11 @@ public class AISafetyFlagBehaviour : AIBehaviour
         mCanOverTake = false;
         car.mBehaviourManager.SetCanAttackVehicle(false);
 
-        var normalisedGapToCarAhead = 1f;
+        var gapAsShareOfMaxGap = 1f;
         if (path.vehicleAheadOnPath is RacingVehicle carAhead)
         {
             var distance = path.GetPathDistanceToVehicle(carAhead);
-            normalisedGapToCarAhead = SimMathf.Clamp01(distance / kMaxQueueGap);
+            gapAsShareOfMaxGap = SimMathf.Clamp01(distance / kMaxQueueGap);
             if (distance is > 0f and < kMaxQueueGap
                 && carAhead.mBehaviourManager.mSafetyFlagBehaviour.mIsInSafetyTrain)
                 mIsInSafetyTrain = true;
@@ -126,7 +126,7 @@ public class AISafetyFlagBehaviour : AIBehaviour
             mCanOverTake = true;
             car.mBehaviourManager.SetCanAttackVehicle(true);
         }
-        return normalisedGapToCarAhead;
+        return gapAsShareOfMaxGap;
     }
 }
 

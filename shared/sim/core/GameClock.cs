@@ -30,7 +30,7 @@ public sealed class GameClock : TimeProvider
     public void ShiftTime(TimeSpan by)
     {
         TotalManualAdjustment += by;
-        if (_stoppedClockTime is { } stoppedTime) _stoppedClockTime = stoppedTime + by;
+        if (_stoppedClockTime is { } timeOnStoppedClock) _stoppedClockTime = timeOnStoppedClock + by;
         else _offsetFromSystemClock += by;
     }
 
@@ -44,8 +44,8 @@ public sealed class GameClock : TimeProvider
     /// <summary>Lets a stopped clock continue from its current time.</summary>
     public void Release()
     {
-        if (_stoppedClockTime is not { } stoppedTime) return;
-        _offsetFromSystemClock = stoppedTime - SystemClock.GetUtcNow();
+        if (_stoppedClockTime is not { } timeOnStoppedClock) return;
+        _offsetFromSystemClock = timeOnStoppedClock - SystemClock.GetUtcNow();
         _totalStoppedTime += GetElapsedTime(0) - _elapsedWhenStopped;
         _stoppedClockTime = null;
     }

@@ -15,7 +15,7 @@ public interface IVehicleAnalytics
     void OnEngineMode(EngineMode mode);
     void OnDrivingStyle(DrivingStyle style);
     void OnTeamOrder(SessionStrategy.TeamOrders orders);
-    void OnTyreCondition(float condition, float surfacePerformance);
+    void OnTyreCondition(float condition, float tyreGrip);
     void OnERSMode(ERSController.Mode mode);
     void OnFanBoost(FanBoostController.Mode mode);
     float GetCurrentLap();

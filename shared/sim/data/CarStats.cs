@@ -109,14 +109,14 @@ public class CarStats
     /// <summary>Multiplies all stats by a factor. The weights decide how strongly the factor affects each stat.</summary>
     public CarStats ScaleSessionPerformance(float inValue, TimeCostStatScaling? inTimeCostScalars)
     {
-        const float defaultWeight = 1.1f;
-        var weights = inTimeCostScalars;
-        topSpeed *= ApplyStatWeighting(inValue, weights?.topSpeedTimeCostScalar ?? defaultWeight);
-        acceleration *= ApplyStatWeighting(inValue, weights?.accelerationTimeCostScalar ?? defaultWeight);
-        braking *= ApplyStatWeighting(inValue, weights?.decelerationTimeCostScalar ?? defaultWeight);
-        highSpeedCorners *= ApplyStatWeighting(inValue, weights?.highSpeedCorneringTimeCostScalar ?? defaultWeight);
-        mediumSpeedCorners *= ApplyStatWeighting(inValue, weights?.mediumSpeedCorneringTimeCostScalar ?? defaultWeight);
-        lowSpeedCorners *= ApplyStatWeighting(inValue, weights?.lowSpeedCorneringTimeCostScalar ?? defaultWeight);
+        const float defaultStatWeighting = 1.1f;
+        var statWeightings = inTimeCostScalars;
+        topSpeed *= ApplyStatWeighting(inValue, statWeightings?.topSpeedTimeCostScalar ?? defaultStatWeighting);
+        acceleration *= ApplyStatWeighting(inValue, statWeightings?.accelerationTimeCostScalar ?? defaultStatWeighting);
+        braking *= ApplyStatWeighting(inValue, statWeightings?.decelerationTimeCostScalar ?? defaultStatWeighting);
+        highSpeedCorners *= ApplyStatWeighting(inValue, statWeightings?.highSpeedCorneringTimeCostScalar ?? defaultStatWeighting);
+        mediumSpeedCorners *= ApplyStatWeighting(inValue, statWeightings?.mediumSpeedCorneringTimeCostScalar ?? defaultStatWeighting);
+        lowSpeedCorners *= ApplyStatWeighting(inValue, statWeightings?.lowSpeedCorneringTimeCostScalar ?? defaultStatWeighting);
         return this;
     }
 

@@ -61,13 +61,13 @@ public class GameDatabase
     /// <summary>Decides which computer teams make mistakes: the higher the tier, the fewer.</summary>
     private static void AssignMistakeTypes(List<Team> teams, int botCount, int tier)
     {
-        var (shareWithoutMistakes, shareWithSomeMistakes, _) = GameUtility.GetBotDestribution(tier);
-        var faultlessTeamCount = SimMathf.CeilToInt(shareWithoutMistakes * botCount);
-        var teamCountWithSomeMistakes = SimMathf.CeilToInt(shareWithSomeMistakes * botCount);
+        var (faultlessTeamShare, occasionalMistakeTeamShare, _) = GameUtility.GetBotDestribution(tier);
+        var faultlessTeamCount = SimMathf.CeilToInt(faultlessTeamShare * botCount);
+        var occasionalMistakeTeamCount = SimMathf.CeilToInt(occasionalMistakeTeamShare * botCount);
         foreach (var team in teams)
         {
             team.strategyType = !team.isBot || faultlessTeamCount-- > 0 ? Team.StrategyType.NoMistakes
-                : teamCountWithSomeMistakes-- > 0 ? Team.StrategyType.SomeMistakes
+                : occasionalMistakeTeamCount-- > 0 ? Team.StrategyType.SomeMistakes
                 : Team.StrategyType.LotsOfMistakes;
         }
     }

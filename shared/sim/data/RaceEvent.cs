@@ -87,17 +87,17 @@ public class RaceEventDetails
         }
     }
 
-    public void SetWetWeather(int inQualifyingCurveIndex, int inRaceCurveIndex) =>
-        SetWeatherForSession(0, inRaceCurveIndex >= 0, inRaceCurveIndex);
+    public void SetWetWeather(int inQualifyingWeatherCurveIndex, int inRaceWeatherCurveIndex) =>
+        SetWeatherForSession(0, inRaceWeatherCurveIndex >= 0, inRaceWeatherCurveIndex);
 
     public void SetWetWeather() => SetWeatherForSession(0, SimRandomUtility.GetCoinFlip(), -1);
 
-    public void SetWeatherForSession(int inSessionIndex, bool isWet, int inCurveIndex)
+    public void SetWeatherForSession(int inSessionIndex, bool isWet, int inWeatherCurveIndex)
     {
         var weather = sessions[inSessionIndex].sessionWeather;
         if (!isWet) weather.ResetWeather();
-        else if (inCurveIndex < 0) weather.SelectRandomWeatherCurve();
-        else weather.SelectWeatherCurve(inCurveIndex);
+        else if (inWeatherCurveIndex < 0) weather.SelectRandomWeatherCurve();
+        else weather.SelectWeatherCurve(inWeatherCurveIndex);
     }
 
     public void ResetWeather()

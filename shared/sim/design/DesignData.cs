@@ -67,25 +67,25 @@ public class DesignData
     }
 
     public void LoadBalanceData(
-        RaceSessionLength inRaceLength, byte[]? inGenericDocument, byte[]? inSessionLengthDocument, byte[]? inRuleSetDocument,
-        byte[]? inTrackLayoutDocument, byte[]? inTrackLayoutTyresDocument)
+        RaceSessionLength inRaceLength, byte[]? inCommonBalancingXml, byte[]? inSessionLengthBalancingXml, byte[]? inRuleSetBalancingXml,
+        byte[]? inTrackLayoutBalancingXml, byte[]? inTyreLifeXml)
     {
-        if (inSessionLengthDocument != null) inGenericDocument = MergeGenericDesignData(inGenericDocument, inSessionLengthDocument);
-        if (inRuleSetDocument != null) inGenericDocument = MergeGenericDesignData(inGenericDocument, inRuleSetDocument);
+        if (inSessionLengthBalancingXml != null) inCommonBalancingXml = MergeGenericDesignData(inCommonBalancingXml, inSessionLengthBalancingXml);
+        if (inRuleSetBalancingXml != null) inCommonBalancingXml = MergeGenericDesignData(inCommonBalancingXml, inRuleSetBalancingXml);
 
-        LoadGenericDesignData(inGenericDocument);
-        var loadedData = instance;
-        LoadBytes(inTrackLayoutDocument, ref loadedData.trackLayoutDesignData);
-        LoadBytes(inTrackLayoutTyresDocument, ref loadedData.trackLayoutTyresDesignData);
-        if (HasExtraTyreLengths(inTrackLayoutTyresDocument)) loadedData.trackLayoutTyresDesignData.SwitchRaceLengthData(inRaceLength);
-        loadedData.trackLayoutTyresDesignData.trackTyreData.ThrowIfTyreLastsNoLaps(inRaceLength);
+        LoadGenericDesignData(inCommonBalancingXml);
+        var designData = instance;
+        LoadBytes(inTrackLayoutBalancingXml, ref designData.trackLayoutDesignData);
+        LoadBytes(inTyreLifeXml, ref designData.trackLayoutTyresDesignData);
+        if (HasExtraTyreLengths(inTyreLifeXml)) designData.trackLayoutTyresDesignData.SwitchRaceLengthData(inRaceLength);
+        designData.trackLayoutTyresDesignData.trackTyreData.ThrowIfTyreLastsNoLaps(inRaceLength);
     }
 
-    public void LoadGenericDesignData(byte[]? inGenericDocument)
+    public void LoadGenericDesignData(byte[]? inCommonBalancingXml)
     {
-        var loadedData = this;
-        LoadBytes(inGenericDocument, ref loadedData);
-        SimContext.Current.DesignData = loadedData;
+        var designData = this;
+        LoadBytes(inCommonBalancingXml, ref designData);
+        SimContext.Current.DesignData = designData;
     }
 
     /// <summary>
@@ -119,8 +119,8 @@ public class DesignData
     public static IEnumerable<XElement> GetLeafElements(XDocument document) =>
         document.Descendants().Where(element => !element.HasElements);
 
-    public static bool HasExtraTyreLengths(byte[]? inTrackLayoutTyresDocument) =>
-        ReadDocument(inTrackLayoutTyresDocument).Descendants().Any(element =>
+    public static bool HasExtraTyreLengths(byte[]? inTyreLifeXml) =>
+        ReadDocument(inTyreLifeXml).Descendants().Any(element =>
             element.Name.LocalName is "ShortRaceTyreData" or "MediumRaceTyreData" or "LongRaceTyreData");
 
     public static void LoadBytes<T>(byte[]? inBytes, ref T outData) where T : class

@@ -98,10 +98,10 @@ public static partial class RaceBalancingValues
         return name == RaceTraitsFile ? CombineWithComputerTeamTraits(File.ReadAllBytes(ContentFolder.Path("bundles", "simbalancedata", RaceTraitsFile))) : File.ReadAllBytes(GetPath(name));
     });
 
-    public static RaceRules.RuleType[] GetRules(string ruleSet) => Array.ConvertAll(
-        GetRuleSet(ruleSet).Rules,
+    public static RaceRules.RuleType[] GetRules(string ruleSetName) => Array.ConvertAll(
+        GetRuleSet(ruleSetName).Rules,
         rule => Enum.TryParse<RaceRules.RuleType>(rule, out var type) ? type
-            : throw new InvalidDataException($"{GetPath("RuleSets.json")}: {ruleSet} names an unknown rule '{rule}'."));
+            : throw new InvalidDataException($"{GetPath("RuleSets.json")}: {ruleSetName} names an unknown rule '{rule}'."));
 
     /// <summary>
     /// The ids of all traits of one kind. Kind 11 contains the traits

@@ -40,9 +40,9 @@ public static class OvertakeDirector
         return attackTyres.GetTread() == tread && defendTyres.GetTread() != tread;
     }
 
-    private static int CalculateOvertakeStrength(RacingVehicle inVehicle, float inSkill01, VehicleType inType) =>
+    private static int CalculateOvertakeStrength(RacingVehicle inVehicle, float inNormalizedDriverSkill, VehicleType inType) =>
         GetPointsForDrivingStyle(inVehicle.performance.drivingStyleMode, inType) +
-        50 * SimMathf.RoundToInt(inSkill01 * 20) +
+        50 * SimMathf.RoundToInt(inNormalizedDriverSkill * 20) +
         GetPointsForEngineMode(inVehicle.performance.fuel.engineMode) +
         GetPointsForCurrentCarPerformance(inVehicle.performance.currentPerformance) +
         GetPointsForTyreCompound(inVehicle);

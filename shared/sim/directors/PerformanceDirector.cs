@@ -79,18 +79,18 @@ public class PerformanceDirector
         else if (inStat < mLowestPerformanceStat) mLowestPerformanceStat = inStat;
     }
 
-    public float FetchPerformanceImpactForTimeImpact(float inTimeImpact)
+    public float FetchPerformanceImpactForTimeImpact(float inSecondsLostPerLap)
     {
         var table = mTimeImpactVsCarStatsFactor;
         if (table.Count == 0) return 1;
 
         for (var row = 0; row < table.Count; row++)
         {
-            if (table[row].first <= inTimeImpact) continue;
+            if (table[row].first <= inSecondsLostPerLap) continue;
             if (row == 0) return table[0].second;
             var (previousRow, nextRow) = (table[row - 1], table[row]);
             return SimMathf.Lerp(previousRow.second, nextRow.second,
-                (inTimeImpact - previousRow.first) / (nextRow.first - previousRow.first));
+                (inSecondsLostPerLap - previousRow.first) / (nextRow.first - previousRow.first));
         }
         return table[^1].second;
     }
@@ -116,29 +116,29 @@ public class PerformanceDirector
             stopwatch.Elapsed.TotalSeconds, mTimeImpactVsCarStatsFactor.Count);
     }
 
-    /// <summary>Finds the factor for a car's stats that makes its lap time longer by <paramref name="inTimeCost"/> seconds.</summary>
-    public static void CalculatePerformancScalarForTimeImpact(CarStats inStats, CircuitScene inCircuit, float inTimeCost,
-        CarStats inStatsBuffer, out bool outSuccess, out float outStatsFactor)
+    /// <summary>Finds the factor for a car's stats that makes its lap time longer by <paramref name="inSecondsLostPerLap"/> seconds.</summary>
+    public static void CalculatePerformancScalarForTimeImpact(CarStats inStats, CircuitScene inCircuit, float inSecondsLostPerLap,
+        CarStats outScaledStats, out bool outIsFactorFound, out float outCarStatsFactor)
     {
-        outSuccess = false;
-        outStatsFactor = 1;
+        outIsFactorFound = false;
+        outCarStatsFactor = 1;
 
         var baseLapTime = EstimateLapTime(inStats, inCircuit);
-        var speedReduction = 1 - SimMathf.Clamp01(baseLapTime / (baseLapTime + inTimeCost));
-        if (speedReduction > 0.8f) return;
+        var speedReductionShare = 1 - SimMathf.Clamp01(baseLapTime / (baseLapTime + inSecondsLostPerLap));
+        if (speedReductionShare > 0.8f) return;
 
-        var (factor, lapTime, error, iterations) = (1f, baseLapTime, -inTimeCost, 0);
+        var (factor, lapTime, error, iterations) = (1f, baseLapTime, -inSecondsLostPerLap, 0);
         while (Math.Abs(error) > 0.1f)
         {
             if (iterations >= 50 && Math.Abs(error) <= 0.5f) break;
 
             var hasEstimateChanged = IteratePerformanceScalarEstimate(
-                inStats, inStatsBuffer, inCircuit, inTimeCost, speedReduction, baseLapTime, ref factor, ref lapTime, out error);
+                inStats, outScaledStats, inCircuit, inSecondsLostPerLap, speedReductionShare, baseLapTime, ref factor, ref lapTime, out error);
             iterations++;
             if (iterations > 300 || !hasEstimateChanged)
             {
                 Debug.LogFormat("Failed to converge for lap time cost {0}s after {1} iterations. Current estimate = {2}",
-                    inTimeCost, iterations, factor);
+                    inSecondsLostPerLap, iterations, factor);
                 return;
             }
         }
@@ -148,34 +148,34 @@ public class PerformanceDirector
             return;
         }
 
-        outSuccess = true;
-        outStatsFactor = factor;
+        outIsFactorFound = true;
+        outCarStatsFactor = factor;
         if (!Debug.IsLogged(DebugLogLevel.Log)) return;
-        var lapTimeError = EstimateLapTimeWithScaledStats(inStats, inStatsBuffer, inCircuit, speedReduction, factor) - baseLapTime - inTimeCost;
-        Debug.Log($"Found scale factor of {factor:0.#######} for time cost of {inTimeCost:0.##}s which has an associated error of approx:{Math.Abs(lapTimeError):0.##}s");
+        var lapTimeError = EstimateLapTimeWithScaledStats(inStats, outScaledStats, inCircuit, speedReductionShare, factor) - baseLapTime - inSecondsLostPerLap;
+        Debug.Log($"Found scale factor of {factor:0.#######} for time cost of {inSecondsLostPerLap:0.##}s which has an associated error of approx:{Math.Abs(lapTimeError):0.##}s");
     }
 
     /// <summary>
     /// Improves the estimate of the factor that slows a car down by
     /// a given time. Returns false if the estimate hasn't changed.
     /// </summary>
-    public static bool IteratePerformanceScalarEstimate(CarStats inStats, CarStats inStatsBuffer, CircuitScene inCircuit,
-        float inTimeCost, float inSpeedReduction, float inBaseLapTime, ref float refStatsFactor, ref float refLapTime, out float outLapTimeError)
+    public static bool IteratePerformanceScalarEstimate(CarStats inStats, CarStats outScaledStats, CircuitScene inCircuit,
+        float inSecondsLostPerLap, float inSpeedReductionShare, float inBaseLapTime, ref float carStatsFactor, ref float estimatedLapTime, out float outLapTimeError)
     {
-        var previousStatsFactor = refStatsFactor;
-        refStatsFactor = refLapTime != inBaseLapTime ? inTimeCost / (refLapTime - inBaseLapTime) * (previousStatsFactor - 1) + 1 : inTimeCost > 0 ? 2 : -2;
-        refLapTime = EstimateLapTimeWithScaledStats(inStats, inStatsBuffer, inCircuit, inSpeedReduction, refStatsFactor);
-        outLapTimeError = inBaseLapTime + inTimeCost - refLapTime;
-        return refStatsFactor != previousStatsFactor;
+        var previousCarStatsFactor = carStatsFactor;
+        carStatsFactor = estimatedLapTime != inBaseLapTime ? inSecondsLostPerLap / (estimatedLapTime - inBaseLapTime) * (previousCarStatsFactor - 1) + 1 : inSecondsLostPerLap > 0 ? 2 : -2;
+        estimatedLapTime = EstimateLapTimeWithScaledStats(inStats, outScaledStats, inCircuit, inSpeedReductionShare, carStatsFactor);
+        outLapTimeError = inBaseLapTime + inSecondsLostPerLap - estimatedLapTime;
+        return carStatsFactor != previousCarStatsFactor;
     }
 
     private static float EstimateLapTimeWithScaledStats(
-        CarStats inStats, CarStats inStatsBuffer, CircuitScene inCircuit, float inSpeedReduction, float inStatsFactor)
+        CarStats inStats, CarStats outScaledStats, CircuitScene inCircuit, float inSpeedReductionShare, float inCarStatsFactor)
     {
-        var scale = inStatsFactor == 0 ? 1 : Math.Max(1e-10f, SimMathf.Clamp01((1 - inSpeedReduction) / inStatsFactor));
-        inStatsBuffer.Copy(inStats);
-        inStatsBuffer.ScaleSessionPerformance(scale, DesignData.instance.carStatsData.statScalingForTimeCosts);
-        return EstimateLapTime(inStatsBuffer, inCircuit);
+        var scale = inCarStatsFactor == 0 ? 1 : Math.Max(1e-10f, SimMathf.Clamp01((1 - inSpeedReductionShare) / inCarStatsFactor));
+        outScaledStats.Copy(inStats);
+        outScaledStats.ScaleSessionPerformance(scale, DesignData.instance.carStatsData.statScalingForTimeCosts);
+        return EstimateLapTime(outScaledStats, inCircuit);
     }
 
     private static float EstimateLapTime(CarStats inStats, CircuitScene inCircuit) =>

@@ -67,9 +67,9 @@ public class SafetyCarDirector
                 SetState(State.DebrisOnTrack);
                 break;
             case State.DebrisOnTrack:
-                var isDebrisHarmless = mHasTriggeredSafetyCar || mSession.IsSessionEnding() ||
+                var shouldSkipSafetyCar = mHasTriggeredSafetyCar || mSession.IsSessionEnding() ||
                                  mTargetTriggerCount == 2 && !SimRandomUtility.GetCoinFlip();
-                SetState(isDebrisHarmless ? State.NoSafetyCarRequired : State.VirtualSafetyCar_Active);
+                SetState(shouldSkipSafetyCar ? State.NoSafetyCarRequired : State.VirtualSafetyCar_Active);
                 break;
             case State.NoSafetyCarRequired:
                 SetState(State.WaitingOnCorrectLapToTrigger);

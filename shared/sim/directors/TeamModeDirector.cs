@@ -44,19 +44,19 @@ public class TeamModeDirector
         var lapCount = RaceManager.instance.sessionManager.lapCount;
         if (mMode != RunMode.Teams2 || lapCount < 4) return;
 
-        var votesPerSide = (lapCount - 2) / 2;
-        Debug.Log($"TeamModeDirector - Generating {votesPerSide} votes for each team - teams count - {mTeams.Count}");
-        var redVotes = mTeams[TeamType.Red].GenerateVotes(votesPerSide, true);
-        var blueVotes = mTeams[TeamType.Blue].GenerateVotes(votesPerSide, true);
+        var maxVotesPerTeamGroup = (lapCount - 2) / 2;
+        Debug.Log($"TeamModeDirector - Generating {maxVotesPerTeamGroup} votes for each team - teams count - {mTeams.Count}");
+        var redVotes = mTeams[TeamType.Red].GenerateVotes(maxVotesPerTeamGroup, true);
+        var blueVotes = mTeams[TeamType.Blue].GenerateVotes(maxVotesPerTeamGroup, true);
 
         // Schedules one vote for each side every two laps, until the race is nearly over or one
         // side has no votes left. In a vote, a player chooses a car of another team on his side.
-        for (var round = 0; round < Math.Min(redVotes.Count, blueVotes.Count); round++)
+        for (var votePairIndex = 0; votePairIndex < Math.Min(redVotes.Count, blueVotes.Count); votePairIndex++)
         {
-            var startLap = 2 + 2 * round;
+            var startLap = 2 + 2 * votePairIndex;
             if (startLap + 1 >= lapCount - 1) break;
-            SchedulePlayerVoteForCar(redVotes[round], 2 * round, startLap);
-            SchedulePlayerVoteForCar(blueVotes[round], 2 * round + 1, startLap);
+            SchedulePlayerVoteForCar(redVotes[votePairIndex], 2 * votePairIndex, startLap);
+            SchedulePlayerVoteForCar(blueVotes[votePairIndex], 2 * votePairIndex + 1, startLap);
         }
     }
 

@@ -124,13 +124,13 @@ public class SimAnimationCurve(params SimKeyframe[] keys)
         if (mFrames.Length == 0) mFrames = [new SimKeyframe(0, 0), new SimKeyframe(1, 1)];
 
         var last = mFrames.Length - 1;
-        var previousIndex = time <= mFrames[0].m_Time ? 0 : last;
-        while (previousIndex > 0 && mFrames[previousIndex].m_Time > time) previousIndex--;
-        var nextIndex = time >= mFrames[last].m_Time ? last : 0;
-        while (nextIndex < last && mFrames[nextIndex].m_Time < time) nextIndex++;
+        var keyIndexBeforeTime = time <= mFrames[0].m_Time ? 0 : last;
+        while (keyIndexBeforeTime > 0 && mFrames[keyIndexBeforeTime].m_Time > time) keyIndexBeforeTime--;
+        var keyIndexAfterTime = time >= mFrames[last].m_Time ? last : 0;
+        while (keyIndexAfterTime < last && mFrames[keyIndexAfterTime].m_Time < time) keyIndexAfterTime++;
 
-        ref readonly var from = ref mFrames[previousIndex];
-        ref readonly var to = ref mFrames[nextIndex];
+        ref readonly var from = ref mFrames[keyIndexBeforeTime];
+        ref readonly var to = ref mFrames[keyIndexAfterTime];
         var t = SimMathf.InverseLerp(from.m_Time, to.m_Time, time);
         var duration = to.m_Time - from.m_Time;
         var t2 = t * t;

@@ -61,7 +61,7 @@ public static partial class SimMathf
     public static int ClampToInt(float inValue, int inMinValue, int inMaxValue) =>
         Clamp(RoundToInt(inValue), inMinValue, inMaxValue);
 
-    public static float RoundToScale(float inValue, float inScale) => Round(inValue * inScale) / inScale;
+    public static float RoundToScale(float inValue, float inStepsPerUnit) => Round(inValue * inStepsPerUnit) / inStepsPerUnit;
 
     public static float RoundToDecimal(float inValue) => Round(inValue * 10) / 10;
 
@@ -82,43 +82,43 @@ public static partial class SimMathf
     }
 
     /// <summary>Rounds a value up to a multiple. If the value already is a multiple, returns the next one.</summary>
-    public static float NextMultipleOf(float inValue, float inMultiple)
+    public static float NextMultipleOf(float inValue, float inStep)
     {
-        if (Approximately(inMultiple, 0)) inMultiple = 1;
-        return inValue % inMultiple != 0 ? inMultiple * Ceil(inValue / inMultiple) : inValue + inMultiple;
+        if (Approximately(inStep, 0)) inStep = 1;
+        return inValue % inStep != 0 ? inStep * Ceil(inValue / inStep) : inValue + inStep;
     }
 
     /// <summary>Rounds a value up to a multiple. If the value already is a multiple, returns the next one.</summary>
-    public static int NextMultipleOf(int inValue, int inMultiple)
+    public static int NextMultipleOf(int inValue, int inStep)
     {
-        if (inMultiple == 0) inMultiple = 1;
-        return inValue % inMultiple != 0 ? inMultiple * CeilToInt((float)inValue / inMultiple) : inValue + inMultiple;
+        if (inStep == 0) inStep = 1;
+        return inValue % inStep != 0 ? inStep * CeilToInt((float)inValue / inStep) : inValue + inStep;
     }
 
     /// <summary>Rounds a value down to a multiple. If the value already is a multiple, returns the one before it.</summary>
-    public static float PreviousMultipleOf(float inValue, float inMultiple)
+    public static float PreviousMultipleOf(float inValue, float inStep)
     {
-        if (Approximately(inMultiple, 0)) inMultiple = 1;
-        return inValue % inMultiple != 0 ? inMultiple * Floor(inValue / inMultiple) : inValue - inMultiple;
+        if (Approximately(inStep, 0)) inStep = 1;
+        return inValue % inStep != 0 ? inStep * Floor(inValue / inStep) : inValue - inStep;
     }
 
     /// <summary>Rounds a value down to a multiple. If the value already is a multiple, returns the one before it.</summary>
-    public static int PreviousMultipleOf(int inValue, int inMultiple)
+    public static int PreviousMultipleOf(int inValue, int inStep)
     {
-        if (inMultiple == 0) inMultiple = 1;
-        return inValue % inMultiple != 0 ? inMultiple * FloorToInt((float)inValue / inMultiple) : inValue - inMultiple;
+        if (inStep == 0) inStep = 1;
+        return inValue % inStep != 0 ? inStep * FloorToInt((float)inValue / inStep) : inValue - inStep;
     }
 
-    public static float NearestMultipleOf(float inValue, float inMultiple)
+    public static float NearestMultipleOf(float inValue, float inStep)
     {
-        if (Approximately(inMultiple, 0)) inMultiple = 1;
-        return inMultiple * Round(inValue / inMultiple);
+        if (Approximately(inStep, 0)) inStep = 1;
+        return inStep * Round(inValue / inStep);
     }
 
-    public static int NearestMultipleOf(int inValue, int inMultiple)
+    public static int NearestMultipleOf(int inValue, int inStep)
     {
-        if (inMultiple == 0) inMultiple = 1;
-        return inMultiple * RoundToInt((float)inValue / inMultiple);
+        if (inStep == 0) inStep = 1;
+        return inStep * RoundToInt((float)inValue / inStep);
     }
 
     public static bool Approximately(float a, float b) =>
@@ -234,10 +234,10 @@ public static partial class SimMathf
     public static float MoveTowards(float current, float target, float maxDelta) =>
         Abs(target - current) <= maxDelta ? target : current + Sign(target - current) * maxDelta;
 
-    public static float MoveTowardsAngle(float current, float target, float maxDelta)
+    public static float MoveTowardsAngle(float current, float target, float maxTurnDegrees)
     {
         var delta = DeltaAngle(current, target);
-        return -maxDelta < delta && delta < maxDelta ? target : MoveTowards(current, current + delta, maxDelta);
+        return -maxTurnDegrees < delta && delta < maxTurnDegrees ? target : MoveTowards(current, current + delta, maxTurnDegrees);
     }
 
     public static float Gamma(float value, float maxAbsoluteValue, float gamma)
@@ -254,25 +254,25 @@ public static partial class SimMathf
         return remainder / 360;
     }
 
-    public static float SmoothDamp(float current, float target, ref float currentVelocity, float smoothTime) =>
-        SmoothDamp(current, target, ref currentVelocity, smoothTime, Infinity, SimTime.deltaTime);
+    public static float SmoothDamp(float current, float target, ref float currentVelocity, float secondsToTarget) =>
+        SmoothDamp(current, target, ref currentVelocity, secondsToTarget, Infinity, SimTime.deltaTime);
 
     public static float SmoothDamp(
-        float current, float target, ref float currentVelocity, float smoothTime, float maxSpeed) =>
-        SmoothDamp(current, target, ref currentVelocity, smoothTime, maxSpeed, SimTime.deltaTime);
+        float current, float target, ref float currentVelocity, float secondsToTarget, float maxSpeed) =>
+        SmoothDamp(current, target, ref currentVelocity, secondsToTarget, maxSpeed, SimTime.deltaTime);
 
     /// <summary>Moves a value a little closer to the target. It slows down near the target and doesn't overshoot it.</summary>
     public static float SmoothDamp(
-        float current, float target, ref float currentVelocity, float smoothTime, float maxSpeed, float deltaTime)
+        float current, float target, ref float currentVelocity, float secondsToTarget, float maxSpeed, float deltaTime)
     {
-        smoothTime = Max(0.0001f, smoothTime);
-        var omega = 2 / smoothTime;
-        var damping = GetDampingFactor(omega * deltaTime);
-        var maxChange = maxSpeed * smoothTime;
+        secondsToTarget = Max(0.0001f, secondsToTarget);
+        var approachRate = 2 / secondsToTarget;
+        var damping = GetDampingFactor(approachRate * deltaTime);
+        var maxChange = maxSpeed * secondsToTarget;
         var change = Clamp(current - target, -maxChange, maxChange);
-        var displacement = (currentVelocity + omega * change) * deltaTime;
+        var displacement = (currentVelocity + approachRate * change) * deltaTime;
 
-        currentVelocity = (currentVelocity - omega * displacement) * damping;
+        currentVelocity = (currentVelocity - approachRate * displacement) * damping;
         var output = current - change + (change + displacement) * damping;
         if (target - current > 0 == output > target)
         {
@@ -284,17 +284,17 @@ public static partial class SimMathf
 
     internal static float GetDampingFactor(float x) => 1 / (1 + x + 0.48f * x * x + 0.235f * x * x * x);
 
-    public static float SmoothDampAngle(float current, float target, ref float currentVelocity, float smoothTime) =>
-        SmoothDampAngle(current, target, ref currentVelocity, smoothTime, Infinity, SimTime.deltaTime);
+    public static float SmoothDampAngle(float current, float target, ref float currentVelocity, float secondsToTarget) =>
+        SmoothDampAngle(current, target, ref currentVelocity, secondsToTarget, Infinity, SimTime.deltaTime);
 
     public static float SmoothDampAngle(
-        float current, float target, ref float currentVelocity, float smoothTime, float maxSpeed) =>
-        SmoothDampAngle(current, target, ref currentVelocity, smoothTime, maxSpeed, SimTime.deltaTime);
+        float current, float target, ref float currentVelocity, float secondsToTarget, float maxSpeed) =>
+        SmoothDampAngle(current, target, ref currentVelocity, secondsToTarget, maxSpeed, SimTime.deltaTime);
 
     public static float SmoothDampAngle(
-        float current, float target, ref float currentVelocity, float smoothTime, float maxSpeed, float deltaTime) =>
+        float current, float target, ref float currentVelocity, float secondsToTarget, float maxSpeed, float deltaTime) =>
         SmoothDamp(
-            current, current + DeltaAngle(current, target), ref currentVelocity, smoothTime, maxSpeed, deltaTime);
+            current, current + DeltaAngle(current, target), ref currentVelocity, secondsToTarget, maxSpeed, deltaTime);
 
     public static double Barycentric(double value1, double value2, double value3, double amount1, double amount2) =>
         value1 + (value2 - value1) * amount1 + (value3 - value1) * amount2;
@@ -360,28 +360,28 @@ public static partial class SimMathf
     public static float StdDev(IReadOnlyList<int> inValues) => Sqrt(Variance(inValues));
 
     internal static bool LineIntersection(
-        SimVector2 p1, SimVector2 p2, SimVector2 p3, SimVector2 p4, ref SimVector2 result) =>
-        TryIntersectLines(p1, p2, p3, p4, ref result, segments: false);
+        SimVector2 line1Start, SimVector2 line1End, SimVector2 line2Start, SimVector2 line2End, ref SimVector2 result) =>
+        TryIntersectLines(line1Start, line1End, line2Start, line2End, ref result, segments: false);
 
     internal static bool LineSegmentIntersection(
-        SimVector2 p1, SimVector2 p2, SimVector2 p3, SimVector2 p4, ref SimVector2 result) =>
-        TryIntersectLines(p1, p2, p3, p4, ref result, segments: true);
+        SimVector2 line1Start, SimVector2 line1End, SimVector2 line2Start, SimVector2 line2End, ref SimVector2 result) =>
+        TryIntersectLines(line1Start, line1End, line2Start, line2End, ref result, segments: true);
 
     private static bool TryIntersectLines(
-        SimVector2 p1, SimVector2 p2, SimVector2 p3, SimVector2 p4, ref SimVector2 result, bool segments)
+        SimVector2 line1Start, SimVector2 line1End, SimVector2 line2Start, SimVector2 line2End, ref SimVector2 result, bool segments)
     {
-        var first = p2 - p1;
-        var second = p4 - p3;
+        var first = line1End - line1Start;
+        var second = line2End - line2Start;
         var divisor = Cross(first, second);
         if (divisor == 0) return false;
 
-        var u = Cross(p3 - p1, second) / divisor;
+        var u = Cross(line2Start - line1Start, second) / divisor;
         if (segments)
         {
-            var v = Cross(p3 - p1, first) / divisor;
+            var v = Cross(line2Start - line1Start, first) / divisor;
             if (!(u >= 0 && u <= 1 && v >= 0 && v <= 1)) return false;
         }
-        result = p1 + first * u;
+        result = line1Start + first * u;
         return true;
 
         static float Cross(SimVector2 a, SimVector2 b) => a.x * b.y - a.y * b.x;

@@ -63,11 +63,11 @@ public struct SimQuaternion(float x, float y, float z, float w) : IEquatable<Sim
             }
             else
             {
-                double dx = x, dy = y, dz = z, dw = w;
+                double preciseX = x, preciseY = y, preciseZ = z, preciseW = w;
                 angles = new(
-                    (float)(Math.Asin(2 * (dx * dw - dy * dz)) * radToDeg),
-                    (float)(Math.Atan2(2 * dw * dy + 2 * dz * dx, 1 - 2 * (dx * dx + dy * dy)) * radToDeg),
-                    (float)(Math.Atan2(2 * dw * dz + 2 * dx * dy, 1 - 2 * (dz * dz + dx * dx)) * radToDeg));
+                    (float)(Math.Asin(2 * (preciseX * preciseW - preciseY * preciseZ)) * radToDeg),
+                    (float)(Math.Atan2(2 * preciseW * preciseY + 2 * preciseZ * preciseX, 1 - 2 * (preciseX * preciseX + preciseY * preciseY)) * radToDeg),
+                    (float)(Math.Atan2(2 * preciseW * preciseZ + 2 * preciseX * preciseY, 1 - 2 * (preciseZ * preciseZ + preciseX * preciseX)) * radToDeg));
             }
             return new(WrapDegrees(angles.x), WrapDegrees(angles.y), WrapDegrees(angles.z));
 
@@ -183,11 +183,11 @@ public struct SimQuaternion(float x, float y, float z, float w) : IEquatable<Sim
     public static SimVector3 operator *(SimQuaternion rotation, SimVector3 point)
     {
         var (x, y, z, w) = (rotation.x, rotation.y, rotation.z, rotation.w);
-        var (x2, y2, z2) = (x * 2, y * 2, z * 2);
+        var (twiceX, twiceY, twiceZ) = (x * 2, y * 2, z * 2);
         return new(
-            (1 - (y * y2 + z * z2)) * point.x + (x * y2 - w * z2) * point.y + (x * z2 + w * y2) * point.z,
-            (x * y2 + w * z2) * point.x + (1 - (x * x2 + z * z2)) * point.y + (y * z2 - w * x2) * point.z,
-            (x * z2 - w * y2) * point.x + (y * z2 + w * x2) * point.y + (1 - (x * x2 + y * y2)) * point.z);
+            (1 - (y * twiceY + z * twiceZ)) * point.x + (x * twiceY - w * twiceZ) * point.y + (x * twiceZ + w * twiceY) * point.z,
+            (x * twiceY + w * twiceZ) * point.x + (1 - (x * twiceX + z * twiceZ)) * point.y + (y * twiceZ - w * twiceX) * point.z,
+            (x * twiceZ - w * twiceY) * point.x + (y * twiceZ + w * twiceX) * point.y + (1 - (x * twiceX + y * twiceY)) * point.z);
     }
 
     /// <summary>Whether the quaternions are nearly equal. A quaternion and its negative are different, although they are the same rotation.</summary>

@@ -76,19 +76,19 @@ public struct SimVector2(float x, float y) : IEquatable<SimVector2>
         SimVector3.MoveTowards(current, target, maxDistanceDelta);
 
     public static SimVector2 SmoothDamp(
-        SimVector2 current, SimVector2 target, ref SimVector2 currentVelocity, float smoothTime) =>
-        SmoothDamp(current, target, ref currentVelocity, smoothTime, SimMathf.Infinity, SimTime.deltaTime);
+        SimVector2 current, SimVector2 target, ref SimVector2 currentVelocity, float secondsToTarget) =>
+        SmoothDamp(current, target, ref currentVelocity, secondsToTarget, SimMathf.Infinity, SimTime.deltaTime);
 
     public static SimVector2 SmoothDamp(
-        SimVector2 current, SimVector2 target, ref SimVector2 currentVelocity, float smoothTime, float maxSpeed) =>
-        SmoothDamp(current, target, ref currentVelocity, smoothTime, maxSpeed, SimTime.deltaTime);
+        SimVector2 current, SimVector2 target, ref SimVector2 currentVelocity, float secondsToTarget, float maxSpeed) =>
+        SmoothDamp(current, target, ref currentVelocity, secondsToTarget, maxSpeed, SimTime.deltaTime);
 
     public static SimVector2 SmoothDamp(
-        SimVector2 current, SimVector2 target, ref SimVector2 currentVelocity, float smoothTime, float maxSpeed,
+        SimVector2 current, SimVector2 target, ref SimVector2 currentVelocity, float secondsToTarget, float maxSpeed,
         float deltaTime)
     {
         SimVector3 velocity = currentVelocity;
-        var output = SimVector3.SmoothDamp(current, target, ref velocity, smoothTime, maxSpeed, deltaTime);
+        var output = SimVector3.SmoothDamp(current, target, ref velocity, secondsToTarget, maxSpeed, deltaTime);
         currentVelocity = velocity;
         return output;
     }

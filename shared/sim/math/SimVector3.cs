@@ -89,25 +89,25 @@ public struct SimVector3(float x, float y, float z) : IEquatable<SimVector3>
     }
 
     public static SimVector3 SmoothDamp(
-        SimVector3 current, SimVector3 target, ref SimVector3 currentVelocity, float smoothTime) =>
-        SmoothDamp(current, target, ref currentVelocity, smoothTime, SimMathf.Infinity, SimTime.deltaTime);
+        SimVector3 current, SimVector3 target, ref SimVector3 currentVelocity, float secondsToTarget) =>
+        SmoothDamp(current, target, ref currentVelocity, secondsToTarget, SimMathf.Infinity, SimTime.deltaTime);
 
     public static SimVector3 SmoothDamp(
-        SimVector3 current, SimVector3 target, ref SimVector3 currentVelocity, float smoothTime, float maxSpeed) =>
-        SmoothDamp(current, target, ref currentVelocity, smoothTime, maxSpeed, SimTime.deltaTime);
+        SimVector3 current, SimVector3 target, ref SimVector3 currentVelocity, float secondsToTarget, float maxSpeed) =>
+        SmoothDamp(current, target, ref currentVelocity, secondsToTarget, maxSpeed, SimTime.deltaTime);
 
     /// <summary>Moves a position a little closer to the target. It slows down near the target and doesn't overshoot it.</summary>
     public static SimVector3 SmoothDamp(
-        SimVector3 current, SimVector3 target, ref SimVector3 currentVelocity, float smoothTime, float maxSpeed,
+        SimVector3 current, SimVector3 target, ref SimVector3 currentVelocity, float secondsToTarget, float maxSpeed,
         float deltaTime)
     {
-        smoothTime = SimMathf.Max(0.0001f, smoothTime);
-        var omega = 2 / smoothTime;
-        var damping = SimMathf.GetDampingFactor(omega * deltaTime);
-        var change = ClampMagnitude(current - target, maxSpeed * smoothTime);
-        var displacement = (currentVelocity + omega * change) * deltaTime;
+        secondsToTarget = SimMathf.Max(0.0001f, secondsToTarget);
+        var approachRate = 2 / secondsToTarget;
+        var damping = SimMathf.GetDampingFactor(approachRate * deltaTime);
+        var change = ClampMagnitude(current - target, maxSpeed * secondsToTarget);
+        var displacement = (currentVelocity + approachRate * change) * deltaTime;
 
-        currentVelocity = (currentVelocity - omega * displacement) * damping;
+        currentVelocity = (currentVelocity - approachRate * displacement) * damping;
         var output = current - change + (change + displacement) * damping;
         if (Dot(target - current, output - target) > 0)
         {

@@ -101,9 +101,9 @@ public class AttackModeController
         }
     }
 
-    private int GetApproachGateID(PathData.AttackMode inZone)
+    private int GetApproachGateID(PathData.AttackMode attackZone)
     {
-        var gate = inZone.startGateID - mDesignData.gateOffset;
+        var gate = attackZone.startGateID - mDesignData.gateOffset;
         return gate < 0 ? gate + mTrack.gateCount : gate;
     }
 

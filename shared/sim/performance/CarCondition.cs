@@ -102,18 +102,18 @@ public class CarCondition : PerformanceImpact
     {
         if (mVehicle.timer.hasSeenChequeredFlag) return;
 
-        var redZoneDistanceShare = 0f;
+        var distanceShareInRedZone = 0f;
         if (mRedZoneDistanceSinceLastConditionUpdate > 0)
         {
             var distanceBetweenUpdates = mNextConditionUpdateDistance - mPrevConditionUpdateDistance;
-            redZoneDistanceShare = SimMathf.Round(
+            distanceShareInRedZone = SimMathf.Round(
                 SimMathf.Clamp01(mRedZoneDistanceSinceLastConditionUpdate / distanceBetweenUpdates) * 100) / 100;
         }
 
         var data = mCarConditionDesignData;
-        var redZoneLoss = SimRandomUtility.GetRandom(data.minRedZoneConditionLoss, data.maxRedZoneConditionLoss);
-        var greenZoneLoss = SimRandomUtility.GetRandom(data.minGreenZoneConditionLoss, data.maxGreenZoneConditionLoss);
-        var loss = redZoneDistanceShare * redZoneLoss + (1 - redZoneDistanceShare) * greenZoneLoss;
+        var redZoneConditionLoss = SimRandomUtility.GetRandom(data.minRedZoneConditionLoss, data.maxRedZoneConditionLoss);
+        var greenZoneConditionLoss = SimRandomUtility.GetRandom(data.minGreenZoneConditionLoss, data.maxGreenZoneConditionLoss);
+        var loss = distanceShareInRedZone * redZoneConditionLoss + (1 - distanceShareInRedZone) * greenZoneConditionLoss;
         ReduceCarCondition(loss * (1 + DesignData.instance.trackLayoutDesignData.TrackData.realibilityTickRate));
         mRedZoneDistanceSinceLastConditionUpdate = 0;
     }
@@ -150,8 +150,8 @@ public class CarCondition : PerformanceImpact
 
     public bool IsConditionGoingToRunOutBeforeSessionEnd()
     {
-        var remainingLossCount = SimMathf.Round((mRaceDistance - mNextConditionUpdateDistance) / mConditionUpdateDistance);
-        return mCarConditionNormalized - GetAverageConditionLoss() * remainingLossCount < 0;
+        var remainingConditionDropCount = SimMathf.Round((mRaceDistance - mNextConditionUpdateDistance) / mConditionUpdateDistance);
+        return mCarConditionNormalized - GetAverageConditionLoss() * remainingConditionDropCount < 0;
     }
 
     // Despite its name, this returns half the difference between the highest and the lowest possible loss. The average

@@ -92,14 +92,14 @@ public class DrivingStylePerformance : PerformanceImpact
 
         var tyreDistanceLeft = tyres.GetTyreDistanceIncludingEstimatedWearRate() * 0.95f;
         var remainingLapShare = 1 - mVehicle.pathController.GetDistanceAlongPath01(PathController.PathType.Track);
-        var distanceToStop = mTrackLength * (remainingLapShare + mVehicle.strategy.pitPlan.GetLapsUntilNextStop());
+        var distanceToPitStop = mTrackLength * (remainingLapShare + mVehicle.strategy.pitPlan.GetLapsUntilNextStop());
         var distanceToFinish = mTrackLength * (remainingLapShare + 1 + mSession.lapCount - mSession.lap);
-        var distanceToStopOrFinish = Math.Min(distanceToStop, distanceToFinish);
+        var distanceToPitStopOrFinish = Math.Min(distanceToPitStop, distanceToFinish);
 
-        if (condition < 0.9f && tyreDistanceLeft < 0.9f * distanceToStopOrFinish) return DrivingStyle.Conserve;
-        if (tyreDistanceLeft > 1.5f * distanceToStopOrFinish) return GetHighestDrivingStyle();
+        if (condition < 0.9f && tyreDistanceLeft < 0.9f * distanceToPitStopOrFinish) return DrivingStyle.Conserve;
+        if (tyreDistanceLeft > 1.5f * distanceToPitStopOrFinish) return GetHighestDrivingStyle();
         if (condition > 0.25f)
             return SimRandomUtility.GetRandom01() < 0.3f ? GetHighestDrivingStyle() : DrivingStyle.Neutral;
-        return tyreDistanceLeft < distanceToStopOrFinish ? DrivingStyle.Conserve : DrivingStyle.Neutral;
+        return tyreDistanceLeft < distanceToPitStopOrFinish ? DrivingStyle.Conserve : DrivingStyle.Neutral;
     }
 }

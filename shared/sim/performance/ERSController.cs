@@ -186,7 +186,7 @@ public class ERSController
         var completedRaceShare = mVehicle.pathController.GetRaceDistanceTraveled01();
         var condition = mVehicle.performance.carCondition.carConditionNormalized;
         var isReady = charge >= mActivationValueAI;
-        var canAffordWear = isReady && condition > 0.2f && condition > 1 - completedRaceShare;
+        var canAffordConditionLoss = isReady && condition > 0.2f && condition > 1 - completedRaceShare;
 
         // If several modes are suitable at the moment, the last one wins.
         for (var candidate = Mode.Hybrid; candidate <= Mode.PushToPass; candidate++)
@@ -195,12 +195,12 @@ public class ERSController
             switch (candidate)
             {
                 case Mode.Hybrid or Mode.Power when isReady || completedRaceShare > 0.7f && charge >= 0.1f:
-                case Mode.BootstrapPower when isReady && condition > 0.4f || canAffordWear:
+                case Mode.BootstrapPower when isReady && condition > 0.4f || canAffordConditionLoss:
                     SetERSMode(candidate);
                     break;
                 case Mode.ExperimentalHybrid when mMode != candidate:
                     if (mVehicle.performance.carCondition.IsConditionGoingToRunOutBeforeSessionEnd()) SetERSMode(Mode.Harvest);
-                    else if (canAffordWear) SetERSMode(candidate);
+                    else if (canAffordConditionLoss) SetERSMode(candidate);
                     break;
                 case Mode.Defence:
                     if (mVehicle.timer.gapToBehind >= 1) SetERSMode(Mode.Harvest);
@@ -226,10 +226,10 @@ public class ERSPerformance : PerformanceImpact
     {
         base.SimulationUpdate(inDeltaTime);
 
-        var lapTimeGain = GetLapTimeGain();
-        if (lapTimeGain != 0 && mTimeCost != -lapTimeGain)
-            Debug.Log($"Added Perf Boost of: {lapTimeGain}s for mode: {mVehicle.ERSController.mode}");
-        mTimeCost = -lapTimeGain;
+        var secondsGainedPerLap = GetLapTimeGain();
+        if (secondsGainedPerLap != 0 && mTimeCost != -secondsGainedPerLap)
+            Debug.Log($"Added Perf Boost of: {secondsGainedPerLap}s for mode: {mVehicle.ERSController.mode}");
+        mTimeCost = -secondsGainedPerLap;
     }
 
     private float GetLapTimeGain()

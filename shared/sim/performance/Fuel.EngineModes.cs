@@ -115,13 +115,13 @@ public partial class Fuel
     public EngineMode GetMediumMode() => ChooseEngineMode(burnRate => -Math.Abs(burnRate - 1));
 
     /// <summary>The unlocked engine mode whose burn rate has the highest score; the first one if several have it.</summary>
-    private EngineMode ChooseEngineMode(Func<float, float> getScore)
+    private EngineMode ChooseEngineMode(Func<float, float> getBurnRateScore)
     {
         var (best, bestScore) = (EngineMode.Count, 0f);
         for (var mode = EngineMode.SuperOvertake; mode < EngineMode.Count; mode++)
         {
             if (!isEngineModeUnlocked[(int)mode]) continue;
-            var score = getScore(GetFuelBurnRate(mode));
+            var score = getBurnRateScore(GetFuelBurnRate(mode));
             if (best == EngineMode.Count || score > bestScore) (best, bestScore) = (mode, score);
         }
         return best;

@@ -224,11 +224,11 @@ public class SessionPerformance
     /// Calculates by which factor the car's stats have to be reduced so that it loses the given
     /// number of seconds per lap. The factor is never above 1, even for a negative time cost.
     /// </summary>
-    private float GetSlowdownFactor(float inTimeCost)
+    private float GetSlowdownFactor(float inSecondsLostPerLap)
     {
         var lap = mEstimatedBestLapTime;
-        var slowdownShare = Math.Min(1 - SimMathf.Clamp01(lap / (inTimeCost + lap)), 0.7f);
-        var factor = mSession.raceDirector.performanceDirector.FetchPerformanceImpactForTimeImpact(inTimeCost);
+        var slowdownShare = Math.Min(1 - SimMathf.Clamp01(lap / (inSecondsLostPerLap + lap)), 0.7f);
+        var factor = mSession.raceDirector.performanceDirector.FetchPerformanceImpactForTimeImpact(inSecondsLostPerLap);
         return Math.Max(factor == 0 ? 1 : SimMathf.Clamp01((1 - slowdownShare) / factor), 1e-10f);
     }
 
@@ -271,9 +271,9 @@ public class SessionPerformance
         best.lowSpeedCorners = best.mediumSpeedCorners = best.highSpeedCorners = 1;
 
         var lap = EstimateLapTime(best);
-        var fieldSpread = ReadFieldSpreadSeconds(team);
+        var lapTimeSpreadSeconds = ReadFieldSpreadSeconds(team);
         worstStats.Copy(best);
-        worstStats.Scale(SimMathf.Clamp01(lap / (fieldSpread + lap)));
+        worstStats.Scale(SimMathf.Clamp01(lap / (lapTimeSpreadSeconds + lap)));
         worstStats.lowSpeedCorners = worstStats.mediumSpeedCorners = worstStats.highSpeedCorners = 0;
 
         delta.Copy(best);
@@ -281,7 +281,7 @@ public class SessionPerformance
         // On some circuits, engineTimeCostBonus reduces the difference in top speed between the best and the
         // worst car. In races with friends, the field spread can be so small that the difference would
         // become negative without the limit at 0. The best car would then have the lowest top speed.
-        delta.topSpeed *= Math.Max(0, 1 - data.trackLayoutDesignData.TrackData.engineTimeCostBonus / fieldSpread);
+        delta.topSpeed *= Math.Max(0, 1 - data.trackLayoutDesignData.TrackData.engineTimeCostBonus / lapTimeSpreadSeconds);
 
         if (data.carStatsData.isActive) SetCarStats(mCarStats, mRacingVehicle);
         else mCarStats.Copy(best);
@@ -331,14 +331,14 @@ public class SessionPerformance
         mEstimatedBestLapTime = EstimateLapTime(mCarStats);
     }
 
-    private static void SetStatsFromPerformance(CarStats inStats, float inPerformance01)
+    private static void SetStatsFromPerformance(CarStats inStats, float inNormalizedPerformance)
     {
         var context = SimContext.Current;
         var (worstStats, delta) = (context.WorstPossibleCarStats, context.BestMinusWorstCarStats);
-        inStats.topSpeed = worstStats.topSpeed + inPerformance01 * delta.topSpeed;
-        inStats.acceleration = worstStats.acceleration + inPerformance01 * delta.acceleration;
-        inStats.braking = worstStats.braking + inPerformance01 * delta.braking;
-        inStats.lowSpeedCorners = inStats.mediumSpeedCorners = inStats.highSpeedCorners = inPerformance01;
+        inStats.topSpeed = worstStats.topSpeed + inNormalizedPerformance * delta.topSpeed;
+        inStats.acceleration = worstStats.acceleration + inNormalizedPerformance * delta.acceleration;
+        inStats.braking = worstStats.braking + inNormalizedPerformance * delta.braking;
+        inStats.lowSpeedCorners = inStats.mediumSpeedCorners = inStats.highSpeedCorners = inNormalizedPerformance;
     }
 
     /// <summary>The speed in metres per second at which a car with these stats takes the corner.</summary>

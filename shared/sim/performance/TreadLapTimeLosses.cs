@@ -41,21 +41,21 @@ public readonly record struct TreadLapTimeLosses(float Slick, float Light, float
         Math.Min(Best == TyreSet.Tread.LightTread ? float.MaxValue : Light, Best == TyreSet.Tread.HeavyTread ? float.MaxValue : Heavy)) - this[Best];
 
     /// <summary>The best tread for the first three laps. Qualifying uses it for all teams, however far their forecast reaches.</summary>
-    public static TyreSet.Tread GetBestTreadForStart(int lapCount, Func<float, float> getTrackWaterAt) => GetBestTreadForLaps(3, 0, lapCount, getTrackWaterAt);
+    public static TyreSet.Tread GetBestTreadForStart(int lapCount, Func<float, float> getWaterAtRaceProgress) => GetBestTreadForLaps(3, 0, lapCount, getWaterAtRaceProgress);
 
     /// <summary>
     /// Finds the tread that loses the least time over the next laps. Once a tread has gained more time than
     /// a pit stop costs, later laps are ignored, because the car can then afford to change its tyres.
     /// </summary>
     /// <param name="progress">The current progress of the race, 0 to 1.</param>
-    public static TyreSet.Tread GetBestTreadForLaps(int laps, float progress, int lapCount, Func<float, float> getTrackWaterAt)
+    public static TyreSet.Tread GetBestTreadForLaps(int laps, float progress, int lapCount, Func<float, float> getWaterAtRaceProgress)
     {
         var sum = default(TreadLapTimeLosses);
         for (var lap = 0; lap < laps && sum.SecondBestTreadTimeLoss <= GameStatsConstants.pitStopAverageTimeLossBase; lap++)
         {
             var time = progress + (float)lap / Math.Max(1, lapCount);
             if (lap > 0 && time >= 1 - 0.001f) break;
-            sum += On(getTrackWaterAt(Math.Min(1, time)));
+            sum += On(getWaterAtRaceProgress(Math.Min(1, time)));
         }
         return sum.Best;
     }

@@ -23,10 +23,10 @@ public class TyrePerformance : PerformanceImpact
         if (!mVehicle.pathState.IsInPitlaneArea() && !traits.GetBonusEnabled(RaceTraitShared.TraitBonus.NO_TYRE_WEAR))
             tyres.ApplyTyreWear(CalculateTyreWear(mVehicle.pathController.distanceSinceLastGate, tyres));
 
-        var timeCostReduction = traits.GetBonusModifier(RaceTraitShared.TraitBonus.TYRE_PERF);
+        var tyreTimeLossReductionPercent = traits.GetBonusModifier(RaceTraitShared.TraitBonus.TYRE_PERF);
         if (tyres.GetTread() != TyreSet.Tread.Slick)
-            timeCostReduction += traits.GetBonusModifier(RaceTraitShared.TraitBonus.TREADED_TYRE_PERF);
-        IncreaseTimeCost(Math.Max(0, 1 - timeCostReduction / 100) * tyres.GetTimeCost());
+            tyreTimeLossReductionPercent += traits.GetBonusModifier(RaceTraitShared.TraitBonus.TREADED_TYRE_PERF);
+        IncreaseTimeCost(Math.Max(0, 1 - tyreTimeLossReductionPercent / 100) * tyres.GetTimeCost());
 
         var condition = tyres.GetCondition();
         if (SimMathf.ApproximatelyZero(condition))
@@ -71,7 +71,7 @@ public class TyrePerformance : PerformanceImpact
 
     private static float GetPerformanceForSurfaceWater(TyreSet.Tread inTread, float inSurfaceWater, TyreDesignData data)
     {
-        var (minWaterWithGrip, minWaterWithFullGrip, maxWaterWithFullGrip, maxWaterWithGrip) = inTread switch
+        var (minWaterForAnyGrip, minWaterForFullGrip, maxWaterForFullGrip, maxWaterForAnyGrip) = inTread switch
         {
             TyreSet.Tread.LightTread => (data.lightTreadSurfaceWaterRangeCurvePoint1, data.lightTreadSurfaceWaterRangeCurvePoint2,
                 data.lightTreadSurfaceWaterRangeCurvePoint3, data.lightTreadSurfaceWaterRangeCurvePoint4),
@@ -81,11 +81,11 @@ public class TyrePerformance : PerformanceImpact
                 data.slickTreadSurfaceWaterRangeCurvePoint3, data.slickTreadSurfaceWaterRangeCurvePoint4),
         };
         var water = SimMathf.Clamp01(inSurfaceWater);
-        if (water >= minWaterWithFullGrip && water <= maxWaterWithFullGrip) return 1;
-        if (water >= minWaterWithGrip && water <= minWaterWithFullGrip)
-            return SimMathf.ApproximatelyZero(minWaterWithFullGrip - minWaterWithGrip) ? 0 : SimMathf.Clamp01((water - minWaterWithGrip) / (minWaterWithFullGrip - minWaterWithGrip));
-        if (water >= maxWaterWithFullGrip && water <= maxWaterWithGrip)
-            return SimMathf.ApproximatelyZero(maxWaterWithGrip - maxWaterWithFullGrip) ? 0 : SimMathf.Clamp01(1 - (water - maxWaterWithFullGrip) / (maxWaterWithGrip - maxWaterWithFullGrip));
+        if (water >= minWaterForFullGrip && water <= maxWaterForFullGrip) return 1;
+        if (water >= minWaterForAnyGrip && water <= minWaterForFullGrip)
+            return SimMathf.ApproximatelyZero(minWaterForFullGrip - minWaterForAnyGrip) ? 0 : SimMathf.Clamp01((water - minWaterForAnyGrip) / (minWaterForFullGrip - minWaterForAnyGrip));
+        if (water >= maxWaterForFullGrip && water <= maxWaterForAnyGrip)
+            return SimMathf.ApproximatelyZero(maxWaterForAnyGrip - maxWaterForFullGrip) ? 0 : SimMathf.Clamp01(1 - (water - maxWaterForFullGrip) / (maxWaterForAnyGrip - maxWaterForFullGrip));
         return 0;
     }
 

@@ -167,7 +167,7 @@ public class TyreSetPerformanceRange
     /// <summary>Sets how far a car drives in this part of the tyres' life, in metres.</summary>
     public void SetMaxDistance(float inMaxDistance) => mMaxDistance = inMaxDistance;
 
-    public void SetTimeCost(float inTimeCost) => mTimeCost = inTimeCost;
+    public void SetTimeCost(float inSecondsLostPerLap) => mTimeCost = inSecondsLostPerLap;
 }
 
 public class UltraSoftTyreSet : TyreSet

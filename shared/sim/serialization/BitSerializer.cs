@@ -54,12 +54,12 @@ internal sealed class BitSerialization : SerializerParser
 
         var size = BitSerializer.GetBitSize(instruction);
         var bits = (int)size.GetBitCount();
-        var decimalBitCount = (int)size.GetDecimalBitCount();
+        var fractionBitCount = (int)size.GetDecimalBitCount();
         var multiplier = (int)size.GetDecimalMultiplier();
         switch (value)
         {
-            case float number: _body.WriteFloat(bits, decimalBitCount, multiplier, number, size.IsSigned()); break;
-            case double number: _body.WriteDouble(bits, decimalBitCount, multiplier, number, size.IsSigned()); break;
+            case float number: _body.WriteFloat(bits, fractionBitCount, multiplier, number, size.IsSigned()); break;
+            case double number: _body.WriteDouble(bits, fractionBitCount, multiplier, number, size.IsSigned()); break;
             case Enum: _body.WriteLong(bits, Convert.ToInt16(value), size.IsSigned()); break;
             default: _body.WriteLong(bits, Convert.ToInt64(value), size.IsSigned()); break;
         }
@@ -116,12 +116,12 @@ internal sealed class BitDeserialization : SerializerReader
 
         var size = BitSerializer.GetBitSize(instruction);
         var bits = (int)size.GetBitCount();
-        var decimalBitCount = (int)size.GetDecimalBitCount();
+        var fractionBitCount = (int)size.GetDecimalBitCount();
         var multiplier = (int)size.GetDecimalMultiplier();
         return instruction.type switch
         {
-            SerializerInstructionType.ParseFloat => _reader.ReadFloat(bits, decimalBitCount, multiplier, size.IsSigned()),
-            SerializerInstructionType.ParseDouble => _reader.ReadDouble(bits, decimalBitCount, multiplier, size.IsSigned()),
+            SerializerInstructionType.ParseFloat => _reader.ReadFloat(bits, fractionBitCount, multiplier, size.IsSigned()),
+            SerializerInstructionType.ParseDouble => _reader.ReadDouble(bits, fractionBitCount, multiplier, size.IsSigned()),
             SerializerInstructionType.ParseShort => _reader.ReadShort(bits, size.IsSigned()),
             SerializerInstructionType.ParseInt => _reader.ReadInt(bits, size.IsSigned()),
             SerializerInstructionType.ParseEnum =>

@@ -60,22 +60,22 @@ public sealed class BitWriter
         foreach (var part in BitConverter.GetBytes(Math.Abs(value))) WriteByte(part);
     }
 
-    public void WriteFloat(int bits, int decimalBitCount, int multiplier, float value, bool signed)
+    public void WriteFloat(int bits, int fractionBitCount, int multiplier, float value, bool signed)
     {
         if (signed) WriteBool(value > 0);
         var size = MathF.Abs(value);
         var whole = MathF.Truncate(size);
         WriteBits((ulong)whole, bits);
-        WriteBits((ulong)((size - whole) * multiplier), decimalBitCount);
+        WriteBits((ulong)((size - whole) * multiplier), fractionBitCount);
     }
 
-    public void WriteDouble(int bits, int decimalBitCount, int multiplier, double value, bool signed)
+    public void WriteDouble(int bits, int fractionBitCount, int multiplier, double value, bool signed)
     {
         if (signed) WriteBool(value > 0);
         var size = Math.Abs(value);
         var whole = Math.Truncate(size);
         WriteBits((ulong)whole, bits);
-        WriteBits((ulong)((size - whole) * multiplier), decimalBitCount);
+        WriteBits((ulong)((size - whole) * multiplier), fractionBitCount);
     }
 
     public void WriteChar(char value)
@@ -162,19 +162,19 @@ public sealed class BitReader
         return positive ? size : -size;
     }
 
-    public float ReadFloat(int bits, int decimalBitCount, int multiplier, bool signed)
+    public float ReadFloat(int bits, int fractionBitCount, int multiplier, bool signed)
     {
         var negative = signed && !ReadBool();
         float value = ReadBits(bits);
-        if (decimalBitCount > 0) value += ReadBits(decimalBitCount) / (float)multiplier;
+        if (fractionBitCount > 0) value += ReadBits(fractionBitCount) / (float)multiplier;
         return negative ? -value : value;
     }
 
-    public double ReadDouble(int bits, int decimalBitCount, int multiplier, bool signed)
+    public double ReadDouble(int bits, int fractionBitCount, int multiplier, bool signed)
     {
         var negative = signed && !ReadBool();
         double value = ReadBits(bits);
-        if (decimalBitCount > 0) value += ReadBits(decimalBitCount) / (double)multiplier;
+        if (fractionBitCount > 0) value += ReadBits(fractionBitCount) / (double)multiplier;
         return negative ? -value : value;
     }
 

@@ -86,12 +86,12 @@ public static class SerializerHeaderGenerator
 
     private static SerializerHeader GenerateHeader(Type type)
     {
-        var singleInstruction = CreateInstruction(type, null);
+        var typeInstruction = CreateInstruction(type, null);
         return new SerializerHeader
         {
-            instructions = singleInstruction.type == SerializerInstructionType.ParseClass
+            instructions = typeInstruction.type == SerializerInstructionType.ParseClass
                 ? [.. GetFields(type).Select(field => CreateInstruction(field.FieldType, field))]
-                : [singleInstruction],
+                : [typeInstruction],
         };
     }
 

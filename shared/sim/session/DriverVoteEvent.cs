@@ -4,13 +4,13 @@ namespace VLTShared;
 /// A player's vote for a car in a race between two groups of teams. He can only vote for cars
 /// of his own group. As a reward for voting, one of his own cars gets a boost for a lap.
 /// </summary>
-public class DriverVoteEvent(string inVoter, List<short> inVoteOptions, int inCarID)
+public class DriverVoteEvent(string inVoterPlayerID, List<short> inVoteOptions, int inCarID)
 {
     private short mVoteID = -1;
     private short mTriggerVoteLapStart = -1;
     private short mTriggerVoteLapEnd = -1;
     private short mBoostLap = -1;
-    private readonly string mVoter = inVoter;
+    private readonly string mVoter = inVoterPlayerID;
     private readonly List<short> mVoteOptions = inVoteOptions;
     private readonly int mCarID = inCarID;
     private short mVote = -1;

@@ -24,14 +24,14 @@ public static class PitStopTimeCost
     private static readonly ConditionalWeakTable<CircuitScene, StrongBox<(float Limit, float Seconds, float Halt)>> PitLaneTimeLossCache = [];
 
     /// <summary>How many seconds longer the way through the pits takes than staying on the track, without the crew's work.</summary>
-    /// <param name="otherCarsSpeed">The speed of the other cars in metres per second while a flag slows them down; null at race speed.</param>
-    public static float GetPitLaneSeconds(CircuitScene circuit, float speedLimit, float? otherCarsSpeed = null)
+    /// <param name="trackSpeedUnderFlag">The speed of the other cars in metres per second while a flag slows them down; null at race speed.</param>
+    public static float GetPitLaneSeconds(CircuitScene circuit, float speedLimit, float? trackSpeedUnderFlag = null)
     {
         var limit = Math.Max(1, speedLimit);
         // Cached, because it is read in every frame but depends only on the circuit and the speed limit.
         ref var cachedTimeLoss = ref PitLaneTimeLossCache.GetOrCreateValue(circuit).Value;
         if (cachedTimeLoss.Limit != limit) cachedTimeLoss = CreatePitLaneCacheEntry(circuit, limit);
-        if (otherCarsSpeed is not (> 0 and var speed)) return cachedTimeLoss.Seconds;
+        if (trackSpeedUnderFlag is not (> 0 and var speed)) return cachedTimeLoss.Seconds;
 
         var laneLength = circuit.pitlaneEntryPath.data.length + circuit.pitlanePath.data.length + circuit.pitlaneExitPath.data.length;
         return Math.Max(0, laneLength / limit + cachedTimeLoss.Halt - PathUtility.GetDistanceBetweenGates(
@@ -53,19 +53,19 @@ public static class PitStopTimeCost
         var trackSeconds = CalculateTimeAndEndSpeed(laps[lap.Length..], car, arrivalSpeed).Seconds;
 
         List<RoadStretch> pitLaneStretches = [.. GetRoadStretches(circuit.pitlaneEntryPath.data.gates, car), new(circuit.pitlanePath.data.length, limit, car.braking)];
-        var exitDistance = 0f;
+        var distanceAlongPitExit = 0f;
         foreach (var stretch in GetRoadStretches(exitPath.gates, car))
         {
             // The pit-lane speed limit ends halfway along the exit.
-            pitLaneStretches.Add(exitDistance < exitPath.length / 2 ? stretch with { SpeedLimit = Math.Min(limit, stretch.SpeedLimit) } : stretch);
-            exitDistance += stretch.Length;
+            pitLaneStretches.Add(distanceAlongPitExit < exitPath.length / 2 ? stretch with { SpeedLimit = Math.Min(limit, stretch.SpeedLimit) } : stretch);
+            distanceAlongPitExit += stretch.Length;
         }
-        var pitLaneDrive = CalculateTimeAndEndSpeed(pitLaneStretches, car, arrivalSpeed);
+        var pitLaneTimeAndEndSpeed = CalculateTimeAndEndSpeed(pitLaneStretches, car, arrivalSpeed);
         // Calculates the rest of the lap, after the pit exit, separately. Otherwise, the car would already brake in
         // the exit for the first corner on the track. In a race, it only does so once it is back on the track.
-        var secondsToNextEntry = CalculateTimeAndEndSpeed(GetRoadStretches(lap[PathUtility.WrapIndex(exitGateID - entry, lap.Length)..], car), car, pitLaneDrive.Speed).Seconds;
-        var stopSeconds = PitBoxBrakingLossSeconds + limit / (2 * car.acceleration);
-        return (limit, Math.Max(0, pitLaneDrive.Seconds + stopSeconds + secondsToNextEntry - trackSeconds), stopSeconds);
+        var secondsToNextEntry = CalculateTimeAndEndSpeed(GetRoadStretches(lap[PathUtility.WrapIndex(exitGateID - entry, lap.Length)..], car), car, pitLaneTimeAndEndSpeed.Speed).Seconds;
+        var stopAndRestartSeconds = PitBoxBrakingLossSeconds + limit / (2 * car.acceleration);
+        return (limit, Math.Max(0, pitLaneTimeAndEndSpeed.Seconds + stopAndRestartSeconds + secondsToNextEntry - trackSeconds), stopAndRestartSeconds);
     }
 
     private static CarStats GetAverageCarStats(CircuitScene circuit)
@@ -129,10 +129,10 @@ public static class PitStopTimeCost
 
     /// <summary>
     /// The total duration of the crew's work in seconds, reduced by the car's
-    /// traits. <paramref name="workSeconds"/> already includes the crew's good or bad luck.
+    /// traits. <paramref name="workSecondsBeforeTraits"/> already includes the crew's good or bad luck.
     /// </summary>
-    public static float GetCrewWorkSeconds(float workSeconds, SessionRaceTraitsShared? traits) =>
-        Math.Max((workSeconds - (traits?.GetBonusModifier(TraitBonus.PIT_TIME) ?? 0)) * Left(traits, TraitBonus.PIT_PCT), 0.1f);
+    public static float GetCrewWorkSeconds(float workSecondsBeforeTraits, SessionRaceTraitsShared? traits) =>
+        Math.Max((workSecondsBeforeTraits - (traits?.GetBonusModifier(TraitBonus.PIT_TIME) ?? 0)) * Left(traits, TraitBonus.PIT_PCT), 0.1f);
 
     /// <summary>The expected duration of the crew's work, in seconds.</summary>
     public static float EstimateCrewWorkSeconds(float crewTyreChangeSeconds, bool isChangingTyres, bool isRepairing, SessionRaceTraitsShared? traits)
@@ -142,6 +142,6 @@ public static class PitStopTimeCost
             + (setup.pitstopVariationMin + setup.pitstopVariationMax) / 2, traits);
     }
 
-    private static float Left(SessionRaceTraitsShared? traits, TraitBonus savingTrait) =>
-        Math.Max(0, 1 - (traits?.GetBonusModifier(savingTrait) ?? 0) / 100);
+    private static float Left(SessionRaceTraitsShared? traits, TraitBonus timeSavingBonus) =>
+        Math.Max(0, 1 - (traits?.GetBonusModifier(timeSavingBonus) ?? 0) / 100);
 }

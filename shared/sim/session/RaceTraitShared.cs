@@ -120,9 +120,9 @@ public class RaceTraitManager
 
     /// <exception cref="JsonException">The traits cannot be read.</exception>
     /// <exception cref="ArgumentException">Two traits share an id.</exception>
-    public void Start(byte[] inBytes)
+    public void Start(byte[] inRaceTraitsJson)
     {
-        foreach (var json in Json.Read<RaceTraitSharedJSON[]>(global::System.Text.Encoding.UTF8.GetString(inBytes)))
+        foreach (var json in Json.Read<RaceTraitSharedJSON[]>(global::System.Text.Encoding.UTF8.GetString(inRaceTraitsJson)))
             mTraits.Add(json.ID, new RaceTrait(json));
     }
 

@@ -62,13 +62,13 @@ public class SessionEvents
 
     private void UpdatePoints()
     {
-        var isOnTrack = mVehicle.mPathController.currentPathType == PathController.PathType.Track;
+        var isCarOnTrack = mVehicle.mPathController.currentPathType == PathController.PathType.Track;
         var weather = GetPointsForWeatherType(mVehicle.race.sessionManager.currentSessionWeather);
         var tyre = GetMistakeRiskFromTyres();
-        var style = isOnTrack ? GetMistakeRiskFromDrivingStyle(mVehicle.mPerformance.drivingStyleMode) : kMistakeRiskChangeOffTrack;
-        var engine = isOnTrack ? GetMistakeRiskFromEngineMode(mVehicle.mPerformance.fuel.engineMode) : kMistakeRiskChangeOffTrack;
+        var style = isCarOnTrack ? GetMistakeRiskFromDrivingStyle(mVehicle.mPerformance.drivingStyleMode) : kMistakeRiskChangeOffTrack;
+        var engine = isCarOnTrack ? GetMistakeRiskFromEngineMode(mVehicle.mPerformance.fuel.engineMode) : kMistakeRiskChangeOffTrack;
         var behaviour = GetMistakeRiskFromCarBehaviour(mVehicle.mBehaviourManager.currentBehaviourType);
-        var pressureMistakePoints = GetMistakeRiskFromRivalPressure(isOnTrack);
+        var riskFromRivalPressure = GetMistakeRiskFromRivalPressure(isCarOnTrack);
 
         for (var type = 0; type < (int)EventType.Count; type++)
         {
@@ -78,10 +78,10 @@ public class SessionEvents
             points[2] += style;
             points[3] += engine;
             points[4] += behaviour;
-            points[5] += pressureMistakePoints;
+            points[5] += riskFromRivalPressure;
         }
 
-        var sum = weather + tyre + style + engine + behaviour + pressureMistakePoints;
+        var sum = weather + tyre + style + engine + behaviour + riskFromRivalPressure;
         mSpinOutPoints = Math.Max(0f, mSpinOutPoints + sum);
         mLockUpPoints = Math.Max(0f, mLockUpPoints + sum);
     }
@@ -118,9 +118,9 @@ public class SessionEvents
         _ => 0f,
     };
 
-    private float GetMistakeRiskFromRivalPressure(bool isOnTrack)
+    private float GetMistakeRiskFromRivalPressure(bool isCarOnTrack)
     {
-        if (!isOnTrack) return -0.5f;
+        if (!isCarOnTrack) return -0.5f;
         var timer = mVehicle.mTimer;
         var pressure = timer.gapToLeader <= 0f || timer.gapToAhead < 2f ? 0.25f : 0f;
         if (timer.gapToBehind < 2f) pressure += 0.25f;

@@ -341,12 +341,12 @@ public class SessionManager
 
     // The next two methods return the data of the game mode, such as which cars are eliminated, as it was at the last update.
 
-    public MSG_Response_GameModeSetupData GetGameModeSetupData(Player? targetPlayer) =>
+    public MSG_Response_GameModeSetupData GetGameModeSetupData(Player? recipient) =>
         mGameModeSetupData == null || mGameModeSetupDataCache == null
             ? new((short)GameModeSetupDataType.SkipData, kEmptyData)
             : new((short)mGameModeSetupData.GetGameModeSetupDataType(), mGameModeSetupDataCache);
 
-    public MSG_Response_GameModeRegularData GetGameModeRegularData(Player? targetPlayer) =>
+    public MSG_Response_GameModeRegularData GetGameModeRegularData(Player? recipient) =>
         mGameModeRegularData == null || mGameModeRegularDataCache == null
             ? new((short)GameModeRegularDataType.SkipData, kEmptyData)
             : new((short)mGameModeRegularData.GetGameModeRegularDataType(), mGameModeRegularDataCache);

@@ -206,8 +206,8 @@ public class SessionRaceTraits : SessionRaceTraitsShared
         mHasNewBonusesFromTeamMate = true;
     }
 
-    private static DriverStats.Type? ToDriverStatType(RaceTraitShared.TraitBonus inBonus, RaceTraitShared.TraitBonus firstDriverBonus) =>
-        (inBonus - firstDriverBonus) switch
+    private static DriverStats.Type? ToDriverStatType(RaceTraitShared.TraitBonus inBonus, RaceTraitShared.TraitBonus driverBonusRangeStart) =>
+        (inBonus - driverBonusRangeStart) switch
         {
             0 => DriverStats.Type.Overall,
             1 => DriverStats.Type.Overtaking,

@@ -69,8 +69,8 @@ public class SessionSetup
 
     public float GetTotalTimeImpact(bool shouldIncludeVariation) => GetTotalTimeImpact(shouldIncludeVariation ? GetTimeVariation() : 0);
 
-    private float GetTotalTimeImpact(float timeVariation) =>
-        PitStopTimeCost.GetCrewWorkSeconds(GetRepairTimeImpact() + GetTyreTimeImpact() + timeVariation, mVehicle.raceTraits);
+    private float GetTotalTimeImpact(float crewTimeVariationSeconds) =>
+        PitStopTimeCost.GetCrewWorkSeconds(GetRepairTimeImpact() + GetTyreTimeImpact() + crewTimeVariationSeconds, mVehicle.raceTraits);
 
     public float GetRepairTimeImpact() => mIsRepairingCar ? PitStopTimeCost.GetRepairSeconds(mVehicle.raceTraits) : 0;
 

@@ -92,11 +92,11 @@ public partial class SessionStrategy
     public void SetChassisTyreImpact()
     {
         var data = DesignData.instance.carChassis;
-        var neutralTyreRating = data.neutralTyreRatingInChampionship;
+        var neutralTyreWearEfficiency = data.neutralTyreRatingInChampionship;
         var tyreWearEfficiency = mVehicle.car.GetStat(Car.Stat.TyreWearEfficiency);
-        mTyreWearLapCountChassisImpact = tyreWearEfficiency > neutralTyreRating
-            ? SimMathf.Lerp(0, data.tyreWearLapCountIncrease, SimMathf.NormaliseValue(tyreWearEfficiency, 1, neutralTyreRating))
-            : SimMathf.Lerp(-data.tyreWearLapCountDecrease, 0, SimMathf.NormaliseValue(tyreWearEfficiency, neutralTyreRating, 0));
+        mTyreWearLapCountChassisImpact = tyreWearEfficiency > neutralTyreWearEfficiency
+            ? SimMathf.Lerp(0, data.tyreWearLapCountIncrease, SimMathf.NormaliseValue(tyreWearEfficiency, 1, neutralTyreWearEfficiency))
+            : SimMathf.Lerp(-data.tyreWearLapCountDecrease, 0, SimMathf.NormaliseValue(tyreWearEfficiency, neutralTyreWearEfficiency, 0));
     }
 
     public float CalculateLapCostTemperature(TyreSet.Compound inCompound)
@@ -115,10 +115,10 @@ public partial class SessionStrategy
             mTyreWearLapCountChassisImpact + data.mediumPerformanceLapCount);
         Set(inTyres.lowPerformanceRange, data.lowPerformanceTimeCost, data.lowPerformanceLapCount);
 
-        static void Set(TyreSetPerformanceRange performanceRange, float inTimeCost, float inLaps)
+        static void Set(TyreSetPerformanceRange performanceRange, float inSecondsLostPerLap, float inLaps)
         {
             performanceRange.SetMaxLaps(inLaps);
-            performanceRange.SetTimeCost(inTimeCost);
+            performanceRange.SetTimeCost(inSecondsLostPerLap);
         }
     }
 }

@@ -338,11 +338,11 @@ public partial class SessionStrategy
 
     /// <summary>
     /// Stores a status that the car gets as soon as it is on the track and has nothing else to do. Returns
-    /// false and stores nothing if its current status isn't one of <paramref name="inActiveStatuses"/>.
+    /// false and stores nothing if its current status isn't one of <paramref name="inAllowedCurrentStatuses"/>.
     /// </summary>
-    public bool QueueStatus(Status inStatus, IReadOnlyList<Status> inActiveStatuses)
+    public bool QueueStatus(Status inStatus, IReadOnlyList<Status> inAllowedCurrentStatuses)
     {
-        if (!inActiveStatuses.Contains(mStatus)) return false;
+        if (!inAllowedCurrentStatuses.Contains(mStatus)) return false;
         mQueuedStatus = inStatus;
         return true;
     }

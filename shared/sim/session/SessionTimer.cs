@@ -271,18 +271,18 @@ public class SessionTimer
         if (session.GetVehicleWithFastestLap() == null)
             return targetPosition == 1 ? FindDeltaToBestSectors() : 0f;
 
-        var targetLap = target.timer.fastestLap;
-        if (hasFirstSectorTime && targetLap != null)
+        var targetCarFastestLap = target.timer.fastestLap;
+        if (hasFirstSectorTime && targetCarFastestLap != null)
         {
             for (var i = sectorCount - 1; i >= 0; i--)
-                if (!SimMathf.ApproximatelyZero(currentLap.sector[i])) return currentLap.sector[i] - targetLap.sector[i];
+                if (!SimMathf.ApproximatelyZero(currentLap.sector[i])) return currentLap.sector[i] - targetCarFastestLap.sector[i];
             return 0f;
         }
 
         var previous = GetPreviousLapData();
         if (target == mVehicle && previous != null && previous == fastestLap && mVehicle.behind is { } carBehind)
             return -carBehind.timer.mGapToAhead;
-        return previous != null && targetLap != null ? previous.sector[^1] - targetLap.sector[^1] : 0f;
+        return previous != null && targetCarFastestLap != null ? previous.sector[^1] - targetCarFastestLap.sector[^1] : 0f;
     }
 
     private void CheckForChequeredFlag(bool isOutOfRace, bool isInPitArea)

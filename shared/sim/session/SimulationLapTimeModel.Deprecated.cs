@@ -27,7 +27,7 @@ public static partial class SimulationLapTimeModel
             return TimeSpan.Zero;
         }
 
-        bool[] isCornerUsed = new bool[corners.Count], isStraightUsed = new bool[straights.Count];
+        bool[] isCornerCounted = new bool[corners.Count], isStraightCounted = new bool[straights.Count];
         var constantSpeedDistances = new float[corners.Count];
         var profile = new StraightZoneData();
         var total = TimeSpan.Zero;
@@ -43,13 +43,13 @@ public static partial class SimulationLapTimeModel
                 GetClampedCorneringSpeed(stats, corner), GetClampedCorneringSpeed(stats, next),
                 (straight?.length ?? 0) + accelerationDistance + brakingDistance, stats);
             total += profile.GetTotalStraightTime();
-            isCornerUsed[corner.id] = true;
-            if (straight != null) isStraightUsed[straight.id] = true;
+            isCornerCounted[corner.id] = true;
+            if (straight != null) isStraightCounted[straight.id] = true;
             corner = next;
         }
-        while (corner != first && !isCornerUsed[corner.id]);
+        while (corner != first && !isCornerCounted[corner.id]);
 
-        if (!WholeTrackUsedDeprecated(isCornerUsed, isStraightUsed))
+        if (!WholeTrackUsedDeprecated(isCornerCounted, isStraightCounted))
         {
             Debug.LogError("Did not use all of the corners and straights to estimate lap time!");
             return TimeSpan.Zero;

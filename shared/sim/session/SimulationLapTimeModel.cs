@@ -88,12 +88,12 @@ public static partial class SimulationLapTimeModel
     }
 
     public static void CalculateTimeFromGateToNextKeyGate(
-        PathData.Gate gate, float speed, PathData.Gate limit, PathData path, CarStats stats, StraightZoneData profile,
+        PathData.Gate gate, float speed, PathData.Gate limitGate, PathData path, CarStats stats, StraightZoneData profile,
         out PathData.Gate reachedGate, out float seconds, out float endSpeed)
     {
         var key = PathUtility.GetNextKeyGate(gate, path)!;
-        var isLimitReached = PathUtility.IsGateInBetweenOthersInclusive(gate.id, key.id, limit.id);
-        reachedGate = isLimitReached ? limit : key;
+        var isLimitGateReached = PathUtility.IsGateInBetweenOthersInclusive(gate.id, key.id, limitGate.id);
+        reachedGate = isLimitGateReached ? limitGate : key;
 
         profile.Clear();
         var distance = PathUtility.GetDistanceBetweenGates(path, gate.id, reachedGate.id);
@@ -114,8 +114,8 @@ public static partial class SimulationLapTimeModel
         }
         else
         {
-            var target = isLimitReached
-                ? EstimateSpeedIntoGate(limit, path, stats)
+            var target = isLimitGateReached
+                ? EstimateSpeedIntoGate(limitGate, path, stats)
                 : GetClampedCorneringSpeed(stats, gate.straight!.nextCorner);
             profile.SetupStraightZoneData(speed, target, distance, stats);
         }
@@ -192,7 +192,7 @@ public static partial class SimulationLapTimeModel
     }
 
     public static float GetCornerSpeedChangeDistance(
-        PathData path, PathData.Corner corner, PathUtility.ZoneType zone, int endLimitGateID)
+        PathData path, PathData.Corner corner, PathUtility.ZoneType zone, int zoneCutoffGateID)
     {
         int from, to;
         switch (zone)
@@ -200,12 +200,12 @@ public static partial class SimulationLapTimeModel
             case PathUtility.ZoneType.Braking:
                 from = corner.startGateID;
                 to = GetBrakingEndGateID(path, corner);
-                if (endLimitGateID >= 0 && PathUtility.IsGateBeforeInclusive(endLimitGateID, to, path.gates)) to = endLimitGateID;
+                if (zoneCutoffGateID >= 0 && PathUtility.IsGateBeforeInclusive(zoneCutoffGateID, to, path.gates)) to = zoneCutoffGateID;
                 break;
             case PathUtility.ZoneType.Accelerating:
                 from = GetAccelerationStartGateID(path, corner);
                 to = corner.endGateID;
-                if (endLimitGateID >= 0 && PathUtility.IsGateBeforeInclusive(endLimitGateID, to, path.gates)) to = endLimitGateID;
+                if (zoneCutoffGateID >= 0 && PathUtility.IsGateBeforeInclusive(zoneCutoffGateID, to, path.gates)) to = zoneCutoffGateID;
                 to = PathUtility.WrapIndex(to + 1, path.gates.Count);
                 break;
             default:
@@ -247,15 +247,15 @@ public static partial class SimulationLapTimeModel
     {
         const float tolerance = 0.5f;
         float speed = 50, step = 1;
-        for (int direction = 0, attemptCount = 0; attemptCount < 200; attemptCount++)
+        for (int searchDirection = 0, attemptCount = 0; attemptCount < 200; attemptCount++)
         {
             var cost = (float)EstimateDriveThroughPenaltyTime(circuit, speed, averageStats, averageStats).TotalSeconds;
             if (SimMathf.Approximately(cost, targetSeconds, tolerance)) break;
 
-            var newDirection = cost > targetSeconds ? 1 : -1;    // a higher limit costs less time
-            if (direction == -newDirection) step /= 2;
-            direction = newDirection;
-            speed = SimMathf.Max(speed + newDirection * step, 1);
+            var newSearchDirection = cost > targetSeconds ? 1 : -1;    // a higher limit costs less time
+            if (searchDirection == -newSearchDirection) step /= 2;
+            searchDirection = newSearchDirection;
+            speed = SimMathf.Max(speed + newSearchDirection * step, 1);
         }
         Debug.Log($"Speed Limit For {circuit.name} Pit Lane Found at: {speed}kmph for a pit lane drive through cost of {targetSeconds}s.");
         return speed;

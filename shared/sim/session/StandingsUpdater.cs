@@ -65,25 +65,25 @@ public static class StandingsUpdater
     }
 
     /// <summary>Whether a car ranks ahead of another in the race.</summary>
-    private static bool IsAhead(RacingVehicle own, RacingVehicle other)
+    private static bool IsAhead(RacingVehicle vehicle, RacingVehicle otherVehicle)
     {
-        SessionTimer ownTimer = own.timer, otherTimer = other.timer;
-        if (ownTimer.lap < otherTimer.lap) return false;
+        SessionTimer vehicleTimer = vehicle.timer, otherTimer = otherVehicle.timer;
+        if (vehicleTimer.lap < otherTimer.lap) return false;
 
-        var isAhead = ownTimer.lap > otherTimer.lap || (ownTimer.hasCrossedStartLine && !otherTimer.hasCrossedStartLine);
+        var isAhead = vehicleTimer.lap > otherTimer.lap || (vehicleTimer.hasCrossedStartLine && !otherTimer.hasCrossedStartLine);
         if (isAhead) return true;
 
-        bool isOwnCarOut = own.behaviourManager.isOutOfRace, isOtherCarOut = other.behaviourManager.isOutOfRace;
-        if (!isOwnCarOut && ownTimer.hasSeenChequeredFlag && otherTimer.hasSeenChequeredFlag)
-            isAhead = isOtherCarOut || ownTimer.sessionTime < otherTimer.sessionTime;
+        bool isVehicleOutOfRace = vehicle.behaviourManager.isOutOfRace, isOtherVehicleOutOfRace = otherVehicle.behaviourManager.isOutOfRace;
+        if (!isVehicleOutOfRace && vehicleTimer.hasSeenChequeredFlag && otherTimer.hasSeenChequeredFlag)
+            isAhead = isOtherVehicleOutOfRace || vehicleTimer.sessionTime < otherTimer.sessionTime;
 
-        if (isAhead || (ownTimer.hasSeenChequeredFlag && !(isOwnCarOut && isOtherCarOut))) return isAhead;
+        if (isAhead || (vehicleTimer.hasSeenChequeredFlag && !(isVehicleOutOfRace && isOtherVehicleOutOfRace))) return isAhead;
 
-        var haveBothStarted = ownTimer.hasCrossedStartLine && otherTimer.hasCrossedStartLine;
-        if (haveBothStarted && ownTimer.sessionDistanceTraveled > otherTimer.sessionDistanceTraveled) return true;
-        var isTie = haveBothStarted && ownTimer.sessionDistanceTraveled == otherTimer.sessionDistanceTraveled;
-        var hasNeitherStarted = !ownTimer.hasCrossedStartLine && !otherTimer.hasCrossedStartLine;
-        return (isTie || hasNeitherStarted) && GetCompletedLapShare(own) > GetCompletedLapShare(other);
+        var haveBothStarted = vehicleTimer.hasCrossedStartLine && otherTimer.hasCrossedStartLine;
+        if (haveBothStarted && vehicleTimer.sessionDistanceTraveled > otherTimer.sessionDistanceTraveled) return true;
+        var isTie = haveBothStarted && vehicleTimer.sessionDistanceTraveled == otherTimer.sessionDistanceTraveled;
+        var hasNeitherStarted = !vehicleTimer.hasCrossedStartLine && !otherTimer.hasCrossedStartLine;
+        return (isTie || hasNeitherStarted) && GetCompletedLapShare(vehicle) > GetCompletedLapShare(otherVehicle);
     }
 
     private static float GetCompletedLapShare(RacingVehicle vehicle)

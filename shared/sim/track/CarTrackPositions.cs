@@ -42,10 +42,10 @@ internal sealed class CarTrackPositions
         MoveCarToPath(slot, PathType.Track, PathType.Track);
     }
 
-    internal void SetPosition(int slot, int gate, int trackGate, float distance)
+    internal void SetPosition(int slot, int currentPathGate, int trackGateBesideCar, float distance)
     {
-        mGates[slot] = gate;
-        mTrackGateIds[slot] = trackGate;
+        mGates[slot] = currentPathGate;
+        mTrackGateIds[slot] = trackGateBesideCar;
         distancesAlongPath[slot] = distance;
     }
 
@@ -75,11 +75,11 @@ internal sealed class CarTrackPositions
         var isAcrossStartLine = first > last;
         var low = Vector256.Create(isAcrossStartLine ? last + 1 : first);
         var high = Vector256.Create(isAcrossStartLine ? first - 1 : last);
-        var carBetweenGatesBits = 0u;
+        var carsBetweenGatesMask = 0u;
         var gateVectors = MemoryMarshal.Cast<int, Vector256<int>>(gates);
         for (var i = 0; i < gateVectors.Length; i++)
-            carBetweenGatesBits |= ConvertVectorToCarsMask(Vector256.GreaterThanOrEqual(gateVectors[i], low) & Vector256.LessThanOrEqual(gateVectors[i], high), i);
-        return FindPossibleObstaclesMask(path) & (isAcrossStartLine ? ~carBetweenGatesBits : carBetweenGatesBits);
+            carsBetweenGatesMask |= ConvertVectorToCarsMask(Vector256.GreaterThanOrEqual(gateVectors[i], low) & Vector256.LessThanOrEqual(gateVectors[i], high), i);
+        return FindPossibleObstaclesMask(path) & (isAcrossStartLine ? ~carsBetweenGatesMask : carsBetweenGatesMask);
     }
 
     /// <summary>

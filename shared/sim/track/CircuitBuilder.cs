@@ -73,23 +73,23 @@ public static class CircuitBuilder
     /// <summary>Creates the attack-mode zone: eight gates on the outside of a slow corner, between start line and pit entry.</summary>
     private static CircuitConverter.SimpleAttackMode CreateAttackZone(VenueTrackLayout layout, TrackShape shape, float pitEntryDistance)
     {
-        const float minStartDistance = 250, gateSpacing = 15;
+        const float minDistanceFromStartLine = 250, gateSpacing = 15;
 
         var last = pitEntryDistance - 200;
-        var apexDistance = minStartDistance;
+        var apexDistanceFromStartLine = minDistanceFromStartLine;
         if (layout.AttackCorner > 0)
         {
             var corner = layout.Corners[layout.AttackCorner - 1];
-            apexDistance = FindDistanceAlongLap(new(corner[0], corner[1]));
+            apexDistanceFromStartLine = FindDistanceAlongLap(new(corner[0], corner[1]));
         }
         else
         {
-            for (var distance = minStartDistance; distance < last; distance += 5)
-                if (MathF.Abs(shape.GetCurvature(distance)) > MathF.Abs(shape.GetCurvature(apexDistance))) apexDistance = distance;
+            for (var distance = minDistanceFromStartLine; distance < last; distance += 5)
+                if (MathF.Abs(shape.GetCurvature(distance)) > MathF.Abs(shape.GetCurvature(apexDistanceFromStartLine))) apexDistanceFromStartLine = distance;
         }
 
-        var gate = (int)(apexDistance / gateSpacing);
-        return new() { s = gate - 4, e = gate + 4, i = shape.GetCurvature(apexDistance) > 0 ? 1 : -1 };
+        var gate = (int)(apexDistanceFromStartLine / gateSpacing);
+        return new() { s = gate - 4, e = gate + 4, i = shape.GetCurvature(apexDistanceFromStartLine) > 0 ? 1 : -1 };
 
         // Finds how far along the lap a corner lies. Takes the corner's position
         // in the venue's drawing, in which the cars start in the +x direction.
@@ -97,27 +97,27 @@ public static class CircuitBuilder
         {
             Vector2 origin = shape.At(0), ahead = shape.Forward(0), left = new(-ahead.Y, ahead.X);
             var position = origin + ahead * cornerInDrawing.X + left * cornerInDrawing.Y;
-            var best = minStartDistance;
-            for (var distance = minStartDistance; distance < last; distance += 5)
+            var best = minDistanceFromStartLine;
+            for (var distance = minDistanceFromStartLine; distance < last; distance += 5)
                 if (Vector2.Distance(shape.At(distance), position) < Vector2.Distance(shape.At(best), position)) best = distance;
             return best;
         }
     }
 
-    private static CircuitConverter.SimpleGarageData Garage(TrackShape shape, PitLane pitLane, float garageDistance)
+    private static CircuitConverter.SimpleGarageData Garage(TrackShape shape, PitLane pitLane, float distanceFromStartLine)
     {
-        const float pitBoxEntryAndExitLength = 30, garageEntryAndExitLength = 36, straightBeforeDoor = 20, parkingLength = 16, firstCarOffset = 28.3f, secondCarOffset = 31.8f;
+        const float pitBoxEntryAndExitLength = 30, garageEntryAndExitLength = 36, straightBeforeDoor = 20, parkingLength = 16, firstCarOffsetFromTrack = 28.3f, secondCarOffsetFromTrack = 31.8f;
 
         float sideSign = pitLane.Sign, laneOffset = sideSign * PitLane.LaneOffset, boxOffset = sideSign * PitLane.BoxOffset;
-        float[] places = [sideSign * firstCarOffset, sideSign * secondCarOffset];
+        float[] places = [sideSign * firstCarOffsetFromTrack, sideSign * secondCarOffsetFromTrack];
         return new()
         {
             a = TeamPitGarage.Direction.Clockwise,
-            b = Line(shape, garageDistance - pitBoxEntryAndExitLength, garageDistance, laneOffset, boxOffset),
-            c = Line(shape, garageDistance, garageDistance + pitBoxEntryAndExitLength, boxOffset, laneOffset),
-            d = Array.ConvertAll(places, place => Line(shape, garageDistance - garageEntryAndExitLength, garageDistance, laneOffset, place, straightBeforeDoor)),
+            b = Line(shape, distanceFromStartLine - pitBoxEntryAndExitLength, distanceFromStartLine, laneOffset, boxOffset),
+            c = Line(shape, distanceFromStartLine, distanceFromStartLine + pitBoxEntryAndExitLength, boxOffset, laneOffset),
+            d = Array.ConvertAll(places, place => Line(shape, distanceFromStartLine - garageEntryAndExitLength, distanceFromStartLine, laneOffset, place, straightBeforeDoor)),
             // Cars park at the third gate of this path, so it begins a little behind them.
-            e = Array.ConvertAll(places, place => Line(shape, garageDistance - parkingLength, garageDistance + garageEntryAndExitLength, place, laneOffset, parkingLength)),
+            e = Array.ConvertAll(places, place => Line(shape, distanceFromStartLine - parkingLength, distanceFromStartLine + garageEntryAndExitLength, place, laneOffset, parkingLength)),
         };
     }
 
@@ -126,7 +126,7 @@ public static class CircuitBuilder
     /// distance from the track, then it changes gradually to another.
     /// </summary>
     private static CircuitConverter.SimplePathData Line(
-        TrackShape shape, float from, float to, float fromOffset, float toOffset, float straight = 0)
+        TrackShape shape, float from, float to, float offsetFromTrackAtStart, float offsetFromTrackAtEnd, float straight = 0)
     {
         const float pointSpacing = 14;
         const int minStepCount = 6;
@@ -138,7 +138,7 @@ public static class CircuitBuilder
             var distance = (to - from) * i / steps;
             var share = Math.Clamp((distance - straight) / (to - from - straight), 0, 1);
             var blend = (1 - MathF.Cos(share * MathF.PI)) / 2;
-            points[i] = shape.At(from + distance, float.Lerp(fromOffset, toOffset, blend));
+            points[i] = shape.At(from + distance, float.Lerp(offsetFromTrackAtStart, offsetFromTrackAtEnd, blend));
         }
         return Path(PathData.Type.Line, points, points);
     }

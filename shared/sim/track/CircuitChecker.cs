@@ -93,15 +93,15 @@ public static class CircuitChecker
 
     private static (float A, float B, float Apart) FindClosestStretches(TrackShape shape)
     {
-        const float step = 12, minDistanceAlongLap = 130;
+        const float step = 12, minLapDistanceBetweenPoints = 130;
         var points = new Vector2[(int)(shape.Length / step)];
         for (var i = 0; i < points.Length; i++) points[i] = shape.At(i * step);
 
         var closestPair = (A: 0f, B: 0f, Apart: float.MaxValue);
         for (var i = 0; i < points.Length; i++)
-            for (var j = i + (int)(minDistanceAlongLap / step); j < points.Length; j++)
+            for (var j = i + (int)(minLapDistanceBetweenPoints / step); j < points.Length; j++)
             {
-                if ((points.Length - j + i) * step < minDistanceAlongLap) continue;
+                if ((points.Length - j + i) * step < minLapDistanceBetweenPoints) continue;
                 var distanceBetween = Vector2.Distance(points[i], points[j]);
                 if (distanceBetween < closestPair.Apart) closestPair = (i * step, j * step, distanceBetween);
             }

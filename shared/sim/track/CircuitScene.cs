@@ -133,12 +133,12 @@ public class CircuitScene
         mIsCrashPathValidForCurrentLayout = new bool[crashPaths.Length];
         for (var i = 0; i < crashPaths.Length; i++)
         {
-            var crashLane = crashPaths[i].data;
-            var firstOutsideGateID = PathUtility.GetFirstGateIDFurtherAwayThanWidth(crashLane, track);
-            mCrashPathsTrackPathIDs[i] = PathUtility.GetClosestTrackGateID(crashLane, track, false);
+            var crashingCarPath = crashPaths[i].data;
+            var firstOutsideGateID = PathUtility.GetFirstGateIDFurtherAwayThanWidth(crashingCarPath, track);
+            mCrashPathsTrackPathIDs[i] = PathUtility.GetClosestTrackGateID(crashingCarPath, track, false);
             mCrashPathFirstIDOutsideOfTrackBounds[i] = firstOutsideGateID;
             mIsCrashPathValidForCurrentLayout[i] =
-                (crashLane.crashLaneForAnyLayout || crashLane.crashSplineForLayout == (int)mTrackLayout) && firstOutsideGateID != 0;
+                (crashingCarPath.crashLaneForAnyLayout || crashingCarPath.crashSplineForLayout == (int)mTrackLayout) && firstOutsideGateID != 0;
         }
     }
 
@@ -195,13 +195,13 @@ public class CircuitScene
 
     public bool HasCrashLanes() => ValidCrashLanesCount() > 0;
 
-    public PathDataComponent? GetRandomCrashLane(out int index, Vehicle vehicle, int crashLaneIndex)
+    public PathDataComponent? GetRandomCrashLane(out int index, Vehicle vehicle, int forcedCrashLaneIndex)
     {
         index = 0;
-        if (crashLaneIndex != -1)
+        if (forcedCrashLaneIndex != -1)
         {
-            index = crashLaneIndex;
-            return crashPaths[crashLaneIndex];
+            index = forcedCrashLaneIndex;
+            return crashPaths[forcedCrashLaneIndex];
         }
         if (crashPaths.Length == 0) return null;
 
@@ -247,10 +247,10 @@ public class CircuitScene
 
     private void MeasureLayoutSize(PathData track)
     {
-        foreach (ref var sample in track.racingLineSpline.splinePositions.AsSpan())
+        foreach (ref var racingLinePoint in track.racingLineSpline.splinePositions.AsSpan())
         {
-            mLayoutMaxX = new(Math.Min(mLayoutMaxX.x, sample.position.x), Math.Max(mLayoutMaxX.y, sample.position.x));
-            mLayoutMaxY = new(Math.Min(mLayoutMaxY.x, sample.position.z), Math.Max(mLayoutMaxY.y, sample.position.z));
+            mLayoutMaxX = new(Math.Min(mLayoutMaxX.x, racingLinePoint.position.x), Math.Max(mLayoutMaxX.y, racingLinePoint.position.x));
+            mLayoutMaxY = new(Math.Min(mLayoutMaxY.x, racingLinePoint.position.z), Math.Max(mLayoutMaxY.y, racingLinePoint.position.z));
         }
     }
 

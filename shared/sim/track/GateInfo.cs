@@ -56,11 +56,11 @@ public class GateInfo
             lap = mLapData.Length - 1;
         }
 
-        ref var lapCrossings = ref mLapData[lap];
-        if (lapCrossings.carsCrossed[vehicle.id]) return;
-        lapCrossings.carsCrossed[vehicle.id] = true;
-        var place = lapCrossings.index++;
-        lapCrossings.entries[place] = new() { vehicle = vehicle, time = sessionTime };
+        ref var gateCrossingsInLap = ref mLapData[lap];
+        if (gateCrossingsInLap.carsCrossed[vehicle.id]) return;
+        gateCrossingsInLap.carsCrossed[vehicle.id] = true;
+        var place = gateCrossingsInLap.index++;
+        gateCrossingsInLap.entries[place] = new() { vehicle = vehicle, time = sessionTime };
 
         if (place == 0)
         {
@@ -68,11 +68,11 @@ public class GateInfo
             timer.SetGapToAhead(0);
             return;
         }
-        ref var ahead = ref lapCrossings.entries[place - 1];
+        ref var ahead = ref gateCrossingsInLap.entries[place - 1];
         var gap = sessionTime - ahead.time;
         timer.SetGapToAhead(gap);
         ahead.vehicle.timer.SetGapToBehind(gap);
-        timer.SetGapToLeader(sessionTime - GetLeaderTime(lapCrossings, vehicle.leader));
+        timer.SetGapToLeader(sessionTime - GetLeaderTime(gateCrossingsInLap, vehicle.leader));
     }
 
     /// <summary>
@@ -80,24 +80,24 @@ public class GateInfo
     /// because the standings can be a second out of date. But if the car that leads the standings passed more
     /// than a second later, its time is returned: the first car must have lost the lead since then.
     /// </summary>
-    private static float GetLeaderTime(in LapData lapCrossings, RacingVehicle? leader)
+    private static float GetLeaderTime(in LapData gateCrossingsInLap, RacingVehicle? leader)
     {
         const float standingsDelaySeconds = 1;
-        var first = lapCrossings.entries[0].time;
-        for (var i = 1; i < lapCrossings.index; i++)
-            if (lapCrossings.entries[i].vehicle == leader && lapCrossings.entries[i].time - first > standingsDelaySeconds) return lapCrossings.entries[i].time;
+        var first = gateCrossingsInLap.entries[0].time;
+        for (var i = 1; i < gateCrossingsInLap.index; i++)
+            if (gateCrossingsInLap.entries[i].vehicle == leader && gateCrossingsInLap.entries[i].time - first > standingsDelaySeconds) return gateCrossingsInLap.entries[i].time;
         return first;
     }
 
     public float GetTimeGapBetweenVehicles(Vehicle vehicle1, Vehicle vehicle2) =>
         GetTimeGapBetweenVehicles(GetVehicleSessionTime(vehicle1), vehicle2);
 
-    public float GetTimeGapBetweenVehicles(float firstVehicleTime, Vehicle vehicle)
+    public float GetTimeGapBetweenVehicles(float otherVehicleGateTime, Vehicle vehicle)
     {
-        var secondVehicleTime = GetVehicleSessionTime(vehicle);
-        if (firstVehicleTime == float.MaxValue || secondVehicleTime == float.MaxValue) return float.MaxValue;
-        if (SimMathf.Approximately(firstVehicleTime, 0) || SimMathf.Approximately(secondVehicleTime, 0)) return float.MaxValue;
-        return SimMathf.Abs(firstVehicleTime - secondVehicleTime);
+        var vehicleGateTime = GetVehicleSessionTime(vehicle);
+        if (otherVehicleGateTime == float.MaxValue || vehicleGateTime == float.MaxValue) return float.MaxValue;
+        if (SimMathf.Approximately(otherVehicleGateTime, 0) || SimMathf.Approximately(vehicleGateTime, 0)) return float.MaxValue;
+        return SimMathf.Abs(otherVehicleGateTime - vehicleGateTime);
     }
 
     /// <summary>When a car last passed this gate; <see cref="float.MaxValue"/> if it hasn't yet, and for the safety car.</summary>

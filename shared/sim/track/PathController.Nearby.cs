@@ -66,11 +66,11 @@ public partial class PathController
     internal uint FindMaskOfCarsToStayBehind(float maxDistance)
     {
         // While overtaking is forbidden, even a car that is only a metre ahead must not be passed.
-        var carBits = (mRace.sessionManager.isOvertakingForbidden ? mNearbyCarsOnTrackMask & FindMaskOfCarsFurtherAheadThan(0f) : mCarsInFrontMask) & FindMaskOfCarsCloserThan(maxDistance);
+        var closeCarsAheadMask = (mRace.sessionManager.isOvertakingForbidden ? mNearbyCarsOnTrackMask & FindMaskOfCarsFurtherAheadThan(0f) : mCarsInFrontMask) & FindMaskOfCarsCloserThan(maxDistance);
         // Leaves out the first nearby car that is to be ignored, for example
         // because it has broken down, and all cars with a higher ID.
-        var ignoredCarBits = mNearbyCarsOnTrackMask & mCarTrackPositions.ignoredCarsMask;
-        return carBits & (ignoredCarBits & 0 - ignoredCarBits) - 1;
+        var nearbyIgnoredCarsMask = mNearbyCarsOnTrackMask & mCarTrackPositions.ignoredCarsMask;
+        return closeCarsAheadMask & (nearbyIgnoredCarsMask & 0 - nearbyIgnoredCarsMask) - 1;
     }
 
     public void FindNearbyObstacles()
@@ -81,8 +81,8 @@ public partial class PathController
         var max = PathUtility.CalculatePathIndex(gate + MaxNearbyGates, data.gateCount, data.type);
 
         mNearbyCarsMask = 0;
-        for (var remainingCarBits = mCarTrackPositions.FindPossibleObstaclesMask(mCurrentPathType, min, max); remainingCarBits != 0; remainingCarBits &= remainingCarBits - 1)
-            if (ShouldAddObstacle(GetNearbyObstacle(BitOperations.TrailingZeroCount(remainingCarBits)))) mNearbyCarsMask |= remainingCarBits & 0 - remainingCarBits;
+        for (var remainingCarsMask = mCarTrackPositions.FindPossibleObstaclesMask(mCurrentPathType, min, max); remainingCarsMask != 0; remainingCarsMask &= remainingCarsMask - 1)
+            if (ShouldAddObstacle(GetNearbyObstacle(BitOperations.TrailingZeroCount(remainingCarsMask)))) mNearbyCarsMask |= remainingCarsMask & 0 - remainingCarsMask;
 
         // Groups the nearby cars by the distances that were calculated last, because the new ones are
         // only calculated at the end of this method. A car that has just come near has an outdated
@@ -95,10 +95,10 @@ public partial class PathController
         mCarsBehindMask = mNearbyCarsOnTrackMask & ~mCarsBesideMask & ~mCarsInFrontMask;
 
         mCarsInOvertakeReachMask = 0;
-        var gateInfo = mRace.sessionManager.GetGateTimer(gate);
-        var ownGateTime = gateInfo.GetVehicleSessionTime(mVehicle);
+        var gateTimer = mRace.sessionManager.GetGateTimer(gate);
+        var ownSessionTimeAtGate = gateTimer.GetVehicleSessionTime(mVehicle);
         for (var ahead = mCarsInFrontMask; ahead != 0; ahead &= ahead - 1)
-            if (CalculateIsInOvertakeZoneOf(GetNearbyObstacle(BitOperations.TrailingZeroCount(ahead)), gateInfo, ownGateTime))
+            if (CalculateIsInOvertakeZoneOf(GetNearbyObstacle(BitOperations.TrailingZeroCount(ahead)), gateTimer, ownSessionTimeAtGate))
                 mCarsInOvertakeReachMask |= ahead & 0 - ahead;
 
         UpdateDistancesToObstacles();
@@ -133,9 +133,9 @@ public partial class PathController
             return;
         }
 
-        var possibleObstacleBits = mNearbyCarsMask & mCarTrackPositions.FindPossibleObstaclesMask(mCurrentPathType);
-        for (var carOutOfTheWayBits = mNearbyCarsMask & ~possibleObstacleBits; carOutOfTheWayBits != 0; carOutOfTheWayBits &= carOutOfTheWayBits - 1)
-            mDistancesToCars[BitOperations.TrailingZeroCount(carOutOfTheWayBits)] = float.MaxValue;
+        var possibleObstaclesMask = mNearbyCarsMask & mCarTrackPositions.FindPossibleObstaclesMask(mCurrentPathType);
+        for (var nonObstacleCarsMask = mNearbyCarsMask & ~possibleObstaclesMask; nonObstacleCarsMask != 0; nonObstacleCarsMask &= nonObstacleCarsMask - 1)
+            mDistancesToCars[BitOperations.TrailingZeroCount(nonObstacleCarsMask)] = float.MaxValue;
 
         // Finds the nearest car ahead and the nearest one behind by comparing the distances as unsigned integers. In
         // this form, positive distances (cars ahead) keep their order, and all negative ones are higher. So the lowest
@@ -150,11 +150,11 @@ public partial class PathController
         var places = ToVectors(mCarTrackPositions.distancesAlongPath);
         for (var i = 0; i < distances.Length && i < places.Length; i++)
         {
-            var isPossibleObstacle = Vector256.Equals(Vector256.Create(possibleObstacleBits >> i * Vector256<float>.Count) & slots, slots).AsSingle();
+            var arePossibleObstacles = Vector256.Equals(Vector256.Create(possibleObstaclesMask >> i * Vector256<float>.Count) & slots, slots).AsSingle();
             var distance = GetDistancesShorterWayRound(places[i] - own, length);
-            distances[i] = Vector256.ConditionalSelect(isPossibleObstacle, distance, distances[i]);
+            distances[i] = Vector256.ConditionalSelect(arePossibleObstacles, distance, distances[i]);
 
-            var bits = Vector256.ConditionalSelect(isPossibleObstacle, distance, infiniteDistance).AsUInt32();
+            var bits = Vector256.ConditionalSelect(arePossibleObstacles, distance, infiniteDistance).AsUInt32();
             nearestDistanceAhead = Vector256.Min(nearestDistanceAhead, bits);
             nearestDistanceBehind = Vector256.Min(nearestDistanceBehind, bits ^ signBits);
         }
@@ -165,8 +165,8 @@ public partial class PathController
 
         // Writes these fields only when they change, which is rare,
         // because writing a reference takes longer than comparing it.
-        var vehicleAhead = FindCarAtDistance(ahead, possibleObstacleBits);
-        var vehicleBehind = FindCarAtDistance(-behind, possibleObstacleBits);
+        var vehicleAhead = FindCarAtDistance(ahead, possibleObstaclesMask);
+        var vehicleBehind = FindCarAtDistance(-behind, possibleObstaclesMask);
         if (vehicleAheadOnPath != vehicleAhead) vehicleAheadOnPath = vehicleAhead;
         if (vehicleBehindOnPath != vehicleBehind) vehicleBehindOnPath = vehicleBehind;
     }
@@ -178,10 +178,10 @@ public partial class PathController
     private static Vector256<float> GetDistancesShorterWayRound(Vector256<float> distance, Vector256<float> length)
     {
         var size = Vector256.Abs(distance);
-        var oppositeDistance = length - size;
-        var isAtSamePosition = Vector256.LessThanOrEqual(size, Vector256.Create(0.0001f));
-        var shorterDistance = Vector256.ConditionalSelect(Vector256.LessThan(oppositeDistance, size), Vector256.CopySign(oppositeDistance, -distance), distance);
-        return Vector256.AndNot(shorterDistance, isAtSamePosition);
+        var distanceOtherWayRound = length - size;
+        var areAtSamePosition = Vector256.LessThanOrEqual(size, Vector256.Create(0.0001f));
+        var shorterDistance = Vector256.ConditionalSelect(Vector256.LessThan(distanceOtherWayRound, size), Vector256.CopySign(distanceOtherWayRound, -distance), distance);
+        return Vector256.AndNot(shorterDistance, areAtSamePosition);
     }
 
     private static float GetMinElementAsFloat(Vector256<uint> bits)
@@ -194,35 +194,35 @@ public partial class PathController
 
     private static Span<Vector256<float>> ToVectors(float[] values) => MemoryMarshal.Cast<float, Vector256<float>>(values.AsSpan());
 
-    private Vehicle? FindCarAtDistance(float distance, uint carBits)
+    private Vehicle? FindCarAtDistance(float distance, uint carsMask)
     {
         if (SimMathf.Abs(distance) == float.MaxValue) return null;
         var wantedDistance = Vector256.Create(distance);
-        var foundCarBits = 0u;
+        var foundCarsMask = 0u;
         var distances = ToVectors(mDistancesToCars);
-        for (var i = 0; i < distances.Length; i++) foundCarBits |= CarTrackPositions.ConvertVectorToCarsMask(Vector256.Equals(distances[i], wantedDistance), i);
-        return GetNearbyObstacle(BitOperations.TrailingZeroCount(foundCarBits & carBits));
+        for (var i = 0; i < distances.Length; i++) foundCarsMask |= CarTrackPositions.ConvertVectorToCarsMask(Vector256.Equals(distances[i], wantedDistance), i);
+        return GetNearbyObstacle(BitOperations.TrailingZeroCount(foundCarsMask & carsMask));
     }
 
     private uint FindMaskOfCarsCloserThan(float distance)
     {
         var limit = Vector256.Create(distance);
-        var foundCarBits = 0u;
+        var foundCarsMask = 0u;
         var distances = ToVectors(mDistancesToCars);
-        for (var i = 0; i < distances.Length; i++) foundCarBits |= CarTrackPositions.ConvertVectorToCarsMask(Vector256.LessThan(Vector256.Abs(distances[i]), limit), i);
-        return foundCarBits;
+        for (var i = 0; i < distances.Length; i++) foundCarsMask |= CarTrackPositions.ConvertVectorToCarsMask(Vector256.LessThan(Vector256.Abs(distances[i]), limit), i);
+        return foundCarsMask;
     }
 
     private uint FindMaskOfCarsFurtherAheadThan(float distance)
     {
         var limit = Vector256.Create(distance);
-        var foundCarBits = 0u;
+        var foundCarsMask = 0u;
         var distances = ToVectors(mDistancesToCars);
-        for (var i = 0; i < distances.Length; i++) foundCarBits |= CarTrackPositions.ConvertVectorToCarsMask(Vector256.GreaterThan(distances[i], limit), i);
-        return foundCarBits;
+        for (var i = 0; i < distances.Length; i++) foundCarsMask |= CarTrackPositions.ConvertVectorToCarsMask(Vector256.GreaterThan(distances[i], limit), i);
+        return foundCarsMask;
     }
 
-    public bool CalculateIsInOvertakeZoneOf(Vehicle vehicleAhead, GateInfo gateInfo, float ownGateTime)
+    public bool CalculateIsInOvertakeZoneOf(Vehicle vehicleAhead, GateInfo lastPassedGate, float ownSessionTimeAtGate)
     {
         var distance = GetPathDistanceToVehicle(vehicleAhead);
         if (!IsOnComparablePath(vehicleAhead) || distance <= 0) return false;
@@ -230,8 +230,8 @@ public partial class PathController
         var session = mRace.sessionManager;
         if (session.hasSessionEnded) return false;
         if (session.sessionType == SessionDetails.SessionType.Race)
-            return ownGateTime < float.MaxValue
-                && gateInfo.GetTimeGapBetweenVehicles(ownGateTime, vehicleAhead) < MaxAttackGapSeconds;
+            return ownSessionTimeAtGate < float.MaxValue
+                && lastPassedGate.GetTimeGapBetweenVehicles(ownSessionTimeAtGate, vehicleAhead) < MaxAttackGapSeconds;
 
         const float maxCatchUpSeconds = 0.5f, maxDistanceInCarLengths = 6;
         if (vehicleAhead.pathController.IsOnStraight() && vehicleAhead.speed < mVehicle.speed
@@ -239,5 +239,5 @@ public partial class PathController
         return distance < maxDistanceInCarLengths * VehicleConstants.vehicleLength;
     }
 
-    private static bool ContainsCar(uint carBits, Vehicle vehicle) => (carBits >> vehicle.pathController.mSlot & 1) != 0;
+    private static bool ContainsCar(uint carsMask, Vehicle vehicle) => (carsMask >> vehicle.pathController.mSlot & 1) != 0;
 }

@@ -55,8 +55,8 @@ public partial class PathData
             foreach (var corner in mCorners) ClassifyCorner(corner);
             if (mTrackType == Type.Line) return;
 
-            var areCornersInOrder = CalculateStraights();
-            if (minCornerAngle <= 0 || (areCornersInOrder && mCorners.Count >= MinCornerCount)) return;
+            var hasCreatedStraights = CalculateStraights();
+            if (minCornerAngle <= 0 || (hasCreatedStraights && mCorners.Count >= MinCornerCount)) return;
 
             foreach (var gate in mGates)
             {
@@ -102,10 +102,10 @@ public partial class PathData
             var cornerGateCount = CountTurningGates(angles, gateIndex + 2, minCornerAngle);
             if (cornerGateCount < 4) continue;
 
-            var quarterGateCount = Math.Max(cornerGateCount / 4, 1);
-            var last = gateIndex + 3 * quarterGateCount;
-            while (last <= gateIndex + 4 * quarterGateCount + 2 && GetGateAt(last).gateType != GateType.Normal) last++;
-            if (last > gateIndex + 4 * quarterGateCount + 2 || GetGateAt(last) == start) continue;
+            var gatesInQuarterOfCorner = Math.Max(cornerGateCount / 4, 1);
+            var last = gateIndex + 3 * gatesInQuarterOfCorner;
+            while (last <= gateIndex + 4 * gatesInQuarterOfCorner + 2 && GetGateAt(last).gateType != GateType.Normal) last++;
+            if (last > gateIndex + 4 * gatesInQuarterOfCorner + 2 || GetGateAt(last) == start) continue;
 
             AddCorner(gateIndex, last, cornerGateCount);
             gateIndex = last + 1;
@@ -163,7 +163,7 @@ public partial class PathData
     /// <summary>Creates the straights between the corners. Returns false if the corners are out of order.</summary>
     public bool CalculateStraights()
     {
-        const float minSparkDistance = 450, sparkChance = 0.3f;
+        const float minStraightLengthForSparks = 450, sparkChancePerGate = 0.3f;
 
         mStraights.Clear();
         if (mTrackType == Type.Line) return true;
@@ -186,7 +186,7 @@ public partial class PathData
                 gate.straight = straight;
                 straight.length += gate.distance;
                 straight.gateCount++;
-                if (!hasSparks && straight.length > minSparkDistance && mSparkRandomGenerator.NextSingle() < sparkChance)
+                if (!hasSparks && straight.length > minStraightLengthForSparks && mSparkRandomGenerator.NextSingle() < sparkChancePerGate)
                     gate.isSparkGate = hasSparks = true;
             }
             for (var j = 0; j <= straight.gateCount; j++)

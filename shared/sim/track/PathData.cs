@@ -311,12 +311,12 @@ public partial class PathData
 
     private SimVector3[] CalculateDivisions(Segment[] newSegments)
     {
-        var linePoints = new SimVector3[newSegments.Length * mStepCount + 1];
-        linePoints[0] = GetPosition(newSegments[0], 0);
+        var segmentPoints = new SimVector3[newSegments.Length * mStepCount + 1];
+        segmentPoints[0] = GetPosition(newSegments[0], 0);
         for (var i = 0; i < newSegments.Length; i++)
             for (var k = 1; k <= mStepCount; k++)
-                linePoints[i * mStepCount + k] = GetPosition(newSegments[i], (float)k / mStepCount);
-        return linePoints;
+                segmentPoints[i * mStepCount + k] = GetPosition(newSegments[i], (float)k / mStepCount);
+        return segmentPoints;
     }
 
     /// <summary>Makes a racing line that cuts the corners, for a path that has none.</summary>
@@ -345,22 +345,22 @@ public partial class PathData
 
     private void BuildSegment(Segment segment)
     {
-        float[] parameters = new float[mStepCount + 1], lengthShares = new float[mStepCount + 1];
+        float[] parameters = new float[mStepCount + 1], cumulativeLengthShares = new float[mStepCount + 1];
         var previous = segment.startPos;
         for (var k = 1; k <= mStepCount; k++)
         {
             parameters[k] = parameters[k - 1] + mPrecompDiv;
             var position = GetPosition(segment, parameters[k]);
             segment.length += SimVector3.Distance(previous, position);
-            lengthShares[k] = segment.length;
+            cumulativeLengthShares[k] = segment.length;
             previous = position;
         }
         // Two equal points make a segment of length 0. Skips the division for it, because dividing by 0 gives no valid numbers.
         if (segment.length > 0)
-            for (var k = 1; k <= mStepCount; k++) lengthShares[k] /= segment.length;
-        parameters[mStepCount] = lengthShares[mStepCount] = 1;
+            for (var k = 1; k <= mStepCount; k++) cumulativeLengthShares[k] /= segment.length;
+        parameters[mStepCount] = cumulativeLengthShares[mStepCount] = 1;
         segment.parameters = parameters;
-        segment.precomps = lengthShares;
+        segment.precomps = cumulativeLengthShares;
     }
 
     private void CalculateGates(Matrix4x4 matrix)
@@ -403,13 +403,13 @@ public partial class PathData
             gate.racingLineStart =
                 racing.FindClosestPointIDToPosition(gate.position, EstimateGateDistance(gate, racing.length));
 
-            ref var sample = ref racing.splinePositions[gate.racingLineStart];
-            gate.normal = sample.forward;
-            gate.tangent = sample.right;
-            gate.startDistance = sample.pathDistance;
+            ref var racingLinePosition = ref racing.splinePositions[gate.racingLineStart];
+            gate.normal = racingLinePosition.forward;
+            gate.tangent = racingLinePosition.right;
+            gate.startDistance = racingLinePosition.pathDistance;
             if (!loop) continue;
 
-            var offset = SimVector3.Dot(sample.position - gate.position, gate.unblendedTangent);
+            var offset = SimVector3.Dot(racingLinePosition.position - gate.position, gate.unblendedTangent);
             gate.leftEdge = SimMathf.Clamp((-MaxDistanceFromCenter - offset) / mPathWidth, -1, 0);
             gate.rightEdge = SimMathf.Clamp((MaxDistanceFromCenter - offset) / mPathWidth, 0, 1);
         }
@@ -470,14 +470,14 @@ public class PathDataComponent
     /// <param name="side">The line's distance from the path, positive to the left.</param>
     public static List<PathData.Gate> CalculateGates(PathData trackData, Matrix4x4 transform, float side, float gateDistance)
     {
-        var linePoints = trackData.layout.points.ToArray();
-        if (linePoints.Length < 2) return [];
-        for (var i = 0; i < linePoints.Length; i++)
-            linePoints[i] += SimVector3.Cross((linePoints[(i + 1) % linePoints.Length] - linePoints[i]).normalized, SimVector3.up) * side;
-        for (var i = 0; i < linePoints.Length; i++) linePoints[i] = transform.MultiplyPoint3x4(linePoints[i]);
+        var parallelLinePoints = trackData.layout.points.ToArray();
+        if (parallelLinePoints.Length < 2) return [];
+        for (var i = 0; i < parallelLinePoints.Length; i++)
+            parallelLinePoints[i] += SimVector3.Cross((parallelLinePoints[(i + 1) % parallelLinePoints.Length] - parallelLinePoints[i]).normalized, SimVector3.up) * side;
+        for (var i = 0; i < parallelLinePoints.Length; i++) parallelLinePoints[i] = transform.MultiplyPoint3x4(parallelLinePoints[i]);
 
         const int minSampleCount = 8;
-        var samples = new PathSpline(linePoints, trackData.type, Math.Max((int)(trackData.layout.length / gateDistance), minSampleCount)).splinePositions;
+        var samples = new PathSpline(parallelLinePoints, trackData.type, Math.Max((int)(trackData.layout.length / gateDistance), minSampleCount)).splinePositions;
         var loop = trackData.type == PathData.Type.Loop;
         var gates = new List<PathData.Gate>();
         for (var i = 0; i < (loop ? samples.Length - 1 : samples.Length); i++)

@@ -104,8 +104,8 @@ public class PathSpline
         if (j == k) return;
 
         ref var previousSample = ref samples[j];
-        var distanceAlongPath = SimVector3.Dot(point - previousSample.position, previousSample.forward);
-        result.position = previousSample.position + previousSample.forward * distanceAlongPath;
+        var distancePastPreviousSample = SimVector3.Dot(point - previousSample.position, previousSample.forward);
+        result.position = previousSample.position + previousSample.forward * distancePastPreviousSample;
     }
 
     public SplinePosition PathDistanceToPosition(float distance, int startID, int endID)
@@ -118,8 +118,8 @@ public class PathSpline
         // than the last index, and <c>index</c> would then never reach it.
         for (var steps = 0; index != searchEndIndex && steps < mSplinePositions.Length; steps++)
         {
-            var sampleDistance = mSplinePositions[index].pathDistance;
-            if (targetDistance < sampleDistance && (!loop || sampleDistance - targetDistance < mLength / 2)) break;
+            var distanceAlongPath = mSplinePositions[index].pathDistance;
+            if (targetDistance < distanceAlongPath && (!loop || distanceAlongPath - targetDistance < mLength / 2)) break;
             index = Next(index);
         }
         return mSplinePositions[index];
@@ -128,12 +128,12 @@ public class PathSpline
     public float FindClosestPathDistanceToPosition(SimVector3 position, int startID, int endID)
     {
         var searchEndIndex = GetSearchEndIndex(endID);
-        float result = 0, bestDistance = float.MaxValue;
+        float result = 0, minSquaredDistanceToPosition = float.MaxValue;
         for (var a = startID; a != searchEndIndex; a = Next(a))
         {
             var distance = SquaredDistance(position, mSplinePositions[a].position);
-            if (distance >= bestDistance) break;
-            bestDistance = distance;
+            if (distance >= minSquaredDistanceToPosition) break;
+            minSquaredDistanceToPosition = distance;
             result = mSplinePositions[a].pathDistance;
         }
         return result;

@@ -32,8 +32,8 @@ public static class PathUtility
     public static int GetClosestTrackGateID(PathData.Gate gate, PathData trackPath) =>
         GetClosestTrackGateID(gate.position, trackPath, 1);
 
-    public static int GetClosestTrackGateID(PathData path, PathData trackPath, bool shouldUseLastGate) =>
-        GetClosestTrackGateID(shouldUseLastGate ? path.GetLastGate() : path.GetFirstGate(), trackPath);
+    public static int GetClosestTrackGateID(PathData path, PathData trackPath, bool shouldSearchNearPathEnd) =>
+        GetClosestTrackGateID(shouldSearchNearPathEnd ? path.GetLastGate() : path.GetFirstGate(), trackPath);
 
     /// <summary>The ID of the path's first gate that is at least three track widths away from the track; 1 if there is none.</summary>
     public static int GetFirstGateIDFurtherAwayThanWidth(PathData path, PathData trackPath)

@@ -36,12 +36,12 @@ public sealed class TrackShape
     {
         var corners = Array.ConvertAll(layout.Corners, corner => new Vector2(corner[0], corner[1]));
         var radii = Array.ConvertAll(layout.Corners, corner => corner.Length > 2 ? corner[2] : float.MaxValue);
-        var line = SpaceEvenly(Round(corners, radii), CenterLineSpacing);
-        SmoothLine(line, (int)(2 * Easing * Easing / (CenterLineSpacing * CenterLineSpacing)));
-        line = ReorderToBeginAtOrigin(line);
+        var centerLine = SpaceEvenly(Round(corners, radii), CenterLineSpacing);
+        SmoothLine(centerLine, (int)(2 * Easing * Easing / (CenterLineSpacing * CenterLineSpacing)));
+        centerLine = ReorderToBeginAtOrigin(centerLine);
 
         var (sin, cos) = MathF.SinCos(venue.Heading * MathF.PI / 180);
-        _centerLinePoints = Array.ConvertAll(SpaceEvenly(line, CenterLineSpacing), p => new Vector2(p.X * sin - p.Y * cos, p.X * cos + p.Y * sin));
+        _centerLinePoints = Array.ConvertAll(SpaceEvenly(centerLine, CenterLineSpacing), p => new Vector2(p.X * sin - p.Y * cos, p.X * cos + p.Y * sin));
         _pointSpacing = MeasureLength(_centerLinePoints) / _centerLinePoints.Length;
         Length = _pointSpacing * _centerLinePoints.Length;
     }
@@ -62,9 +62,9 @@ public sealed class TrackShape
     /// <summary>The curvature at a distance from the start line, in radians per metre; positive to the right.</summary>
     public float GetCurvature(float distance)
     {
-        const float halfMeasuredLength = 6;
-        Vector2 directionBefore = Forward(distance - halfMeasuredLength), directionAfter = Forward(distance + halfMeasuredLength);
-        return MathF.Asin(Math.Clamp(directionBefore.Y * directionAfter.X - directionBefore.X * directionAfter.Y, -1, 1)) / (2 * halfMeasuredLength);
+        const float metersBeforeAndAfter = 6;
+        Vector2 directionBefore = Forward(distance - metersBeforeAndAfter), directionAfter = Forward(distance + metersBeforeAndAfter);
+        return MathF.Asin(Math.Clamp(directionBefore.Y * directionAfter.X - directionBefore.X * directionAfter.Y, -1, 1)) / (2 * metersBeforeAndAfter);
     }
 
     /// <summary>Evenly spaced points through which the centre line is drawn.</summary>
@@ -134,10 +134,10 @@ public sealed class TrackShape
         for (var i = 0; i < count; i++)
         {
             var next = (i + 1) % count;
-            var availableLengthShare = edges[i].Length() / (wantedTangentLengths[i] + wantedTangentLengths[next]);
-            if (availableLengthShare >= 1) continue;
-            tangentLengths[i] = Math.Min(tangentLengths[i], wantedTangentLengths[i] * availableLengthShare);
-            tangentLengths[next] = Math.Min(tangentLengths[next], wantedTangentLengths[next] * availableLengthShare);
+            var tangentScaleToFit = edges[i].Length() / (wantedTangentLengths[i] + wantedTangentLengths[next]);
+            if (tangentScaleToFit >= 1) continue;
+            tangentLengths[i] = Math.Min(tangentLengths[i], wantedTangentLengths[i] * tangentScaleToFit);
+            tangentLengths[next] = Math.Min(tangentLengths[next], wantedTangentLengths[next] * tangentScaleToFit);
         }
 
         var line = new List<Vector2>();

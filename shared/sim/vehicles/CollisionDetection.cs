@@ -40,12 +40,12 @@ public static class CollisionDetection
     public static CollisionResult Intersects(CollisionBounds bounds1, CollisionBounds bounds2)
     {
         var offset = bounds2.GetPosition() - bounds1.GetPosition();
-        var squaredSeparation = offset.sqrMagnitude - (bounds1.GetSqrRadius() + bounds2.GetSqrRadius());
-        var intersecting = squaredSeparation < 0f;
+        var differenceOfSquares = offset.sqrMagnitude - (bounds1.GetSqrRadius() + bounds2.GetSqrRadius());
+        var intersecting = differenceOfSquares < 0f;
         return new CollisionResult
         {
             intersecting = intersecting,
-            collisionResponse = intersecting ? offset.normalized * squaredSeparation : SimVector2.zero,
+            collisionResponse = intersecting ? offset.normalized * differenceOfSquares : SimVector2.zero,
         };
     }
 

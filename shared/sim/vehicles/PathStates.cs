@@ -219,10 +219,10 @@ public class PitboxEntryPathState : PathState
         {
             if (IsTeamMateInTheWay())
             {
-                var waitingGate = gates[gates.Count / 2 - 1];
-                if (mVehicle.movementEnabled && path.GetPreviousGate() == waitingGate)
+                var gateToQueueAt = gates[gates.Count / 2 - 1];
+                if (mVehicle.movementEnabled && path.GetPreviousGate() == gateToQueueAt)
                 {
-                    ParkAt(waitingGate);
+                    ParkAt(gateToQueueAt);
                     mRacingVehicle?.setup.SetQueuedBehindTeamMate(true);
                 }
                 return;

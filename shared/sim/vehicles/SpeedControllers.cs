@@ -82,8 +82,8 @@ public sealed class TrackLayoutSpeedController : SpeedController
 
             // Far from the corner, accelerates without calculating the exact corner
             // speed, because the car needn't brake yet even for the lowest one.
-            var slowestCornerSpeed = mTargetCorneringSpeed * kMinShareOfCornerSpeedOffRacingLine;
-            if (mState == State.Accelerating && (speed - slowestCornerSpeed) / time <= mVehicle.GetBraking())
+            var minSpeedInNextCorner = mTargetCorneringSpeed * kMinShareOfCornerSpeedOffRacingLine;
+            if (mState == State.Accelerating && (speed - minSpeedInNextCorner) / time <= mVehicle.GetBraking())
                 return GetAcceleratedSpeed(speed, topSpeed);
         }
 
@@ -191,9 +191,9 @@ public sealed class AvoidanceSpeedController : SpeedController
         var pathSpace = path.GetCurrentPath().pathSpace;
         var neededClearance = mVehicle.GetPathSpaceWidth() * 1.5f;
 
-        for (var carToCheckBits = path.FindMaskOfCarsToStayBehind(maxDistance); carToCheckBits != 0; carToCheckBits &= carToCheckBits - 1)
+        for (var remainingCarsMask = path.FindMaskOfCarsToStayBehind(maxDistance); remainingCarsMask != 0; remainingCarsMask &= remainingCarsMask - 1)
         {
-            var obstacle = path.GetNearbyObstacle(BitOperations.TrailingZeroCount(carToCheckBits));
+            var obstacle = path.GetNearbyObstacle(BitOperations.TrailingZeroCount(remainingCarsMask));
             var sidewaysDistance = Math.Abs(pathSpace - obstacle.mPathController.GetCurrentPath().pathSpace);
             if (sidewaysDistance >= neededClearance && mVehicle.CanPassVehicle(obstacle)) continue;
 

@@ -52,15 +52,15 @@ public class SpeedManager
     {
         // All controllers run, even if the speed is already low, because they also set this step's braking and speed limits.
         // The first four, which every car on the road has, are called directly so that the compiler can inline them.
-        var lowestSpeed = mVehicle.GetTopSpeed();
+        var lowestDesiredSpeed = mVehicle.GetTopSpeed();
         var active = mActive;
-        if ((active & 1) != 0) lowestSpeed = SimMathf.Min(lowestSpeed, mTrackLayoutController.CalculateDesiredSpeed());
-        if ((active & 2) != 0) lowestSpeed = SimMathf.Min(lowestSpeed, mAvoidanceController.CalculateDesiredSpeed());
-        if ((active & 4) != 0) lowestSpeed = SimMathf.Min(lowestSpeed, mPathTypeSpeedController.CalculateDesiredSpeed());
-        if ((active & 8) != 0) lowestSpeed = SimMathf.Min(lowestSpeed, mSafetyCarSpeedController.CalculateDesiredSpeed());
+        if ((active & 1) != 0) lowestDesiredSpeed = SimMathf.Min(lowestDesiredSpeed, mTrackLayoutController.CalculateDesiredSpeed());
+        if ((active & 2) != 0) lowestDesiredSpeed = SimMathf.Min(lowestDesiredSpeed, mAvoidanceController.CalculateDesiredSpeed());
+        if ((active & 4) != 0) lowestDesiredSpeed = SimMathf.Min(lowestDesiredSpeed, mPathTypeSpeedController.CalculateDesiredSpeed());
+        if ((active & 8) != 0) lowestDesiredSpeed = SimMathf.Min(lowestDesiredSpeed, mSafetyCarSpeedController.CalculateDesiredSpeed());
         for (var i = 4; active >> i != 0; i++)
-            if ((active >> i & 1) != 0) lowestSpeed = SimMathf.Min(lowestSpeed, mControllers[i].CalculateDesiredSpeed());
-        mDesiredSpeed = lowestSpeed;
+            if ((active >> i & 1) != 0) lowestDesiredSpeed = SimMathf.Min(lowestDesiredSpeed, mControllers[i].CalculateDesiredSpeed());
+        mDesiredSpeed = lowestDesiredSpeed;
     }
 
     /// <summary>Updates the bit mask of active controllers, which every step reads.</summary>

@@ -194,8 +194,8 @@ public sealed class TargetPointSteeringBehaviour : SteeringBehaviour
 
         // The path into the first garage begins where the pit lane begins, so a car that has just entered
         // the pit lane can still take it. Any other path that begins behind the car is out of reach.
-        const float maxPassedDistance = 10;
-        if (path.currentPathType != PathType.Pitlane || vehicleDistanceAlongPath <= mDistance + maxPassedDistance) return true;
+        const float maxMetersPastPathStart = 10;
+        if (path.currentPathType != PathType.Pitlane || vehicleDistanceAlongPath <= mDistance + maxMetersPastPathStart) return true;
         ClearTarget();
         return false;
     }
@@ -220,8 +220,8 @@ public sealed class TargetPointSteeringBehaviour : SteeringBehaviour
         // A car that is too late to turn off onto the other path drives another lap first. A player's
         // car is too late once it has passed the place where cars begin to turn off. A
         // computer-driven car is only too late when it has reached the beginning of the other path.
-        var latestTurnInDistance = mRacingVehicle != null && mRacingVehicle.player.LetAIDecisionMaking() ? mDistance : mBlendDistance;
-        mWaitToGetCloseToPath = pathType is PathType.PitlaneEntry or PathType.CrashLane && vehicleDistanceAlongPath >= latestTurnInDistance;
+        var turnOffDeadline = mRacingVehicle != null && mRacingVehicle.player.LetAIDecisionMaking() ? mDistance : mBlendDistance;
+        mWaitToGetCloseToPath = pathType is PathType.PitlaneEntry or PathType.CrashLane && vehicleDistanceAlongPath >= turnOffDeadline;
 
         SetState(turnInLength == 0f ? State.Finishing : State.WaitingToBlend);
         SetActive(true);

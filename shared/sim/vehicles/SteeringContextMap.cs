@@ -78,19 +78,19 @@ public class SteeringContextMap
     public void WritePathWideSlots(float position, float peak)
     {
         isEmpty = shouldFollowOnlyRacingLine = false;
-        var peakPosition01 = (position + 1f) / 2f;
+        var normalizedPosition = (position + 1f) / 2f;
         var slots = mSlot;
         var slotPositions = kNormalizedSteeringSlotPositions;
         for (var i = 0; i < slots.Length && i < slotPositions.Length; i++)
         {
             var slot = slotPositions[i];
-            if (peakPosition01 > slot)
+            if (normalizedPosition > slot)
             {
-                slots[i] = SimMathf.Clamp01(slot / peakPosition01) * peak;
+                slots[i] = SimMathf.Clamp01(slot / normalizedPosition) * peak;
             }
             else
             {
-                var fraction = peakPosition01 >= 1f ? 0f : SimMathf.Clamp01((slot - peakPosition01) / (1f - peakPosition01));
+                var fraction = normalizedPosition >= 1f ? 0f : SimMathf.Clamp01((slot - normalizedPosition) / (1f - normalizedPosition));
                 slots[i] = (1f - fraction) * peak;
             }
         }
@@ -99,10 +99,10 @@ public class SteeringContextMap
     /// <summary>Raises the values of the slots around a position.</summary>
     public void WriteToSlots(float position, float value, float radius, float falloff)
     {
-        var centre01 = (position + 1f) / 2f;
+        var normalizedPosition = (position + 1f) / 2f;
         for (var i = 0; i < slotCount; i++)
         {
-            var distance = Math.Abs(kNormalizedSteeringSlotPositions[i] - centre01);
+            var distance = Math.Abs(kNormalizedSteeringSlotPositions[i] - normalizedPosition);
             if (distance <= radius) WriteToSlot(i, value);
             else if (distance <= radius + falloff) WriteToSlot(i, value * (1f - (distance - radius) / falloff));
         }
@@ -167,8 +167,8 @@ public class SteeringContextMap
         var rightSlope = GetMeanSlope(slot + 1, slot + 2) / kSlotSpacing;
         if (SimMathf.ApproximatelyZero(leftSlope - rightSlope)) return slotPositionPathSpace[slot];
 
-        var meetingPosition = (right.y - left.y + leftSlope * left.x - rightSlope * right.x) / (leftSlope - rightSlope);
-        return Math.Clamp(meetingPosition, -1f, 1f);
+        var lineIntersectionX = (right.y - left.y + leftSlope * left.x - rightSlope * right.x) / (leftSlope - rightSlope);
+        return Math.Clamp(lineIntersectionX, -1f, 1f);
     }
 
     private float GetMeanSlope(int from, int to)

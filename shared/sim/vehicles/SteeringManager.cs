@@ -146,25 +146,25 @@ public class SteeringManager
 
     private void CalculateDangerMasks(int currentSlot)
     {
-        var isInDanger = mDangerMap.slots[currentSlot] >= mDangerMaskLevel;
-        mMaskedDangerSlots[currentSlot] = isInDanger;
+        var isCarInDanger = mDangerMap.slots[currentSlot] >= mDangerMaskLevel;
+        mMaskedDangerSlots[currentSlot] = isCarInDanger;
 
-        var isBlocked = false;
-        for (var slot = currentSlot - 1; slot >= 0; slot--) isBlocked = SetDangerMaskOnSlot(slot, isBlocked, isInDanger);
-        isBlocked = false;
+        var isWayToSlotBlocked = false;
+        for (var slot = currentSlot - 1; slot >= 0; slot--) isWayToSlotBlocked = SetDangerMaskOnSlot(slot, isWayToSlotBlocked, isCarInDanger);
+        isWayToSlotBlocked = false;
         for (var slot = currentSlot + 1; slot < SteeringContextMap.slotCount; slot++)
-            isBlocked = SetDangerMaskOnSlot(slot, isBlocked, isInDanger);
+            isWayToSlotBlocked = SetDangerMaskOnSlot(slot, isWayToSlotBlocked, isCarInDanger);
     }
 
     /// <summary>
     /// Blocks a slot (a position across the road) if it is dangerous. Also blocks it if
-    /// <paramref name="isBlocked"/> says that a slot between it and the car is blocked, unless the car itself
-    /// is in danger. Returns <paramref name="isBlocked"/> for the next slot, further away from the car.
+    /// <paramref name="isWayToSlotBlocked"/> says that a slot between it and the car is blocked, unless the car itself
+    /// is in danger. Returns <paramref name="isWayToSlotBlocked"/> for the next slot, further away from the car.
     /// </summary>
-    public bool SetDangerMaskOnSlot(int slot, bool isBlocked, bool isInDanger)
+    public bool SetDangerMaskOnSlot(int slot, bool isWayToSlotBlocked, bool isCarInDanger)
     {
-        mMaskedDangerSlots[slot] = mDangerMap.slots[slot] >= mDangerMaskLevel || (isBlocked && !isInDanger);
-        return isBlocked || mMaskedDangerSlots[slot];
+        mMaskedDangerSlots[slot] = mDangerMap.slots[slot] >= mDangerMaskLevel || (isWayToSlotBlocked && !isCarInDanger);
+        return isWayToSlotBlocked || mMaskedDangerSlots[slot];
     }
 
     public void CalculateSteeringMap()
@@ -216,15 +216,15 @@ public class SteeringManager
     internal static void PreferRoomierSideOfObstacle(SteeringContextMap interestMap, Vehicle vehicle, Vehicle obstacle)
     {
         var position = obstacle.mPathController.GetCurrentPath().pathSpace;
-        var openSidePosition = position < 0f ? 0.5f : -0.5f;
+        var passingPositionAcrossRoad = position < 0f ? 0.5f : -0.5f;
         if (vehicle is RacingVehicle && obstacle is RacingVehicle
             && vehicle.mBehaviourManager.currentBehaviour!.UseAggressiveOvertaking()
             && obstacle.mBehaviourManager.currentBehaviour!.UseAggressiveOvertaking())
         {
             var width = obstacle.GetPathSpaceWidth();
-            openSidePosition = position < 0f ? position + 1.5f * width : position - 1.5f * width;
+            passingPositionAcrossRoad = position < 0f ? position + 1.5f * width : position - 1.5f * width;
         }
-        interestMap.WritePathWideSlots(openSidePosition, SteeringConstants.overtakeSlotValue);
+        interestMap.WritePathWideSlots(passingPositionAcrossRoad, SteeringConstants.overtakeSlotValue);
     }
 
     private int FindCurrentSlotAcrossRoad() =>

@@ -260,9 +260,9 @@ public class SessionWeatherDetails
             sum += weather;
             count++;
         }
-        var meanWeather = count == 0 ? 0 : sum / count;
-        outCloud = GetCloudType(meanWeather);
-        outRain = GetRainType(meanWeather);
+        var meanWeatherSeverity = count == 0 ? 0 : sum / count;
+        outCloud = GetCloudType(meanWeatherSeverity);
+        outRain = GetRainType(meanWeatherSeverity);
     }
 
     // The weather of a dry session: clear, or stormy without rain if all four of its stored cloud types are overcast.

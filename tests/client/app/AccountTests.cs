@@ -38,7 +38,7 @@ public sealed class AccountTests : IDisposable
         Assert.DoesNotContain(Directory.GetFiles(_testFolder, "*", SearchOption.AllDirectories), file => !file.EndsWith(".lock") && ContainsText(file, key));
 
         // The second machine also has a local career, which the service doesn't know.
-        var localPlayerId = PlayWithoutService("second");
+        var localPlayerId = PlayOfflineAndGetPlayerId("second");
         using (var game = StartWithService("second"))
         {
             Assert.NotEqual(player, GameAccessForUI.Current.PlayerId);
@@ -61,11 +61,11 @@ public sealed class AccountTests : IDisposable
             Assert.Equal((true, false), (IsTeamInfoHidden(own), IsTeamInfoHidden(player)));
         }
 
-        Assert.Equal(localPlayerId, PlayWithoutService("second"));
+        Assert.Equal(localPlayerId, PlayOfflineAndGetPlayerId("second"));
 
         // When a game uses a service for the first time, it asks whether the player already has a team there,
         // even if he has played without a service before. If he has one, he can open it with its recovery key.
-        PlayWithoutService("third");
+        PlayOfflineAndGetPlayerId("third");
         using (var game = new StartedGame(Path.Combine(_testFolder, "third"), new() { BackendAddress = service.Address, HasWindow = true, StartsWithTutorial = true }))
         {
             RunUntil(game, () => UIManager.InstanceExists && UIManager.instance.currentScreen is LoginScreen { continuePlayerButton: { Interactable: true, Node.Active: true } });
@@ -93,15 +93,15 @@ public sealed class AccountTests : IDisposable
 
         bool IsTeamInfoHidden(string id) => server.RunAs(id, account => account.Player.GetFlag("HideTeamInfo"));
 
-        string PlayWithoutService(string name)
+        string PlayOfflineAndGetPlayerId(string name)
         {
             using var game = new StartedGame(Path.Combine(_testFolder, name)).WaitForHomeScreen();
             return GameAccessForUI.Current.PlayerId;
         }
 
-        StartedGame StartWithService(string name, Backend.BackendService? otherService = null)
+        StartedGame StartWithService(string name, Backend.BackendService? replacementService = null)
         {
-            var game = new StartedGame(Path.Combine(_testFolder, name), new() { BackendAddress = (otherService ?? service).Address });
+            var game = new StartedGame(Path.Combine(_testFolder, name), new() { BackendAddress = (replacementService ?? service).Address });
             RunUntil(game, () => StartedGame.ScreenName == "HomeScreen" && !UIManager.instance.isScreenFadeActive);
             return game;
         }

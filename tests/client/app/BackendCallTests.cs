@@ -94,10 +94,10 @@ public sealed class BackendCallTests : IDisposable
     [InlineData("2024.2.0", true, false)]
     [InlineData("2023.9.0", false, true)]
     [InlineData("1.5", false, true)]
-    public void Versions_are_compared_by_year_and_number(string version, bool isNewer, bool isOlder)
+    public void Versions_are_compared_by_year_and_number(string version, bool isNewerThanGame, bool isOlderThanGame)
     {
         Services.Current.BackendCallTracker.mStoredAppFullVersion = "2024.1.7";
-        Assert.Equal((isNewer, isOlder), (PlayFabUtils.IsVersionYounger(version), PlayFabUtils.IsVersionOlder(version)));
+        Assert.Equal((isNewerThanGame, isOlderThanGame), (PlayFabUtils.IsVersionYounger(version), PlayFabUtils.IsVersionOlder(version)));
     }
 
     /// <summary>A backend that records each call and grants it.</summary>

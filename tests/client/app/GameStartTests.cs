@@ -19,8 +19,8 @@ public sealed class StartedGame : IDisposable
     }
 
     /// <summary>Opens a server of the same version as the game, because games refuse any other.</summary>
-    public static Backend.GameServer OpenServer(string careerFolder, string? bundleFolder = null) =>
-        new(new(careerFolder) { ClientVersion = VersionUtility.GetFullVersion(), AssetBundlesFolder = bundleFolder });
+    public static Backend.GameServer OpenServer(string careerFolder, string? assetBundleFolder = null) =>
+        new(new(careerFolder) { ClientVersion = VersionUtility.GetFullVersion(), AssetBundlesFolder = assetBundleFolder });
 
     public World World => Run.World;
     public static string ScreenName => UIManager.instance.currentScreenName;
@@ -270,10 +270,10 @@ public sealed class GameStartTests : IDisposable
         public override void Refresh(Action<string?> onToken) => onToken(token);
         public override void LogOut() => _isLoggedIn = false;
 
-        public override void LogIn(Action<string?> onDone, Action<string> onFail)
+        public override void LogIn(Action<string?> onToken, Action<string> onFail)
         {
             _isLoggedIn = token != null;
-            if (_isLoggedIn) onDone(token);
+            if (_isLoggedIn) onToken(token);
             else onFail("nobody answers");
         }
     }

@@ -35,10 +35,10 @@ public sealed class ReminderTests : InterfaceTest, IDisposable
         if (game.userDataManager.customEngine is { } engine) engine.Data.Building = null;
     }
 
-    private AppNotifications EnableReminders(string? busAddress = null)
+    private AppNotifications EnableReminders(string? dbusAddress = null)
     {
         AppNotifications.SetNotificationsEnabled(true);
-        var notifications = new AppNotifications(_profileFolder, busAddress);
+        var notifications = new AppNotifications(_profileFolder, dbusAddress);
         notifications.Initialize();
         return notifications;
     }
@@ -135,10 +135,10 @@ public sealed class ReminderTests : InterfaceTest, IDisposable
     [InlineData(1, 0, true, 13, 36)]    // too late for today
     [InlineData(4, 0, true, 1, 84)]     // the last day of racing
     [InlineData(0, 2, false, 1, 84)]
-    public void A_tournament_reminder_appears_on_the_next_day_with_a_race(int day, int countdown, bool canRaceToday, int hour, int expectedHours)
+    public void A_tournament_reminder_appears_on_the_next_day_with_a_race(int day, int countdown, bool canRaceToday, int hour, int reminderHoursAfterDayStart)
     {
         var dayStart = TitleDataManager.GetNextDailyTickTime().AddDays(-1);
-        Assert.Equal(dayStart.AddHours(expectedHours), dayStart.AddHours(hour) + AppNotifications.GetSpanUntilNextTournamentTime(dayStart.AddHours(hour), day, 5, countdown, 2, 12, canRaceToday));
+        Assert.Equal(dayStart.AddHours(reminderHoursAfterDayStart), dayStart.AddHours(hour) + AppNotifications.GetSpanUntilNextTournamentTime(dayStart.AddHours(hour), day, 5, countdown, 2, 12, canRaceToday));
     }
 
     [Fact]

@@ -128,18 +128,18 @@ public sealed class UsageEventTests : IDisposable
     {
         Services.Current = new Services(new(), 1);
         var collector = new FakeEventCollector { ReplyStatus = (System.Net.HttpStatusCode)status };
-        using var tallyhorn = new Tallyhorn(null, "u", collector) { SessionId = "s" };
-        tallyhorn.Setup(new("key", "secret"));
-        tallyhorn.Start();
-        for (var i = 0; i < 25; i++) new Session { SessionLengthSeconds = i }.Queue(tallyhorn);
-        tallyhorn.Update(0);
-        tallyhorn.Update(1);
-        Assert.Equal((waitingEventCount, droppedPackageCount), (tallyhorn.WaitingEventCount, tallyhorn.DroppedEventPackageCount));
+        using var eventSender = new Tallyhorn(null, "u", collector) { SessionId = "s" };
+        eventSender.Setup(new("key", "secret"));
+        eventSender.Start();
+        for (var i = 0; i < 25; i++) new Session { SessionLengthSeconds = i }.Queue(eventSender);
+        eventSender.Update(0);
+        eventSender.Update(1);
+        Assert.Equal((waitingEventCount, droppedPackageCount), (eventSender.WaitingEventCount, eventSender.DroppedEventPackageCount));
 
         // After a failure, the game waits before it sends the usage events again. They stay in the same order.
-        tallyhorn.Update(2);
+        eventSender.Update(2);
         Assert.Single(collector.ReceivedRequestBodies);
-        tallyhorn.Update(60);
+        eventSender.Update(60);
         Assert.Contains($"\"session_length\":{(waitingEventCount == 25 ? 0 : 20)}}}", collector.ReceivedRequestBodies[1]);
     }
 
@@ -158,15 +158,15 @@ public sealed class UsageEventTests : IDisposable
         Services.Current = new Services(new(), 1);
         string? receivedValue = null;
         EventDispatcher.GlobalInstance.AddSubscriber(ServerResponse.EventDispatcherEventName, userProperty => receivedValue = ((UserProperty)userProperty!).value, this);
-        using (var tallyhorn = new Tallyhorn(_profileFolder, "u", new FixedReplyHandler(reply)) { SessionId = "s" })
+        using (var eventSender = new Tallyhorn(_profileFolder, "u", new FixedReplyHandler(reply)) { SessionId = "s" })
         {
-            tallyhorn.Start();
+            eventSender.Start();
             TransmitResponse? response = null;
-            new Session().TransmitWithResponse(tallyhorn, responseBeforeSetup => response = responseBeforeSetup);
+            new Session().TransmitWithResponse(eventSender, transmitResponse => response = transmitResponse);
             Assert.Equal(TransmitResponseError.SenderNotReady, response!.error);
-            tallyhorn.Setup(new("key", "secret"));
-            new Session().TransmitWithResponse(tallyhorn, responseAfterSetup => response = responseAfterSetup);
-            tallyhorn.Update(0);
+            eventSender.Setup(new("key", "secret"));
+            new Session().TransmitWithResponse(eventSender, transmitResponse => response = transmitResponse);
+            eventSender.Update(0);
             Assert.Equal(error, response.error);
         }
         using var next = new Tallyhorn(_profileFolder, "u", new FixedReplyHandler(reply));

@@ -241,18 +241,18 @@ public class GameAndBackendConsistencyTests
     /// Compares the fields of both games, and of all objects to which they refer. Returns
     /// the differences. Points in time are skipped, because each game has its own clock.
     /// </summary>
-    private static IEnumerable<string> Compare(object running, object started)
+    private static IEnumerable<string> Compare(object runningGame, object restartedGame)
     {
-        var (comparedObjects, left) = (new HashSet<object>(ReferenceEqualityComparer.Instance), new Queue<(string, object?, object?)>([("", running, started)]));
+        var (comparedObjects, left) = (new HashSet<object>(ReferenceEqualityComparer.Instance), new Queue<(string, object?, object?)>([("", runningGame, restartedGame)]));
         while (left.TryDequeue(out var nextComparison))
         {
             var (path, now, then) = nextComparison;
             if ((now ?? then) is null or Delegate or Component or Node) continue;
             if (now?.GetType() != then?.GetType() || now is IConvertible and not DateTime && !now.Equals(then)) yield return $"{path}: {now ?? "none"} | {then ?? "none"}";
             else if (now is IConvertible or DateTimeOffset || !comparedObjects.Add(now!)) continue;
-            else if (now is IDictionary dictionaryInRunningGame && then is IDictionary dictionaryInStartedGame)
-                foreach (var key in dictionaryInRunningGame.Keys.Cast<object>().Union(dictionaryInStartedGame.Keys.Cast<object>()).Where(key => !IgnoredFields.Contains($"{key}")))
-                    left.Enqueue(($"{path}[{key}]", dictionaryInRunningGame.Contains(key) ? dictionaryInRunningGame[key] : null, dictionaryInStartedGame.Contains(key) ? dictionaryInStartedGame[key] : null));
+            else if (now is IDictionary dictionaryInRunningGame && then is IDictionary dictionaryInRestartedGame)
+                foreach (var key in dictionaryInRunningGame.Keys.Cast<object>().Union(dictionaryInRestartedGame.Keys.Cast<object>()).Where(key => !IgnoredFields.Contains($"{key}")))
+                    left.Enqueue(($"{path}[{key}]", dictionaryInRunningGame.Contains(key) ? dictionaryInRunningGame[key] : null, dictionaryInRestartedGame.Contains(key) ? dictionaryInRestartedGame[key] : null));
             else if (now is IEnumerable list && then is IEnumerable other)
             {
                 var (a, b) = (list.Cast<object?>().ToList(), other.Cast<object?>().ToList());

@@ -98,11 +98,11 @@ public class GarageTests : InterfaceTest
 
         FitPartsScreen.OpenToSwapParts(PartType.Brakes, 0);
         Assert.True(RunUntil(() => Manager.currentScreen is FitPartsScreen && !Manager.isChangingScreen));
-        var fitScreen = (FitPartsScreen)Manager.currentScreen!;
-        Press(fitScreen.swapPartsButton);
+        var fitPartsScreen = (FitPartsScreen)Manager.currentScreen!;
+        Press(fitPartsScreen.swapPartsButton);
         Assert.Equal(18, Parts.carParts.GetPart(0, PartType.Brakes)!.performance);
         FaultyBackend.Break();
-        Press(fitScreen.fitButton);
+        Press(fitPartsScreen.fitButton);
         Assert.True(RunUntil(() => Parts.carParts.GetPart(1, PartType.Brakes)!.performance == 18));
         FaultyBackend.Repair();
     }
@@ -305,7 +305,7 @@ public class GarageTests : InterfaceTest
     private UIPurchaseButton Upgrade => Manager.currentScreen switch
     {
         EngineUpgradeScreen page => page.performance.upgradeButton,
-        PartDesignSelectionScreen { partToBuild: var department } => OpenUpgradeDialog(department.upgradeButton),
+        PartDesignSelectionScreen { partToBuild: var buildPartWidget } => OpenUpgradeDialog(buildPartWidget.upgradeButton),
         _ => throw new InvalidOperationException($"{Manager.currentScreenName} upgrades nothing."),
     };
 
@@ -336,9 +336,9 @@ public class GarageTests : InterfaceTest
         var tokens = int.Parse(string.Concat(buildChoiceDialog.buildAndRushPurchaseButton.currency.VisibleText.Where(char.IsDigit)));
         Press(buildChoiceDialog.buildAndRushPurchaseButton.button);
         Assert.True(RunUntil(() => Game.instance.financeManager.tokens == 50 - tokens));
-        var buildingPart = Parts.GetBuildingPart(PartType.Brakes)!;
-        var fullBuildMinutes = Parts.balanceData!.GetPartBalanceData(PartType.Brakes, buildingPart.Level)!.BuildTime;
-        Assert.InRange(PartsManager.GetBuildTimeRemaining(buildingPart).TotalMinutes, 0, fullBuildMinutes * .51);
+        var partBeingBuilt = Parts.GetBuildingPart(PartType.Brakes)!;
+        var fullBuildMinutes = Parts.balanceData!.GetPartBalanceData(PartType.Brakes, partBeingBuilt.Level)!.BuildTime;
+        Assert.InRange(PartsManager.GetBuildTimeRemaining(partBeingBuilt).TotalMinutes, 0, fullBuildMinutes * .51);
     }
 
     /// <summary>Parts can be built even if no car needs them, because the player can recycle them for materials.</summary>
@@ -351,10 +351,10 @@ public class GarageTests : InterfaceTest
             account.Player[CurrencyType.Money] = 90_000;
         });
         OpenScreen(UIScreenType.PartDesignSelectionScreen);
-        var department = ((PartDesignSelectionScreen)Manager.currentScreen!).partToBuild;
-        Assert.True(department.buildHint.Node.Active);
-        department.buildButton.showFinanceDialogBox = false;
-        Press(department.buildButton.button);
+        var buildPartWidget = ((PartDesignSelectionScreen)Manager.currentScreen!).partToBuild;
+        Assert.True(buildPartWidget.buildHint.Node.Active);
+        buildPartWidget.buildButton.showFinanceDialogBox = false;
+        Press(buildPartWidget.buildButton.button);
         Assert.True(RunUntil(() => Parts.GetBuildingPart(PartType.Brakes) != null));
     }
 
@@ -423,16 +423,16 @@ public class GarageTests : InterfaceTest
             Backend.CareerMaintenance.RecalculateHeadquartersBonuses(account);
         });
         OpenScreen(UIScreenType.PartDesignSelectionScreen);
-        var department = ((PartDesignSelectionScreen)Manager.currentScreen!).partToBuild;
+        var buildPartWidget = ((PartDesignSelectionScreen)Manager.currentScreen!).partToBuild;
         Assert.True(PartsRules.CreatePart(Game.instance.titleDataManager.careerBalancingTables, PartType.Brakes, 0, Game.instance.headquarters.bonuses).performance > Parts.carParts.GetPart(0, PartType.Brakes)!.performance);
-        Assert.True(department.buildButton.Node.Active && !department.buildHint.Node.Active);
+        Assert.True(buildPartWidget.buildButton.Node.Active && !buildPartWidget.buildHint.Node.Active);
     }
 
     [Fact]
     public void A_top_series_team_develops_its_engine_for_a_week_and_then_starts_a_new_one()
     {
         // Updates the engine manager. The whole game does this in every frame, but this test only runs the pages.
-        static bool UpdateEngineManagerAndReturn(bool done)
+        static bool UpdateEngineManagerAndReturnArgument(bool done)
         {
             Game.instance.customEngineManager.Update();
             return done;
@@ -460,7 +460,7 @@ public class GarageTests : InterfaceTest
         var page = (PowertrainDevelopmentScreen)Manager.currentScreen!;
         Press(page.customEngine.newCycleButton);
         Assert.True(RunUntil(() => engines.customEngine!.Data.Seen));
-        var (start, previousEngineMark) = (engines.customEngine!.Data.Perf, engines.customEngine.Mark);
+        var (start, previousEngineVersion) = (engines.customEngine!.Data.Perf, engines.customEngine.Mark);
 
         // If a name is invalid, the dialog itself says why, even if only the backend can check the name.
         var name = Dialogs.GetDialog<CustomEngineNameDialogBox>()!;
@@ -485,7 +485,7 @@ public class GarageTests : InterfaceTest
                 engines.Update();
                 OpenScreen(UIScreenType.PowertrainDevelopmentScreen);
             }
-            Assert.True(RunUntil(() => UpdateEngineManagerAndReturn(Dialogs.GetDialog<CustomEngineUpgradeFinishedDialogBox>()!.IsActive())));
+            Assert.True(RunUntil(() => UpdateEngineManagerAndReturnArgument(Dialogs.GetDialog<CustomEngineUpgradeFinishedDialogBox>()!.IsActive())));
             Dialogs.GetDialog<CustomEngineUpgradeFinishedDialogBox>()!.OnContinueButton();
             Assert.True(RunUntil(() => engines.customEngine.Data.Completed.Count == column + 1));
         }
@@ -507,7 +507,7 @@ public class GarageTests : InterfaceTest
         RunSeconds(1);
         Assert.NotEqual(Project.State.Locked, engines.GetUpgradeState(3, 0));
         clock.ShiftTime(TimeSpan.FromDays(6));
-        Assert.True(RunUntil(() => UpdateEngineManagerAndReturn(engines.customEngine.Mark == previousEngineMark + 1)));
+        Assert.True(RunUntil(() => UpdateEngineManagerAndReturnArgument(engines.customEngine.Mark == previousEngineVersion + 1)));
         Assert.Empty(engines.customEngine.Data.Completed);
         Assert.True(page.customEngine.newCycleObject.IsSwitchedOn);
     }

@@ -84,8 +84,8 @@ public class HomeScreenTests : InterfaceTest
     [InlineData(new[] { 22, 20 }, SourceEnum.Source.TraitWorseCar)]
     [InlineData(new[] { 27 }, SourceEnum.Source.TraitOpentoOffers)]
     [InlineData(new[] { 3 }, SourceEnum.Source.Count)]
-    public void A_post_about_a_drivers_new_traits_mentions_the_worst_one(int[] traitNumbers, SourceEnum.Source expectedSource) =>
-        Assert.Equal(expectedSource, RankUpScreen.ChooseSocialPostSubject([.. traitNumbers.Select(design => TraitManager.GetTraitIDFromDesignString($"DS{design}"))]));
+    public void A_post_about_a_drivers_new_traits_mentions_the_worst_one(int[] traitIdsWithoutPrefix, SourceEnum.Source expectedPostSubject) =>
+        Assert.Equal(expectedPostSubject, RankUpScreen.ChooseSocialPostSubject([.. traitIdsWithoutPrefix.Select(design => TraitManager.GetTraitIDFromDesignString($"DS{design}"))]));
 
     [Fact]
     public void Events_end_with_their_last_day_and_are_requested_only_once_a_day()

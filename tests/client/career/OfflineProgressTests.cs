@@ -58,7 +58,7 @@ public class OfflineProgressTests : InterfaceTest
     [Fact]
     public void A_new_part_is_announced_at_each_start_until_the_player_has_read_about_it()
     {
-        var buildingPart = new BuildingPart { EndTime = DateCalculator.ToMilliseconds(Services.Current.Clock.UtcNow.AddMinutes(-1)) };
+        var partBeingBuilt = new BuildingPart { EndTime = DateCalculator.ToMilliseconds(Services.Current.Clock.UtcNow.AddMinutes(-1)) };
         Assert.Single(Start().unannouncedParts);
         var started = Start();
         Assert.Single(started.unannouncedParts);
@@ -68,7 +68,7 @@ public class OfflineProgressTests : InterfaceTest
         PartsManager Start()
         {
             var parts = new PartsManager();
-            parts.SetPartsData(new() { Building = [buildingPart] });
+            parts.SetPartsData(new() { Building = [partBeingBuilt] });
             parts.Update();
             parts.Update();
             return parts;

@@ -88,14 +88,14 @@ public class PageInformationAccuracyTests : InterfaceTest
             [UIAssistant.Item.Driver1_OutOfContract, UIAssistant.Item.Driver1_CanBeUpgraded, UIAssistant.Item.Driver1_ContractBreach],
             [UIAssistant.Item.Driver2_OutOfContract, UIAssistant.Item.Driver2_CanBeUpgraded, UIAssistant.Item.Driver2_ContractBreach],
         ];
-        Assert.All(cars, car => Assert.All(tasksByCar[car.carIndex], task => Assert.Contains(car.driver!.lastName, UIAssistantItem.GetTaskText(task))));
+        Assert.All(cars, car => Assert.All(tasksByCar[car.carIndex], toDoItem => Assert.Contains(car.driver!.lastName, UIAssistantItem.GetTaskText(toDoItem))));
 
         // The button of a driver's task opens the page of his car, whichever car the player looked at last.
         foreach (var car in cars)
         {
-            var task = Dialogs.GetDialog<AssistantDialogBox>()!.driverItems[0];
-            task.Setup(tasksByCar[car.carIndex][^1], false, false);
-            task.OnShowMe();
+            var toDoItem = Dialogs.GetDialog<AssistantDialogBox>()!.driverItems[0];
+            toDoItem.Setup(tasksByCar[car.carIndex][^1], false, false);
+            toDoItem.OnShowMe();
             Assert.True(RunUntil(() => Manager.currentScreen is CarDetailsScreen page && page.GetCarIndex() == car.carIndex));
         }
 
@@ -112,8 +112,8 @@ public class PageInformationAccuracyTests : InterfaceTest
         var homeScreen = Page<HomeScreen>();
         Assert.Equal(cars.Select(car => $"{Team.GetStat(CarStat.Performance, car.carIndex)}"), new[] { homeScreen.carTileWidget.car1Perf.value.Text, homeScreen.carTileWidget.car2Perf.value.Text });
         Assert.Equal(cars.Select(car => car.strategy!.data!.trait!.iconName), new[] { homeScreen.strategies.driver1.Name, homeScreen.strategies.driver2.Name });
-        var factory = Game.instance.headquarters;
-        Assert.Equal(Localisation.Format(Texts.HomeStaff, factory.GetAvalibleStaff(), factory.GetAssignedStaff()), homeScreen.staffTile.text.Text);
+        var teamHeadquarters = Game.instance.headquarters;
+        Assert.Equal(Localisation.Format(Texts.HomeStaff, teamHeadquarters.GetAvalibleStaff(), teamHeadquarters.GetAssignedStaff()), homeScreen.staffTile.text.Text);
     }
 
     [Fact]
@@ -138,25 +138,25 @@ public class PageInformationAccuracyTests : InterfaceTest
     [Fact]
     public void Comparisons_of_parts_and_drivers_show_the_real_difference()
     {
-        var (parts, factory) = (Game.instance.partsManager, Game.instance.headquarters);
+        var (parts, teamHeadquarters) = (Game.instance.partsManager, Game.instance.headquarters);
         OpenScreen(UIScreenType.PartDesignSelectionScreen);
-        var department = Page<PartDesignSelectionScreen>().partToBuild;
+        var buildPartWidget = Page<PartDesignSelectionScreen>().partToBuild;
         var championship = Game.instance.player.playerChampionshipData.currentChampionship!;
         foreach (var (type, averageLevel) in new[] { (PartType.Brakes, championship.AvgBrakesLevel), (PartType.Gearbox, championship.AvgGearboxLevel) })
         {
             var level = parts.GetBuilderData(type)!.Level;
             var (now, next) = (CreatePart(level), CreatePart(level + 1));
-            department.Setup(type);
-            Assert.Equal(($"+{next.performance - now.performance}", $"+{next.reliability - now.reliability}%"), (department.performanceDelta.Text, department.reliabilityDelta.Text));
-            Assert.Equal(Localisation.Format(Texts.Level, averageLevel + 1), department.championshipAverageLevel.Node.GetAllBelow<Engine.Label>()[0].Text);
+            buildPartWidget.Setup(type);
+            Assert.Equal(($"+{next.performance - now.performance}", $"+{next.reliability - now.reliability}%"), (buildPartWidget.performanceDelta.Text, buildPartWidget.reliabilityDelta.Text));
+            Assert.Equal(Localisation.Format(Texts.Level, averageLevel + 1), buildPartWidget.championshipAverageLevel.Node.GetAllBelow<Engine.Label>()[0].Text);
             for (var car = 0; car < 2; car++)
             {
                 parts.carParts.GetPart(car, type)!.performance = now.performance - 3 + 5 * car;
-                department.Setup(type);
-                Assert.Equal(car == 0 ? "+3" : "-2", department.carParts[car].change.Node.GetAllBelow<Engine.Label>(shouldIncludeInactive: false).Single().Text);
+                buildPartWidget.Setup(type);
+                Assert.Equal(car == 0 ? "+3" : "-2", buildPartWidget.carParts[car].change.Node.GetAllBelow<Engine.Label>(shouldIncludeInactive: false).Single().Text);
             }
 
-            Part CreatePart(int partLevel) => PartsRules.CreatePart(Game.instance.titleDataManager.careerBalancingTables, type, partLevel, factory.bonuses);
+            Part CreatePart(int partLevel) => PartsRules.CreatePart(Game.instance.titleDataManager.careerBalancingTables, type, partLevel, teamHeadquarters.bonuses);
         }
 
         var offered = Game.instance.inventoryManager.Drivers.First(driver => Team.GetCar(driver) == null);

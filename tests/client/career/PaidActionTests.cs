@@ -234,8 +234,8 @@ public class PaidActionTests : InterfaceTest
         var driver = Game.instance.player.team.driver1!;
         driver.SetContractRaceCount(0);
         (driver.state.IsWillingToRenewContract, driver.state.Contract!.Cost) = (true, 100);
-        var timeOfExpiry = Services.Current.Clock.UtcNow.AddMinutes(5) - DateTime.UnixEpoch;
-        driver.state.TemporaryTraits = [new() { ID = TraitIds.GetTraitIDFromDesignString("DS27"), ET = (long)timeOfExpiry.TotalSeconds }];
+        var moodExpiryTime = Services.Current.Clock.UtcNow.AddMinutes(5) - DateTime.UnixEpoch;
+        driver.state.TemporaryTraits = [new() { ID = TraitIds.GetTraitIDFromDesignString("DS27"), ET = (long)moodExpiryTime.TotalSeconds }];
         var dialog = Dialogs.GetDialog<MyDriversDialogBox>()!;
         dialog.ShowDriversOutOfContract();
         Assert.Equal(80, AfterRaceTests.Amount(dialog.drivers[0].renewButton!.currency));

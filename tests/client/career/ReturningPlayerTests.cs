@@ -171,11 +171,11 @@ public class ReturningPlayerTests : InterfaceTest
         var (profileManager, random) = (PlayerProfileManager.Load(), new Random(1));
         for (var race = 0; race < 2; race++)
         {
-            var pictureChosenByName = profileManager.AssignProfileImage("Avatar_4");
-            var profilePictures = Enumerable.Range(0, 60).Select(_ => profileManager.AssignProfileImage(random)).OfType<Engine.Sprite>().Append(pictureChosenByName).ToArray();
+            var requestedPicture = profileManager.AssignProfileImage("Avatar_4");
+            var profilePictures = Enumerable.Range(0, 60).Select(_ => profileManager.AssignProfileImage(random)).OfType<Engine.Sprite>().Append(requestedPicture).ToArray();
             Assert.Equal(3, profilePictures.Distinct().Count());
             Assert.Equal(3, profilePictures.Length);
-            Assert.NotNull(pictureChosenByName);
+            Assert.NotNull(requestedPicture);
             profileManager.ReturnAllProfileImages();
         }
         Assert.Null(profileManager.AssignProfileImage("Nobody"));

@@ -37,27 +37,27 @@ public class RewardCollectionTests
             account.Player.Statistics.Set(TournamentFunctions.LeaderboardName, 90, TournamentSchedule.At(account.Now).ID - 1);
         });
         run.Restart();
-        foreach (var (name, collect) in CollectActions)
+        foreach (var (name, collectAndCallBack) in CollectActions)
         {
             var balanceBeforeCollecting = GetStoredBalance();
-            collect(() => { });
+            collectAndCallBack(() => { });
             for (var i = 0; i < frameCount; i++) run.RunFrame();
             run.Restart();
             var balanceAfterRestart = GetStoredBalance();
             Assert.Equal(balanceAfterRestart, GetShownBalance());
             // If the game was killed before the backend received the request, the reward can still be collected.
-            if (balanceAfterRestart == balanceBeforeCollecting) Collect(collect);
+            if (balanceAfterRestart == balanceBeforeCollecting) Collect(collectAndCallBack);
             var paid = GetStoredBalance();
             Assert.True(paid.Money >= balanceBeforeCollecting.Money && paid.Tokens >= balanceBeforeCollecting.Tokens && paid != balanceBeforeCollecting, name);
-            Collect(collect);
+            Collect(collectAndCallBack);
             Assert.Equal((name, paid), (name, GetStoredBalance()));
             Assert.Equal(paid, GetShownBalance());
         }
 
-        void Collect(Action<Action> collect)
+        void Collect(Action<Action> collectAndCallBack)
         {
             var done = false;
-            collect(() => done = true);
+            collectAndCallBack(() => done = true);
             run.RunUntil(() => done);
         }
     }

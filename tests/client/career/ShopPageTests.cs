@@ -200,12 +200,12 @@ public class ShopPageTests : InterfaceTest
         OpenScreen(UIScreenType.StoreScreen);
         var membershipDialog = Dialogs.GetDialog<VIPDialogBox>()!;
         Assert.Equal((true, true), GetOfferedMemberships());
-        foreach (var (id, expectedMembershipOffers) in new[] { ("viptoken_silver", (true, true)), ("viptoken", (false, true)) })
+        foreach (var (id, expectedSilverAndGoldOffers) in new[] { ("viptoken_silver", (true, true)), ("viptoken", (false, true)) })
         {
             Payout? purchaseResult = null;
             Store.PurchaseItem(Store.GetStoreItem(id)!, payout => purchaseResult = payout);
             Assert.True(RunUntil(() => purchaseResult != null));
-            Assert.Equal(expectedMembershipOffers, GetOfferedMemberships());
+            Assert.Equal(expectedSilverAndGoldOffers, GetOfferedMemberships());
         }
         Game.instance.inventoryManager.AddInventoryItems([new() { ItemId = "viptoken_infinite", ItemClass = "ZC" }]);
         Assert.Equal((false, false), GetOfferedMemberships());

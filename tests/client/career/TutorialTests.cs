@@ -86,7 +86,7 @@ public sealed class TutorialTests : IDisposable
     [Fact]
     public void A_tutorial_question_that_was_already_answered_does_not_block_the_next_start()
     {
-        const int returnHomeStep = 320200485, secondRaceStep = 40;
+        const int returnHomeStep = 320200485, startSecondRaceStep = 40;
         using (var first = new StartedGame(_profileFolder, new() { StartsWithTutorial = true }))
         {
             first.World.RunUntil(() => Game.IsActive() && UIManager.instance is { isChangingScreen: false, currentScreen: TutorialChooseCarScreen }, 900);
@@ -99,14 +99,14 @@ public sealed class TutorialTests : IDisposable
         }
 
         using var game = new StartedGame(_profileFolder, new() { StartsWithTutorial = true });
-        Assert.True(game.World.RunUntil(() => Game.IsActive() && Game.instance.tutorialManager.currentTutorial is { isOn: true, ID: secondRaceStep }, 900), StartedGame.ScreenName);
+        Assert.True(game.World.RunUntil(() => Game.IsActive() && Game.instance.tutorialManager.currentTutorial is { isOn: true, ID: startSecondRaceStep }, 900), StartedGame.ScreenName);
     }
 
     /// <summary>The game was closed after the player had levelled up the department. He still has to build the part.</summary>
     [Fact]
     public void After_a_department_was_levelled_up_the_tutorial_still_asks_for_its_first_part()
     {
-        const int toDoListStep = 48, firstPartStep = -111537291, workshopStep = 51, buildStep = 53;
+        const int toDoListStep = 48, firstCarPartHintStep = -111537291, workshopStep = 51, buildCarPartStep = 53;
         using (var first = new StartedGame(_profileFolder, new() { StartsWithTutorial = true }))
         {
             first.World.RunUntil(() => Game.IsActive() && UIManager.instance is { isChangingScreen: false, currentScreen: TutorialChooseCarScreen }, 900);
@@ -126,10 +126,10 @@ public sealed class TutorialTests : IDisposable
         {
             if (!Game.IsActive() || Game.instance.tutorialManager.currentTutorial is not UITutorialStep { isOn: true } step) return false;
             if (shownSteps.LastOrDefault() != step.ID) shownSteps.Add(step.ID);
-            if (step.ID != buildStep && step.buttonMask.Node.Active) game.World.Click(step.buttonMask.fakeButton);
-            return step.ID == buildStep;
+            if (step.ID != buildCarPartStep && step.buttonMask.Node.Active) game.World.Click(step.buttonMask.fakeButton);
+            return step.ID == buildCarPartStep;
         }, 1_500);
-        Assert.Equal([firstPartStep, workshopStep, buildStep], shownSteps);
+        Assert.Equal([firstCarPartHintStep, workshopStep, buildCarPartStep], shownSteps);
         Assert.True(DriverContracts.IsFirstSigning);
 
         // The Escape key leads back from page to page, as it does without the tutorial.
@@ -154,7 +154,7 @@ public sealed class TutorialTests : IDisposable
     [InlineData(false)]
     public void The_tutorial_asks_for_a_new_part_only_if_the_department_was_levelled_up(bool levels)
     {
-        const int toDoListStep = 48, buildStep = 53;
+        const int toDoListStep = 48, buildCarPartStep = 53;
         using (var first = new StartedGame(_profileFolder, new() { StartsWithTutorial = true }))
         {
             first.World.RunUntil(() => Game.IsActive() && UIManager.instance is { isChangingScreen: false, currentScreen: TutorialChooseCarScreen }, 900);
@@ -184,7 +184,7 @@ public sealed class TutorialTests : IDisposable
         }
         else game.World.TapKey(Key.Escape);
         game.World.RunFrames(90);
-        Assert.Equal(levels, Game.instance.tutorialManager.currentTutorial is { isOn: true, ID: buildStep });
+        Assert.Equal(levels, Game.instance.tutorialManager.currentTutorial is { isOn: true, ID: buildCarPartStep });
     }
 
     /// <summary>
@@ -196,7 +196,7 @@ public sealed class TutorialTests : IDisposable
     [InlineData(false, 49, 8)]
     public void The_tutorial_skips_finished_tasks_and_the_first_driver_to_be_signed_always_accepts(bool done, int behind, int races)
     {
-        const int firstPartStep = -111537291, workshopStep = 51, departmentStep = 52, buildStep = 53, firstSigningStep = 49;
+        const int firstCarPartHintStep = -111537291, workshopStep = 51, departmentStep = 52, buildCarPartStep = 53, firstSigningStep = 49;
         using (var first = new StartedGame(_profileFolder, new() { StartsWithTutorial = true }))
         {
             first.World.RunUntil(() => Game.IsActive() && UIManager.instance is { isChangingScreen: false, currentScreen: TutorialChooseCarScreen }, 900);
@@ -212,7 +212,7 @@ public sealed class TutorialTests : IDisposable
         }
 
         using var game = new StartedGame(_profileFolder, new() { StartsWithTutorial = true });
-        Assert.True(game.World.RunUntil(() => Game.IsActive() && Game.instance.tutorialManager.GetNextTutorialData() is { } next && next.Id is not (firstPartStep or workshopStep or departmentStep or buildStep or firstSigningStep)
+        Assert.True(game.World.RunUntil(() => Game.IsActive() && Game.instance.tutorialManager.GetNextTutorialData() is { } next && next.Id is not (firstCarPartHintStep or workshopStep or departmentStep or buildCarPartStep or firstSigningStep)
             && StartedGame.ScreenName == nameof(HomeScreen), 900), StartedGame.ScreenName);
         game.World.RunFrames(90);
         Assert.Null(Game.instance.tutorialManager.currentTutorial);

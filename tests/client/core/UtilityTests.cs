@@ -239,20 +239,20 @@ public class UtilityTests : GameTestContext
     [Fact]
     public void Descriptions_of_engine_modes_match_their_power_fuel_use_and_wear()
     {
-        string[] gradeTextKeys = [Texts.None, Texts.VeryLow, Texts.Low, Texts.Medium, Texts.High, Texts.VeryHigh];
+        string[] descriptionTextKeys = [Texts.None, Texts.VeryLow, Texts.Low, Texts.Medium, Texts.High, Texts.VeryHigh];
         using var _ = new SimContext(seed: 1).Enter();
         new DesignData().LoadGenericDesignData(RaceBalancingValues.GetBalancingFile("GenericDesignData.xml"));
         var modes = DesignData.instance.carPerformance.fuel.engineModes;
-        CheckGrades(SimLocalisation.GetEningeModePowerID, data => data.performance);
-        CheckGrades(SimLocalisation.GetEningeModePowerID, data => data.rateLevelEnum);
-        CheckGrades(SimLocalisation.GetEningeModeFuelBurnID, data => data.fuelBurnRate);
-        CheckGrades(SimLocalisation.GetEningeModeCarWearID, data => data.redZone);
+        AssertDescriptionsMatchValues(SimLocalisation.GetEningeModePowerID, data => data.performance);
+        AssertDescriptionsMatchValues(SimLocalisation.GetEningeModePowerID, data => data.rateLevelEnum);
+        AssertDescriptionsMatchValues(SimLocalisation.GetEningeModeFuelBurnID, data => data.fuelBurnRate);
+        AssertDescriptionsMatchValues(SimLocalisation.GetEningeModeCarWearID, data => data.redZone);
 
-        void CheckGrades(Func<EngineMode, string> getGradeKey, Func<EngineModeData, float> value)
+        void AssertDescriptionsMatchValues(Func<EngineMode, string> getDescriptionTextKey, Func<EngineModeData, float> getValue)
         {
             var steps = Enumerable.Range(0, (int)EngineMode.Count).Select(mode => (EngineMode)mode)
-                .GroupBy(mode => Array.IndexOf(gradeTextKeys, getGradeKey(mode)), mode => value(modes.GetEngineModeData(mode)!)).OrderBy(step => step.Key).ToArray();
-            Assert.All(steps.Zip(steps.Skip(1)), pair => Assert.True(pair.First.Max() < pair.Second.Min(), $"{getGradeKey.Method.Name} {gradeTextKeys[pair.Second.Key]}"));
+                .GroupBy(mode => Array.IndexOf(descriptionTextKeys, getDescriptionTextKey(mode)), mode => getValue(modes.GetEngineModeData(mode)!)).OrderBy(step => step.Key).ToArray();
+            Assert.All(steps.Zip(steps.Skip(1)), pair => Assert.True(pair.First.Max() < pair.Second.Min(), $"{getDescriptionTextKey.Method.Name} {descriptionTextKeys[pair.Second.Key]}"));
         }
     }
 

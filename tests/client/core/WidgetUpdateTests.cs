@@ -124,9 +124,9 @@ public class WidgetUpdateTests : GameTestContext
     public void A_click_finds_the_nearest_object_that_can_be_clicked()
     {
         var camera = new Node("Camera").Add<Camera>();
-        static Node CreateBox(string name, float z, int layer)
+        static Node CreateBox(string name, float z, int clickLayer)
         {
-            var box = new Node(name) { Layer = layer };
+            var box = new Node(name) { Layer = clickLayer };
             box.Transform.Position = new(0, 0, z);
             var meshBuilder = new MeshBuilder();
             meshBuilder.AddBox(default, new(2, 2, 2));

@@ -41,11 +41,11 @@ public sealed class CarManagementInRaceTests
         var (stops, shownTexts) = (new int[2], new HashSet<string>());
         var radioMessages = new List<(int Car, int Lap, string)>();
         RaceRun.Session.radioMessageManager.OnNewRadioMessage += (car, _, _, text) => radioMessages.Add((car, RaceRun.View.LeaderLap, text));
-        var (frameCount, overlapCount, wasGapShown) = (0, 0, false);
+        var (frameCount, framesWithOverlappingLabels, wasGapShown) = (0, 0, false);
         run.RunToPodium(() =>
         {
             frameCount++;
-            if (HasOverlappingCarLabels()) overlapCount++;
+            if (HasOverlappingCarLabels()) framesWithOverlappingLabels++;
             // Once the gap to the leader has been shown, it never disappears from
             // the standings or the followed car's panel, even when the lead changes.
             var isGapShown = Display.driverStandingsWidget.driverEntry[1].timerLabel.Text != "-" && RaceHudValues.FormatGap(RaceRun.View, RaceRun.View.Standings[1]) != "-";
@@ -63,7 +63,7 @@ public sealed class CarManagementInRaceTests
         Assert.All(stops, count => Assert.True(count >= 2));
         Assert.DoesNotContain(shownTexts, text => text.EndsWith("+0.0", StringComparison.Ordinal) || text == "+0.000");
         Assert.Subset(shownTexts, new HashSet<string> { "Stay out", "Change tyres", "Last lap", "Finish", "1 lap left" });
-        Assert.InRange(overlapCount, 0, frameCount / 100);
+        Assert.InRange(framesWithOverlappingLabels, 0, frameCount / 100);
         Assert.DoesNotContain(radioMessages.Zip(radioMessages.Skip(1)), pair => pair.First == pair.Second);
     }
 
@@ -123,11 +123,11 @@ public sealed class CarManagementInRaceTests
         (first.vehicleData.fuel.fuelLapDelta, second.vehicleData.fuel.fuelLapDelta, second.vehicleData.carConditionNormalized) = (1, -1, .05f);
         radioManager.OnUpdate();
 
-        Assert.Equal((0, true), GetMessage(RadioMessagesManager.Source.TeamOrdersLetTeammateThrough, second.driver.lastName));
-        Assert.Equal((1, true), GetMessage(RadioMessagesManager.Source.TeamOrdersTeammateOvertaken, first.driver.lastName));
+        Assert.Equal((0, true), SummariseMessage(RadioMessagesManager.Source.TeamOrdersLetTeammateThrough, second.driver.lastName));
+        Assert.Equal((1, true), SummariseMessage(RadioMessagesManager.Source.TeamOrdersTeammateOvertaken, first.driver.lastName));
         Assert.Equal((0, 1, 1), (messages[RadioMessagesManager.Source.HighOnFuel].Car, messages[RadioMessagesManager.Source.LowOnFuel].Car, messages[RadioMessagesManager.Source.CarConditionLow].Car));
 
-        (int Car, bool IsNamed) GetMessage(RadioMessagesManager.Source source, string name) => (messages[source].Car, messages[source].Text.Contains(name));
+        (int Car, bool IsNamed) SummariseMessage(RadioMessagesManager.Source source, string name) => (messages[source].Car, messages[source].Text.Contains(name));
     }
 
     [Fact]
@@ -361,7 +361,7 @@ public sealed class CarManagementInRaceTests
         using var run = new RaceRun(seed: 3);
         run.Race(new QuickRace(10, LapCount: 9, Weather: QuickRaceWeather.Rain));
         run.RunUntil(() => RaceRun.Session.isSessionActive);
-        var (waitAdviceCount, warningCount, tooLateForStopCount) = (0, 0, 0);
+        var (waitAdviceCount, wrongTyreWarningCount, disabledPitButtonCount) = (0, 0, 0);
         run.RunToPodium(() =>
         {
             if (UIManager.instance.currentScreen is not SessionHUD hud) return;
@@ -370,7 +370,7 @@ public sealed class CarManagementInRaceTests
                 // It is too late for another pit stop, because a stop at the end of the last lap doesn't count.
                 if (car is { IsOutOfRace: false, HasFinished: false } && car.CompletedLaps + (car.Orders!.HasPassedPitEntry ? 1 : 0) >= RaceRun.View.LapCount - 1)
                 {
-                    tooLateForStopCount++;
+                    disabledPitButtonCount++;
                     Assert.False(hud.sessionDriverWidgets[car.TeamCarIndex].driverActions.pitStrategyButton.Interactable);
                 }
                 // After the winner has finished, the player can't call a car to the pits.
@@ -380,19 +380,19 @@ public sealed class CarManagementInRaceTests
                 panel.UpdateTyreOptions(car);
                 Assert.Equal(advice.ShouldPostponeStop ? null : advice.Tyres, Array.Find(panel.tyreWidgets, set => set.isRecommendedObject.IsSwitchedOn)?.compound);
                 Assert.Equal(advice.ShouldPostponeStop, panel.currentTyre.isRecommendedObject.IsSwitchedOn);
-                var advisedTread = TyreSet.GetTread(advice.ShouldPostponeStop ? car.Tyres : advice.Tyres);
-                Assert.All(panel.tyreWidgets.Append(panel.currentTyre).Where(set => TyreSet.GetTread(set.compound) == advisedTread),
+                var advisedTreadType = TyreSet.GetTread(advice.ShouldPostponeStop ? car.Tyres : advice.Tyres);
+                Assert.All(panel.tyreWidgets.Append(panel.currentTyre).Where(set => TyreSet.GetTread(set.compound) == advisedTreadType),
                     set => Assert.False(set.notRecommendedObject.IsSwitchedOn || set.weatherWarning.IsSwitchedOn));
                 if (advice.ShouldPostponeStop) waitAdviceCount++;
 
                 // The player follows the pit stop advice for his first car, and ignores it for the other one.
                 if (car.TeamCarIndex == 0 && advice.IsStopDue) car.Orders!.Pit(advice.Tyres, false, null);
                 if (!hud.newWeatherWidget.driverWarnings[car.TeamCarIndex].IsSwitchedOn) continue;
-                warningCount++;
+                wrongTyreWarningCount++;
                 Assert.True(advice.GainedSeconds > 0 && TyreSet.GetTread(advice.Tyres) != TyreSet.GetTread(car.Tyres), $"{car.Tyres}: {advice}");
             }
         });
-        Assert.True(waitAdviceCount > 0 && warningCount > 0 && tooLateForStopCount > 0, $"{waitAdviceCount} {warningCount} {tooLateForStopCount}");
+        Assert.True(waitAdviceCount > 0 && wrongTyreWarningCount > 0 && disabledPitButtonCount > 0, $"{waitAdviceCount} {wrongTyreWarningCount} {disabledPitButtonCount}");
     }
 
     [Fact]
@@ -401,16 +401,16 @@ public sealed class CarManagementInRaceTests
         using var run = new RaceRun(seed: 3);
         run.Race(new QuickRace(4, LapCount: 8, Weather: QuickRaceWeather.Dry));
         run.RunUntil(() => RaceRun.View.GetPlayersCars().All(car => car is { CompletedLaps: 1, LapProgress: > .3f and < .75f }));
-        var calledCars = RecordRadioMessages(RadioMessagesManager.Source.TyreWearProblemsLow);
+        var carsCalledToPits = RecordCarsReceivingRadioMessage(RadioMessagesManager.Source.TyreWearProblemsLow);
         Game.instance.localSimManager.localSimulation.raceManager.sessionManager.raceDirector.safetyCarDirector.SetState(VLTShared.SafetyCarDirector.State.VirtualSafetyCar_Active);
-        run.RunUntil(() => calledCars.Count > 0);
-        var car = RaceRun.View.GetPlayersCars().ElementAt(calledCars[0]);
-        run.RunUntil(() => calledCars.Count(id => id == car.TeamCarIndex) > 1);
+        run.RunUntil(() => carsCalledToPits.Count > 0);
+        var car = RaceRun.View.GetPlayersCars().ElementAt(carsCalledToPits[0]);
+        run.RunUntil(() => carsCalledToPits.Count(id => id == car.TeamCarIndex) > 1);
         Assert.True(car is { PitStopCount: 0, TyreCondition: > 0 });
     }
 
     /// <summary>Records which cars get this radio message from now on, in order.</summary>
-    private static List<int> RecordRadioMessages(RadioMessagesManager.Source messageSource)
+    private static List<int> RecordCarsReceivingRadioMessage(RadioMessagesManager.Source messageSource)
     {
         var receivingCars = new List<int>();
         RaceRun.Session.radioMessageManager.OnNewRadioMessage += (car, _, source, _) =>
@@ -426,10 +426,10 @@ public sealed class CarManagementInRaceTests
         using var run = new RaceRun(seed: 3);
         run.Race(new QuickRace(4, LapCount: 8, Weather: QuickRaceWeather.Dry));
         run.DisableSafetyCar();
-        var calledCars = RecordRadioMessages(RadioMessagesManager.Source.TyreWearProblemsLow);
-        run.RunUntil(() => calledCars.Count == 3);
-        Assert.Equal((1 - calledCars[0], calledCars[1]), (calledCars[1], calledCars[2]));
-        Assert.True(RaceRun.View.GetPlayersCars().ElementAt(calledCars[2]).TyreCondition > 0);
+        var carsCalledToPits = RecordCarsReceivingRadioMessage(RadioMessagesManager.Source.TyreWearProblemsLow);
+        run.RunUntil(() => carsCalledToPits.Count == 3);
+        Assert.Equal((1 - carsCalledToPits[0], carsCalledToPits[1]), (carsCalledToPits[1], carsCalledToPits[2]));
+        Assert.True(RaceRun.View.GetPlayersCars().ElementAt(carsCalledToPits[2]).TyreCondition > 0);
     }
 
     [Fact]
@@ -454,7 +454,7 @@ public sealed class CarManagementInRaceTests
     {
         using var run = new RaceRun(seed: 3);
         run.Race(new QuickRace(7, LapCount: 9, Weather: QuickRaceWeather.Dry));
-        var waitingCars = RecordRadioMessages(RadioMessagesManager.Source.PostPitStopQueuedCars);
+        var carsQueuedInPits = RecordCarsReceivingRadioMessage(RadioMessagesManager.Source.PostPitStopQueuedCars);
         var cars = RaceRun.View.GetPlayersCars().ToArray();
         // The pit crew is so slow that it is still busy when the second car arrives, however large the gap between the two cars is.
         foreach (var car in cars)
@@ -473,7 +473,7 @@ public sealed class CarManagementInRaceTests
         second.Orders!.Pit(VLTShared.TyreSet.Compound.Medium, true, null);
         run.RunUntil(() => cars.All(car => car is { PitStopCount: > 0, IsInPitLane: false }));
         for (var i = 0; i < 10; i++) run.RunFrame();
-        Assert.Equal([cars.MaxBy(car => car.Position)!.TeamCarIndex], waitingCars);
+        Assert.Equal([cars.MaxBy(car => car.Position)!.TeamCarIndex], carsQueuedInPits);
     }
 
     [Fact]

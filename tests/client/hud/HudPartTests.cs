@@ -58,9 +58,9 @@ public sealed class HudPartTests : InterfaceTest
     [Theory]
     [InlineData(0)]
     [InlineData(15)]
-    public void Time_that_is_lost_on_all_tyres_does_not_make_a_pit_stop_look_better(float secondsLostOnAllTyres)
+    public void Time_that_is_lost_on_all_tyres_does_not_make_a_pit_stop_look_better(float secondsLostOnEveryCompound)
     {
-        var tyrePlan = new TyrePlan([Compound.Soft, Compound.Hard], set => set == Compound.Soft ? 2 : 4, (set, _) => secondsLostOnAllTyres + (set == Compound.Soft ? 0 : .8f),
+        var tyrePlan = new TyrePlan([Compound.Soft, Compound.Hard], set => set == Compound.Soft ? 2 : 4, (set, _) => secondsLostOnEveryCompound + (set == Compound.Soft ? 0 : .8f),
             laps: 4, _ => 0, new(3, LapProgressAtEntry: .9f, LapProgressAtExit: .1f, UsualLossSeconds: 3, SafetyCarLapsLeft: 0), crewWorkSeconds: 1);
         Assert.Equal(Compound.Hard, tyrePlan.First);
     }

@@ -14,16 +14,16 @@ public class SocialPostTests : InterfaceTest
     [Fact]
     public void Every_kind_of_post_has_an_author_and_a_text()
     {
-        var sources = Enum.GetValues<Source>().Where(source => Services.Current.GameCharacterData.tweetsDatabase.tweets.ElementAtOrDefault((int)source)?.tweets.Count > 0).ToList();
-        foreach (var source in (Source[])[Source.PartBuilding, Source.PartFinished, Source.StaffHire, Source.DriverNegotiationFailed, Source.DriverRenegotiatedSuccess,
+        var postKinds = Enum.GetValues<Source>().Where(postKind => Services.Current.GameCharacterData.tweetsDatabase.tweets.ElementAtOrDefault((int)postKind)?.tweets.Count > 0).ToList();
+        foreach (var postKind in (Source[])[Source.PartBuilding, Source.PartFinished, Source.StaffHire, Source.DriverNegotiationFailed, Source.DriverRenegotiatedSuccess,
             Source.DriverHired, Source.HQUpgradeStarted, Source.ChampionshipPromotion, Source.TierPromotion, Source.DriverRemoved, Source.TraitNewTeamExcitement])
-            Assert.Contains(source, sources);
+            Assert.Contains(postKind, postKinds);
 
-        foreach (var source in sources)
-            for (var i = 0; i < Services.Current.GameCharacterData.tweetsDatabase.GetNumberOfTweetsForSource(source); i++)
+        foreach (var postKind in postKinds)
+            for (var i = 0; i < Services.Current.GameCharacterData.tweetsDatabase.GetNumberOfTweetsForSource(postKind); i++)
             {
-                PostManager.SendTweet(source, Game.instance.player.team.driver1, values: new() { subject = Game.instance.player.team.driver1, partType = (int)PartType.Gearbox });
-                Assert.True(PostDialog.IsActive(), $"Nobody says anything about {source}.");
+                PostManager.SendTweet(postKind, Game.instance.player.team.driver1, values: new() { subject = Game.instance.player.team.driver1, partType = (int)PartType.Gearbox });
+                Assert.True(PostDialog.IsActive(), $"Nobody says anything about {postKind}.");
                 Assert.DoesNotContain("KRD_", PostDialog.tweetText.Text + PostDialog.senderName.Text + PostDialog.senderHandle.Text);
                 Assert.False(PostDialog.tweetText.Text.Contains('{'), PostDialog.tweetText.Text);
                 PostDialog.OnBackButton();
@@ -33,18 +33,18 @@ public class SocialPostTests : InterfaceTest
     [Fact]
     public void Posts_appear_one_after_the_other_and_each_calls_back_when_it_is_closed()
     {
-        var callbackNames = new List<string>();
-        PostManager.SetPostTweetQueueAction(() => callbackNames.Add("all read"));
-        PostManager.SendTweets(Source.PartBuilding, 3, null, () => callbackNames.Add("third"));
-        PostManager.SendTweet(Source.Count, null, () => callbackNames.Add("nobody writes"));
-        Assert.Equal(["nobody writes"], callbackNames);
+        var callbackLog = new List<string>();
+        PostManager.SetPostTweetQueueAction(() => callbackLog.Add("all read"));
+        PostManager.SendTweets(Source.PartBuilding, 3, null, () => callbackLog.Add("third"));
+        PostManager.SendTweet(Source.Count, null, () => callbackLog.Add("nobody writes"));
+        Assert.Equal(["nobody writes"], callbackLog);
 
         PostDialog.OnBackButton();
         PostDialog.OnBackButton();
         Assert.True(PostDialog.IsActive());
         PostDialog.OnBackButton();
         Assert.False(PostDialog.IsActive());
-        Assert.Equal(["nobody writes", "all read", "third"], callbackNames);
+        Assert.Equal(["nobody writes", "all read", "third"], callbackLog);
     }
 
     [Fact]
@@ -67,8 +67,8 @@ public class SocialPostTests : InterfaceTest
     public void Posts_about_one_part_are_never_used_for_another(PartType part)
     {
         var postDatabase = Services.Current.GameCharacterData.tweetsDatabase;
-        var conditions = Enumerable.Range(0, postDatabase.GetNumberOfTweetsForSource(Source.PartFinished) * 2)
+        var postConditions = Enumerable.Range(0, postDatabase.GetNumberOfTweetsForSource(Source.PartFinished) * 2)
             .Select(_ => postDatabase.GetTweet(Source.PartFinished, PostManager, values: new() { partType = (int)part })!.criteriaExpression).Where(condition => condition.StartsWith("PartType")).Distinct();
-        Assert.Equal([$"PartType == \"{part}\""], conditions);
+        Assert.Equal([$"PartType == \"{part}\""], postConditions);
     }
 }

@@ -52,7 +52,7 @@ public sealed class CrashRecoveryTests : IDisposable
     private static bool IsOnHomeScreen() => UIManager.instance is { isChangingScreen: false, currentScreen: HomeScreen };
     private static bool IsInState(EGameState state) => global::Game.IsActive() && global::Game.instance.stateManager.IsInState(state);
 
-    private static bool Is(Activity activity) => activity switch
+    private static bool Is(Activity playerActivity) => playerActivity switch
     {
         Activity.Queueing => MultiplayerClient.instance.managers.queueManager.status == MPManagerQueueStatus.inQueue,
         Activity.Loading => MultiplayerClient.instance.managers.queueManager.status == MPManagerQueueStatus.inMatch || IsInState(EGameState.MultiplayerResources),
@@ -60,7 +60,7 @@ public sealed class CrashRecoveryTests : IDisposable
         _ => IsInState(EGameState.MultiplayerRaceState) && RaceRun.Session.standings.Exists(car => car.speed > 0),
     };
 
-    private void EnterRace(GameRun game, Activity activity)
+    private void EnterRace(GameRun game, Activity activityToReach)
     {
         RunUntil(game, IsOnHomeScreen);
         var paid = false;
@@ -69,7 +69,7 @@ public sealed class CrashRecoveryTests : IDisposable
         RunUntil(game, () => paid);
         global::Game.instance.player.playerChampionshipData.GoRacing();
         global::Game.instance.raceQueueManager.GoToRace();
-        RunUntil(game, () => Is(activity));
+        RunUntil(game, () => Is(activityToReach));
     }
 
     [Theory]
@@ -77,11 +77,11 @@ public sealed class CrashRecoveryTests : IDisposable
     [InlineData(Activity.Loading)]
     [InlineData(Activity.ChoosingTyres)]
     [InlineData(Activity.Racing)]
-    public void After_a_crash_of_the_game_the_player_is_back_where_he_was(Activity activity)
+    public void After_a_crash_of_the_game_the_player_is_back_where_he_was(Activity playerActivity)
     {
-        using (var game = Start()) EnterRace(game, activity);
+        using (var game = Start()) EnterRace(game, playerActivity);
         using (var game = Start())
-            if (activity == Activity.Queueing)
+            if (playerActivity == Activity.Queueing)
             {
                 // The race doesn't begin without the player, and his entry fee is refunded.
                 RunUntil(game, IsOnHomeScreen);
@@ -103,10 +103,10 @@ public sealed class CrashRecoveryTests : IDisposable
     [Theory]
     [InlineData(Activity.Loading)]
     [InlineData(Activity.ChoosingTyres)]
-    public void A_connection_that_is_lost_before_the_start_does_not_keep_the_player_from_the_race(Activity activity)
+    public void A_connection_that_is_lost_before_the_start_does_not_keep_the_player_from_the_race(Activity playerActivity)
     {
         using var game = Start();
-        EnterRace(game, activity);
+        EnterRace(game, playerActivity);
         var (silentServer, end) = (_matchServer, _clock.GetUtcNow().AddSeconds(16));
         _matchServer = null;
         RunUntil(game, () => _clock.GetUtcNow() >= end);
@@ -121,10 +121,10 @@ public sealed class CrashRecoveryTests : IDisposable
     [InlineData(Activity.Loading)]
     [InlineData(Activity.ChoosingTyres)]
     [InlineData(Activity.Racing)]
-    public void After_a_crash_of_the_server_the_player_returns_home_and_gets_his_entry_fee_back(Activity activity)
+    public void After_a_crash_of_the_server_the_player_returns_home_and_gets_his_entry_fee_back(Activity playerActivity)
     {
         using var game = Start();
-        EnterRace(game, activity);
+        EnterRace(game, playerActivity);
         // The match server no longer reports to the backend, so after a while the backend treats it as failed.
         var killedServer = _matchServer!;
         _matchServer = null;

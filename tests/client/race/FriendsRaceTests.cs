@@ -85,8 +85,8 @@ public class FriendsRaceTests
     public void Two_games_meet_in_a_lobby_and_race_each_other_several_times()
     {
         var code = "";
-        var chosenTexts = Array.Empty<string>();
-        var seenRaces = new ConcurrentBag<string>();
+        var expectedLobbyTexts = Array.Empty<string>();
+        var raceSummaries = new ConcurrentBag<string>();
         using var games = new TwoGames();
         games.Play(() => Services.Current.ConfigureMatchServer = options => options with { LapCount = 3 }, game =>
         {
@@ -96,7 +96,7 @@ public class FriendsRaceTests
             for (var race = 0; race < 3; race++)
             {
                 game.RunUntil(() => Lobby.groupManager.GetPlayersCount() == 2 && !Lobby.groupManager.AreAnyPlayersReserved());
-                if (race == 0) ChooseRaceAndChat(game, isHost, ref chosenTexts);
+                if (race == 0) ChooseRaceAndChat(game, isHost, ref expectedLobbyTexts);
                 if (isHost)
                 {
                     // Computer teams only take part in the first race. The host then switches them off.
@@ -130,7 +130,7 @@ public class FriendsRaceTests
                 game.RunUntil(() => IsInState(EGameState.MultiplayerPostRaceState));
                 Assert.Equal(Enumerable.Range(1, race == 0 ? 20 : 4), RaceRun.View.Standings.Select(car => car.Position));
                 AssertTeamsLookDifferent();
-                seenRaces.Add($"{MultiplayerGame.instance.circuitDetails!.matchUuid}: {string.Join(' ', RaceRun.Session.standings.Select(car => car.id))}"
+                raceSummaries.Add($"{MultiplayerGame.instance.circuitDetails!.matchUuid}: {string.Join(' ', RaceRun.Session.standings.Select(car => car.id))}"
                     + $" under {string.Concat(Enumerable.Range(0, 20).Select(part => (int)RaceRun.View.GetCloudAt(part / 20f)))}");
                 game.RunUntil(() =>
                 {
@@ -141,7 +141,7 @@ public class FriendsRaceTests
             Assert.DoesNotContain(game.Warnings, warning => !warning.StartsWith("The game froze"));
         });
         // Each of the two games has recorded the result and the weather of two races. Both games must agree on them.
-        Assert.Equal((4, 2), (seenRaces.Count, seenRaces.Distinct().Count()));
+        Assert.Equal((4, 2), (raceSummaries.Count, raceSummaries.Distinct().Count()));
     }
 
     private static void OpenLobby(RaceRun run)
@@ -222,7 +222,7 @@ public class FriendsRaceTests
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
-    public void The_race_that_the_host_has_chosen_is_kept_even_if_the_server_hears_of_it_late(bool hasToLogIn)
+    public void The_race_that_the_host_has_chosen_is_kept_even_if_the_server_hears_of_it_late(bool isHostLoggedOut)
     {
         using var run = new RaceRun(hasExperiencedTeam: true);
         OpenLobby(run);
@@ -232,7 +232,7 @@ public class FriendsRaceTests
         network.SetTarget(System.Net.IPAddress.Parse("127.255.255.1"));
         Lobby.SetRaceDetails(chosenRace);
         run.RunFrame();
-        if (hasToLogIn) PlayWithFriends.instance.OnMessageReceived(new VLTShared.NetworkPacket().Setup(0, VLTShared.NetworkPacketMessage.MessageType.HUB_response_RequestAuth, [0]));
+        if (isHostLoggedOut) PlayWithFriends.instance.OnMessageReceived(new VLTShared.NetworkPacket().Setup(0, VLTShared.NetworkPacketMessage.MessageType.HUB_response_RequestAuth, [0]));
         network.SetTarget(Services.Current.EmbeddedMatchServer!.Address);
         Lobby.Start();
         run.RunUntil(() => !Lobby.actionManager.raceDetailsAction.IsRunning);
@@ -270,7 +270,7 @@ public class FriendsRaceTests
     }
 
     /// <summary>The host chooses the race and writes a chat line. Both players then see it on their page.</summary>
-    private static void ChooseRaceAndChat(TwoGames.Player game, bool isHost, ref string[] chosenTexts)
+    private static void ChooseRaceAndChat(TwoGames.Player game, bool isHost, ref string[] expectedLobbyTexts)
     {
         if (isHost)
         {
@@ -283,12 +283,12 @@ public class FriendsRaceTests
             Press(game, setup.continueToLobbyButton);
             game.WaitForScreen(nameof(LobbyScreen));
             Press(game, Page<LobbyScreen>().chatButton);
-            var chatLineButton = UIManager.instance.dialogBoxManager.GetDialog<ChatDialogBox>()!.buttons[3];
-            game.RunUntil(() => game.World.Click(chatLineButton));
-            chosenTexts = [.. toggleTexts, chatLineButton.Label.Text];
+            var presetMessageButton = UIManager.instance.dialogBoxManager.GetDialog<ChatDialogBox>()!.buttons[3];
+            game.RunUntil(() => game.World.Click(presetMessageButton));
+            expectedLobbyTexts = [.. toggleTexts, presetMessageButton.Label.Text];
         }
-        while (Volatile.Read(ref chosenTexts).Length == 0) game.RunFrame();
-        var awaitedTexts = chosenTexts;
+        while (Volatile.Read(ref expectedLobbyTexts).Length == 0) game.RunFrame();
+        var awaitedTexts = expectedLobbyTexts;
         game.RunUntil(() => awaitedTexts.Except(Page<LobbyScreen>().Node.GetAllBelow<Engine.Label>(shouldIncludeInactive: false).Select(label => label.VisibleText)).Count() == 0);
     }
 

@@ -149,12 +149,12 @@ public class LeavingAndEnteringRacesTests
         Services.Current.Backend = delayingBackend;
         LeaveRace(run, LeaveMethod.Menu);
         // The fee for the next race can't be paid until the backend has answered that the last race was given up.
-        var framesLeft = 60;
+        var framesUntilBackendReply = 60;
         PayForRace(run, () =>
         {
-            if (framesLeft-- == 0) delayingBackend.SendDelayedRequests();
+            if (framesUntilBackendReply-- == 0) delayingBackend.SendDelayedRequests();
         });
-        Assert.InRange(framesLeft, int.MinValue, 0);
+        Assert.InRange(framesUntilBackendReply, int.MinValue, 0);
         Game.raceQueueManager.GoToRace();
         run.RunUntil(() => Game.stateManager.IsInState(EGameState.MultiplayerResources), 3000);
     }
@@ -212,8 +212,8 @@ public class LeavingAndEnteringRacesTests
         var isOtherMachineLinked = false;
         PlayFabUtils.SendRequest(new LinkIdentityRequest("another-machine"), _ => isOtherMachineLinked = true);
         run.RunUntil(() => isOtherMachineLinked);
-        string? otherMachineTicket = null;
-        ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.HandleRequest(new LoginRequest("another-machine"), ref otherMachineTicket);
+        string? otherMachineLoginTicket = null;
+        ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.HandleRequest(new LoginRequest("another-machine"), ref otherMachineLoginTicket);
         run.RunToPodium();
         run.CurrentScreen<RacePodiumScreen>();
         var flag = Engine.Clock.FrameNumber;
@@ -463,14 +463,14 @@ public class LeavingAndEnteringRacesTests
     public void Memory_used_by_the_race_before_last_is_freed()
     {
         using var run = new RaceRun();
-        var oldReferences = Race(4);
+        var weakReferencesToFirstRace = Race(4);
         Race(7);
         for (var i = 0; i < 3; i++)
         {
             GC.Collect();
             GC.WaitForPendingFinalizers();
         }
-        Assert.Empty(oldReferences.Select(reference => reference.Target).OfType<object>());
+        Assert.Empty(weakReferencesToFirstRace.Select(reference => reference.Target).OfType<object>());
 
         [MethodImpl(MethodImplOptions.NoInlining)]
         WeakReference[] Race(int circuit)

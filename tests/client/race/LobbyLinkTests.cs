@@ -21,11 +21,11 @@ public class LobbyLinkTests
     /// </summary>
     private static string GetNextMessage(RaceRun run)
     {
-        var dialogs = UIManager.instance.dialogBoxManager;
+        var dialogManager = UIManager.instance.dialogBoxManager;
         run.RunUntil(() =>
         {
-            if (dialogs.openDialogs.OfType<GenericConfirmationDialogBox>().Any()) return true;
-            if (dialogs.openDialogs.Count > 0) dialogs.HideAll(true);
+            if (dialogManager.openDialogs.OfType<GenericConfirmationDialogBox>().Any()) return true;
+            if (dialogManager.openDialogs.Count > 0) dialogManager.HideAll(true);
             return false;
         }, 600);
         var messageDialog = run.WaitForMessage();

@@ -14,8 +14,8 @@ public class MatchRaceTests
         using var run = new RaceRun(hasExperiencedTeam: true);
         Services.Current.ConfigureMatchServer = options => options with { LapCount = 3 };
         run.StartCareerRace(GameModes.Exhibition, EGameState.MultiplayerPreRaceState);
-        var framesLeft = 5;
-        run.RunUntil(() => framesLeft-- == 0);
+        var framesToWait = 5;
+        run.RunUntil(() => framesToWait-- == 0);
         var garage = Game.vehicleManager.safetyVehicle!.position;
         var wasScreenCovered = false;
         run.RunUntil(() =>
@@ -125,7 +125,7 @@ public class MatchRaceTests
         });
         run.StartCareerRace(GameModes.Exhibition);
         var carMovements = Enumerable.Range(0, 20).Select(car => (Place: default(Vector3), Steps: new Queue<float>())).ToArray();
-        var (longestJump, back, minHeadingAlignment) = (0f, 0f, 1f);
+        var (longestJump, back, minAlignmentWithHeading) = (0f, 0f, 1f);
         run.RunUntil(() =>
         {
             var isSeen = MultiplayerGame.instance.resyncSceneFade.CoverOpacity < 1;
@@ -140,7 +140,7 @@ public class MatchRaceTests
                 {
                     longestJump = Math.Max(longestJump, offset.Length() - steps.Average());
                     back = Math.Max(back, -Vector3.Dot(offset, car.Forward));
-                    if (race.speed > 0) minHeadingAlignment = Math.Min(minHeadingAlignment, Vector3.Dot(car.Forward, new(sin, 0, cos)));
+                    if (race.speed > 0) minAlignmentWithHeading = Math.Min(minAlignmentWithHeading, Vector3.Dot(car.Forward, new(sin, 0, cos)));
                     steps.Dequeue();
                 }
                 if (isSeen) steps.Enqueue(offset.Length());
@@ -152,7 +152,7 @@ public class MatchRaceTests
         // If a car's predicted position is beyond its pit box, the car rolls back into the box, at most at 15 metres per second.
         Assert.InRange(back, 0, 0.5f);
         // No car faces the wrong way after its position was corrected.
-        Assert.InRange(minHeadingAlignment, 0, 1);
+        Assert.InRange(minAlignmentWithHeading, 0, 1);
     }
 
     [Fact]
@@ -166,18 +166,18 @@ public class MatchRaceTests
             (network.LossShare, network.DelaySeconds, network.IsHoldingDatagrams) = (0, 0, frame is > 30 and < 400);
         });
         run.StartCareerRace(GameModes.Exhibition);
-        var (previousPositions, longestStep) = (new SimVector3[20], 0f);
+        var (previousPositions, maxMetresPerFrame) = (new SimVector3[20], 0f);
         run.RunUntil(() =>
         {
             for (var i = 0; i < previousPositions.Length; i++)
             {
                 var position = Game.vehicleManager.GetVehicle(i)!.position;
-                if (previousPositions[i] != default && MultiplayerGame.instance.resyncSceneFade.CoverOpacity < 1) longestStep = Math.Max(longestStep, (position - previousPositions[i]).magnitude);
+                if (previousPositions[i] != default && MultiplayerGame.instance.resyncSceneFade.CoverOpacity < 1) maxMetresPerFrame = Math.Max(maxMetresPerFrame, (position - previousPositions[i]).magnitude);
                 previousPositions[i] = position;
             }
             return frame > 500;
         });
-        Assert.InRange(longestStep, 1, 20);
+        Assert.InRange(maxMetresPerFrame, 1, 20);
     }
 
     /// <summary>A match begins earlier than announced if all players have chosen their tyres.</summary>
@@ -241,15 +241,15 @@ public class MatchRaceTests
         var car = Game.vehicleManager.safetyVehicle!;
         var pitLane = car.pathController.GetPathData(PathController.PathType.Pitlane).centerLineSpline;
         var garage = car.pathController.GetPathData(PathController.PathType.GarageExit).gates[2].position;
-        var garageTurnInDistance = pitLane.splinePositions[pitLane.FindClosestPointIDToPosition(garage, -1)].pathDistance - 60;
+        var garageTurnStartDistance = pitLane.splinePositions[pitLane.FindClosestPointIDToPosition(garage, -1)].pathDistance - 60;
         car.safetyCarStateController.ClearAccumulatedStates();
         var (max, previousPosition) = (0f, car.position);
         for (var frame = 0; frame < 120; frame++)
         {
             // The safety car drives two metres per frame. As soon as it turns off the pit lane, the server's updates
             // already contain its final position in the garage. So the game has to work out the way there by itself.
-            var distance = garageTurnInDistance + (frame - 40) * 2;
-            var position = distance < garageTurnInDistance ? pitLane.PathDistanceToPosition(distance, 0, pitLane.splinePositions.Length - 1).position : garage;
+            var distance = garageTurnStartDistance + (frame - 40) * 2;
+            var position = distance < garageTurnStartDistance ? pitLane.PathDistanceToPosition(distance, 0, pitLane.splinePositions.Length - 1).position : garage;
             if (frame % 4 == 0) car.AddNetworkState(new(MultiplayerTime.instance.time, new SafetyCarFrequentNetworkState { positionX = position.x, positionZ = position.z }));
             run.RunFrame();
             if (frame > 20) max = Math.Max(max, (car.position - previousPosition).magnitude);
@@ -277,9 +277,9 @@ public class MatchRaceTests
             if (frame > 20) steps.Add((car.position - previousPosition).magnitude);
             previousPosition = car.position;
         }
-        var garageStepIndex = steps.FindIndex(step => step > 20);
-        Assert.All(steps[..garageStepIndex], step => Assert.InRange(step, 1.5, 2.5));
-        Assert.All(steps[(garageStepIndex + 1)..], step => Assert.Equal(0, step));
+        var indexOfJumpIntoGarage = steps.FindIndex(step => step > 20);
+        Assert.All(steps[..indexOfJumpIntoGarage], step => Assert.InRange(step, 1.5, 2.5));
+        Assert.All(steps[(indexOfJumpIntoGarage + 1)..], step => Assert.Equal(0, step));
     }
 
     [Fact]

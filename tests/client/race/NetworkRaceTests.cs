@@ -127,14 +127,14 @@ public class NetworkRaceTests
         using var run = new RaceRun();
         run.Race(new(4, LapCount: 4, Weather: QuickRaceWeather.Dry));
         const int framesWithUpdates = 100;    // frames
-        var (wrongFramesByCar, maxWrongFrames) = (new int[20], 0);
+        var (framesSinceCorrectLapByCar, maxFramesSinceCorrectLap) = (new int[20], 0);
         RunRace(frame => frame % (framesWithoutUpdates + framesWithUpdates) >= framesWithoutUpdates, frame =>
         {
             foreach (var car in SimulatedRace.vehicleManager.vehicles)
-                maxWrongFrames = Math.Max(maxWrongFrames, wrongFramesByCar[car.id] = GetClientCarById(car.id).vehicleData.currentLap > car.timer.lap ? wrongFramesByCar[car.id] + 1 : 0);
+                maxFramesSinceCorrectLap = Math.Max(maxFramesSinceCorrectLap, framesSinceCorrectLapByCar[car.id] = GetClientCarById(car.id).vehicleData.currentLap > car.timer.lap ? framesSinceCorrectLapByCar[car.id] + 1 : 0);
             return !RaceRun.Session.hasSessionEnded;
         });
-        Assert.InRange(maxWrongFrames, 1, 10 / FrameSeconds);
+        Assert.InRange(maxFramesSinceCorrectLap, 1, 10 / FrameSeconds);
     }
 
     [Fact]
@@ -162,16 +162,16 @@ public class NetworkRaceTests
     {
         using var run = new RaceRun();
         run.Race(new(4, LapCount: 3, Weather: QuickRaceWeather.Dry));
-        const int firstLostFrame = 300, lastLostFrame = 330;
+        const int firstFrameWithoutUpdates = 300, lastFrameWithoutUpdates = 330;
         var previousPositions = new SimVector3[20];
         var (averageDrivenDistance, steps) = (0f, new List<float>());
-        RunRace(frame => frame is < firstLostFrame or > lastLostFrame, frame =>
+        RunRace(frame => frame is < firstFrameWithoutUpdates or > lastFrameWithoutUpdates, frame =>
         {
             for (var car = 0; car < 20; car++)
             {
                 var step = Distance(previousPositions[car], GetClientCarById(car).position);
                 if (frame > 60) steps.Add(step);
-                if (frame is > firstLostFrame + 15 and < lastLostFrame) averageDrivenDistance += step / 20;
+                if (frame is > firstFrameWithoutUpdates + 15 and < lastFrameWithoutUpdates) averageDrivenDistance += step / 20;
                 previousPositions[car] = GetClientCarById(car).position;
             }
             return frame < 450;
@@ -185,18 +185,18 @@ public class NetworkRaceTests
     {
         using var run = new RaceRun();
         run.Race(new(4, LapCount: 3, Weather: QuickRaceWeather.Dry));
-        const int firstLostFrame = 300, lastLostFrame = 600;
-        var (previousPositions, longestStep) = (new SimVector3[20], 0f);
-        RunRace(frame => frame is < firstLostFrame or > lastLostFrame, frame =>
+        const int firstFrameWithoutUpdates = 300, lastFrameWithoutUpdates = 600;
+        var (previousPositions, maxMetresPerFrame) = (new SimVector3[20], 0f);
+        RunRace(frame => frame is < firstFrameWithoutUpdates or > lastFrameWithoutUpdates, frame =>
         {
             for (var car = 0; car < 20; car++)
             {
-                if (frame > 60 && MultiplayerGame.instance.resyncSceneFade.CoverOpacity < 1) longestStep = Math.Max(longestStep, Distance(previousPositions[car], GetClientCarById(car).position));
+                if (frame > 60 && MultiplayerGame.instance.resyncSceneFade.CoverOpacity < 1) maxMetresPerFrame = Math.Max(maxMetresPerFrame, Distance(previousPositions[car], GetClientCarById(car).position));
                 previousPositions[car] = GetClientCarById(car).position;
             }
-            return frame < lastLostFrame + 90;
+            return frame < lastFrameWithoutUpdates + 90;
         }, areUpdatesDelayed: true);
-        Assert.InRange(longestStep, 0, 25);
+        Assert.InRange(maxMetresPerFrame, 0, 25);
     }
 
     [Fact]
@@ -224,25 +224,25 @@ public class NetworkRaceTests
         run.DisableSafetyCar();
         const int displayDelayFrames = 12, framesWithoutUpdates = 300;    // frames
         var realPositions = new List<SimVector3[]>();
-        var (firstLostFrame, previousPositions, longestStep, maxDistanceFromRoad, positionErrors) = (-1, new SimVector3[20], 0f, 0f, new List<float>());
-        RunRace(frame => firstLostFrame < 0 || frame < firstLostFrame || frame > firstLostFrame + framesWithoutUpdates, frame =>
+        var (firstFrameWithoutUpdates, previousPositions, maxMetresPerFrame, maxDistanceFromRoad, positionErrors) = (-1, new SimVector3[20], 0f, 0f, new List<float>());
+        RunRace(frame => firstFrameWithoutUpdates < 0 || frame < firstFrameWithoutUpdates || frame > firstFrameWithoutUpdates + framesWithoutUpdates, frame =>
         {
             var cars = SimulatedRace.vehicleManager.vehicles;
             realPositions.Add([.. cars.ToArray().Select(car => car.transformInterpolator.position)]);
             // The test stops the updates as soon as at least three cars are on their way to the pits.
-            if (firstLostFrame < 0 && cars.ToArray().Count(car => car.strategy.IsGoingToPit()) >= 3) firstLostFrame = frame;
+            if (firstFrameWithoutUpdates < 0 && cars.ToArray().Count(car => car.strategy.IsGoingToPit()) >= 3) firstFrameWithoutUpdates = frame;
             for (var car = 0; car < 20; car++)
             {
                 var position = GetClientCarById(car).position;
-                if (firstLostFrame > 0 && frame > firstLostFrame) maxDistanceFromRoad = Math.Max(maxDistanceFromRoad, GetDistanceFromRoad(position, car));
-                if (firstLostFrame > 0 && frame > firstLostFrame && frame < firstLostFrame + framesWithoutUpdates) longestStep = Math.Max(longestStep, Distance(previousPositions[car], position));
-                if (firstLostFrame > 0 && frame == firstLostFrame + framesWithoutUpdates - 1) positionErrors.Add(Distance(realPositions[frame - displayDelayFrames][car], position));
-                if (firstLostFrame > 0 && frame == firstLostFrame + framesWithoutUpdates + 40) Assert.InRange(Distance(realPositions[frame - displayDelayFrames][car], position), 0, 10);
+                if (firstFrameWithoutUpdates > 0 && frame > firstFrameWithoutUpdates) maxDistanceFromRoad = Math.Max(maxDistanceFromRoad, GetDistanceFromRoad(position, car));
+                if (firstFrameWithoutUpdates > 0 && frame > firstFrameWithoutUpdates && frame < firstFrameWithoutUpdates + framesWithoutUpdates) maxMetresPerFrame = Math.Max(maxMetresPerFrame, Distance(previousPositions[car], position));
+                if (firstFrameWithoutUpdates > 0 && frame == firstFrameWithoutUpdates + framesWithoutUpdates - 1) positionErrors.Add(Distance(realPositions[frame - displayDelayFrames][car], position));
+                if (firstFrameWithoutUpdates > 0 && frame == firstFrameWithoutUpdates + framesWithoutUpdates + 40) Assert.InRange(Distance(realPositions[frame - displayDelayFrames][car], position), 0, 10);
                 previousPositions[car] = position;
             }
-            return firstLostFrame < 0 || frame < firstLostFrame + framesWithoutUpdates + 60;
+            return firstFrameWithoutUpdates < 0 || frame < firstFrameWithoutUpdates + framesWithoutUpdates + 60;
         });
-        Assert.InRange(longestStep, 0, 25);
+        Assert.InRange(maxMetresPerFrame, 0, 25);
         Assert.InRange(maxDistanceFromRoad, 0, 20);
         Assert.InRange(positionErrors.Average(), 0, 200);
     }
@@ -278,20 +278,20 @@ public class NetworkRaceTests
         });
     }
 
-    /// <param name="firstLostFrame">The frame from which updates get lost. The player joins the race in frame 900.</param>
+    /// <param name="firstFrameWithoutUpdates">The frame from which updates get lost. The player joins the race in frame 900.</param>
     [Theory]
     [InlineData(600, 5)]
     [InlineData(896, 5)]
     [InlineData(896, 10)]
-    public void A_player_who_joins_a_running_race_on_a_bad_connection_sees_no_car_jump(int firstLostFrame, int framesWithoutUpdates)
+    public void A_player_who_joins_a_running_race_on_a_bad_connection_sees_no_car_jump(int firstFrameWithoutUpdates, int framesWithoutUpdates)
     {
         using var run = new RaceRun();
         run.Race(new(4, LapCount: 5, Weather: QuickRaceWeather.Dry));
         const int joinFrame = 900;
-        var (previousPositions, longestStep) = (new SimVector3[20], 0f);
-        RunRace(frame => frame < firstLostFrame || frame > joinFrame + framesWithoutUpdates, frame =>
+        var (previousPositions, maxMetresPerFrame) = (new SimVector3[20], 0f);
+        RunRace(frame => frame < firstFrameWithoutUpdates || frame > joinFrame + framesWithoutUpdates, frame =>
         {
-            if (frame == firstLostFrame)
+            if (frame == firstFrameWithoutUpdates)
             {
                 var last = new VehicleDataManager(SimulatedRace, static (_, _) => { });
                 Client.data.SetFrequentData(last.GetUpdateMessage(NetworkState.NetworkStateType.FrequentData));
@@ -301,12 +301,12 @@ public class NetworkRaceTests
             for (var car = 0; car < 20; car++)
             {
                 var position = GetClientCarById(car).position;
-                if (frame > joinFrame && MultiplayerGame.instance.resyncSceneFade.CoverOpacity < 1) longestStep = Math.Max(longestStep, Distance(previousPositions[car], position));
+                if (frame > joinFrame && MultiplayerGame.instance.resyncSceneFade.CoverOpacity < 1) maxMetresPerFrame = Math.Max(maxMetresPerFrame, Distance(previousPositions[car], position));
                 previousPositions[car] = position;
             }
             return frame < joinFrame + 90;
         });
-        Assert.InRange(longestStep, 1, 25);
+        Assert.InRange(maxMetresPerFrame, 1, 25);
     }
 
     [Fact]

@@ -22,12 +22,12 @@ public class OnScreenCarPositionTests
             {
                 if (MathF.Abs(Vector3.Dot(car.modelPosition - previousPositions[car.vehicle.id], car.Node.Transform.Right)) > .8f) jumpCount++;
                 previousPositions[car.vehicle.id] = car.modelPosition;
-                overlapCount += cars.Count(other => other != car && GetDistance(car, other) is var gap && gap.X < width && gap.Y < length);
+                overlapCount += cars.Count(other => other != car && GetSidewaysAndForwardDistances(car, other) is var gap && gap.X < width && gap.Y < length);
             }
         });
         Assert.True(overlapCount <= carCount / 1000 && jumpCount <= carCount / 150, $"Of {carCount} cars {overlapCount} touched another and {jumpCount} jumped aside.");
 
-        static Vector2 GetDistance(VisualVehicle car, VisualVehicle other) => Vector2.Abs(new(
+        static Vector2 GetSidewaysAndForwardDistances(VisualVehicle car, VisualVehicle other) => Vector2.Abs(new(
             Vector3.Dot(other.modelPosition - car.modelPosition, car.Node.Transform.Right), Vector3.Dot(other.modelPosition - car.modelPosition, car.Node.Transform.Forward)));
     }
 }

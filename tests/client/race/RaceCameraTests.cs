@@ -193,11 +193,11 @@ public class RaceCameraTests
         run.Race(QuickRace.At("7", 2, QuickRaceWeather.Dry));
         var car = (CarLockCameraBehaviour)Camera.GetBehaviour(Behaviour.CarLock);
         run.RunUntil(() => car.lookAtPoint != null && RaceRun.View.LeaderLap == 2);
-        var previousAngle = car.theta;
+        var previousCameraAngle = car.theta;
         car.OnDragging(new(200, 0));
         run.RunFrame();
         Assert.Null(car.lookAtPoint);
-        Assert.NotEqual(previousAngle, car.theta);
+        Assert.NotEqual(previousCameraAngle, car.theta);
         run.RunUntil(() => !Camera.isTransitioning);
         AssertCarIsOnScreen();
     }
@@ -231,7 +231,7 @@ public class RaceCameraTests
     [Theory]
     [InlineData(Behaviour.Static, .2f, .98f, .6f)]
     [InlineData(Behaviour.Qualify, .02f, .79f, .4f)]
-    public void The_whole_track_fits_into_the_part_of_the_screen_that_the_HUD_leaves_free(Behaviour view, float from, float to, float expectedMiddle)
+    public void The_whole_track_fits_into_the_part_of_the_screen_that_the_HUD_leaves_free(Behaviour view, float from, float to, float expectedTrackMiddleX)
     {
         using var run = new RaceRun(seed: 3);
         run.Race(QuickRace.At("0", 3, QuickRaceWeather.Dry) with { Layout = 1 });
@@ -240,6 +240,6 @@ public class RaceCameraTests
         var track = RaceRun.Session.circuit!.road!.RoadMiddle.Select(point => Camera.GetCamera().ToViewport(new(point.X, 0, point.Y))).ToArray();
         var (left, right, low, high) = (track.Min(trackPoint => trackPoint.X), track.Max(trackPoint => trackPoint.X), track.Min(trackPoint => trackPoint.Y), track.Max(trackPoint => trackPoint.Y));
         Assert.True(left > from && right < to && low > .18f && high < .9f, $"{left} to {right}, {low} to {high}");
-        Assert.InRange((left + right) / 2, expectedMiddle - .05f, expectedMiddle + .05f);
+        Assert.InRange((left + right) / 2, expectedTrackMiddleX - .05f, expectedTrackMiddleX + .05f);
     }
 }

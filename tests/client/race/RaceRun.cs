@@ -206,13 +206,13 @@ public sealed class RaceRun : IDisposable
     private readonly Dictionary<string, int> _framesSinceValueWasCorrect = [];
 
     /// <summary>Fails if a value on screen differs from the race for too many frames in a row. Call once per frame.</summary>
-    /// <param name="maxFrames">For how many frames in a row each value may be wrong.</param>
-    public void CheckShownValues(IEnumerable<(string What, string? Wrong)> shownValues, int maxFrames = 60)
+    /// <param name="maxFramesWithWrongValue">For how many frames in a row each value may be wrong.</param>
+    public void CheckShownValues(IEnumerable<(string What, string? Wrong)> shownValues, int maxFramesWithWrongValue = 60)
     {
         foreach (var (valueName, fault) in shownValues)
         {
             _framesSinceValueWasCorrect[valueName] = fault == null ? 0 : _framesSinceValueWasCorrect.GetValueOrDefault(valueName) + 1;
-            Assert.True(_framesSinceValueWasCorrect[valueName] < maxFrames, fault);
+            Assert.True(_framesSinceValueWasCorrect[valueName] < maxFramesWithWrongValue, fault);
         }
     }
 

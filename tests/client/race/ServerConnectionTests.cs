@@ -22,10 +22,10 @@ public sealed class ServerConnectionTests : GameTestContext
     {
         foreach (var latency in latencies)
         {
-            var ping = Status.ReservePing();
+            var pingNumber = Status.ReservePing();
             RunForSeconds(latency / 1000.0);
             var now = MultiplayerTime.instance.time;
-            Status.ReceivePong(ping, (now - latency / 2000.0) * 1000);
+            Status.ReceivePong(pingNumber, (now - latency / 2000.0) * 1000);
             Assert.Equal(now, MultiplayerTime.instance.time, 0.001);
         }
         Assert.InRange(Status.GetStandardDeviationAverageMS(30), expected - 2, expected + 2);
@@ -34,11 +34,11 @@ public sealed class ServerConnectionTests : GameTestContext
     [Theory]
     [InlineData(0.04, 0)]    // such differences are normal on an unstable connection, and mustn't make cars jump
     [InlineData(0.5, 0.5)]
-    public void The_games_clock_jumps_only_if_it_is_far_off(double clockError, double expectedJump)
+    public void The_games_clock_jumps_only_if_it_is_far_off(double clockErrorSeconds, double expectedJumpSeconds)
     {
         var previousTime = MultiplayerTime.instance.time;
-        MultiplayerTime.instance.Synchronise((previousTime + clockError) * 1000);
-        Assert.Equal(previousTime + expectedJump, MultiplayerTime.instance.time, 0.001);
+        MultiplayerTime.instance.Synchronise((previousTime + clockErrorSeconds) * 1000);
+        Assert.Equal(previousTime + expectedJumpSeconds, MultiplayerTime.instance.time, 0.001);
     }
 
     [Fact]

@@ -12,7 +12,7 @@ public class TutorialRaceTests
         using var run = new RaceRun();
         ClickScriptRunner.StartTutorialRace(0);
         run.RunUntil(() => UIManager.instance is { isChangingScreen: false, currentScreen: SessionHUD });
-        var (raceController, stages) = (RaceRun.Game.tutorialManager.sessionTutorialController, SessionTutorialInstance.ReadFirstRace().Stages.Count);
+        var (tutorialController, stages) = (RaceRun.Game.tutorialManager.sessionTutorialController, SessionTutorialInstance.ReadFirstRace().Stages.Count);
         var places = new List<(int First, int Second)>();
         var last = new SimVector3[6];
         var stage = 0;
@@ -22,9 +22,9 @@ public class TutorialRaceTests
             if (!RaceRun.Session.isCircuitActive) return false;
             var cars = RaceRun.View.Cars;
             Assert.Equal(Enumerable.Range(1, 6), cars.Select(car => car.Position).Order());
-            if (raceController.currentAnimationStage != stage)
+            if (tutorialController.currentAnimationStage != stage)
             {
-                stage = raceController.currentAnimationStage;
+                stage = tutorialController.currentAnimationStage;
                 places.Add((cars[0].Position, cars[1].Position));
             }
             // At full speed, a car moves eleven metres per frame. A stage of the recorded race
@@ -63,8 +63,8 @@ public class TutorialRaceTests
             for (var i = 0; i < carPath.X.Length; i++)
             {
                 if (carPath.Marks.FindLast(change => change.Point <= i && change.Path != null)!.Path != (int)VLTShared.PathController.PathType.Track) continue;
-                var roadDistance = gates.Min(gate => (gate.position - new SimVector3(carPath.X[i], gate.position.y, carPath.Z[i])).magnitude);
-                Assert.True(roadDistance < 40, $"A car drives {roadDistance:0} m beside the road. When the circuit has changed, the film is made anew: ./sim tutorial film");
+                var distanceFromRoad = gates.Min(gate => (gate.position - new SimVector3(carPath.X[i], gate.position.y, carPath.Z[i])).magnitude);
+                Assert.True(distanceFromRoad < 40, $"A car drives {distanceFromRoad:0} m beside the road. When the circuit has changed, the film is made anew: ./sim tutorial film");
             }
     }
 
@@ -138,9 +138,9 @@ public class TutorialRaceTests
             return RaceRun.Game.stateManager.IsInState(EGameState.TutorialLocalSimPostRaceState);
         }, 60_000);
         var own = RaceRun.View.Cars.Where(car => car.IsPlayerCar).Select(car => car.Position).ToArray();
-        var isScored = false;
-        PostRaceRewards.WaitForRaceResults(() => isScored = true, () => Assert.Fail("The race was not judged."));
-        run.RunUntil(() => isScored);
+        var hasReceivedRaceResults = false;
+        PostRaceRewards.WaitForRaceResults(() => hasReceivedRaceResults = true, () => Assert.Fail("The race was not judged."));
+        run.RunUntil(() => hasReceivedRaceResults);
         Assert.Equal((own[0], own[1]), (PostRaceRewards.GetPostRaceRewards()!.D1P, PostRaceRewards.GetPostRaceRewards()!.D2P));
 
         // Sending the same result again doesn't count as a second race.

@@ -54,13 +54,13 @@ public sealed class TwoGames(TimeSpan startDelay = default) : IDisposable
         foreach (var thread in threads) thread.Join();
         if (failures.Count > 0) throw new AggregateException(failures);
 
-        Thread Start(string name, string? otherGameProfile)
+        Thread Start(string name, string? joinedGameProfileFolder)
         {
             var thread = new Thread(() =>
             {
                 try
                 {
-                    using var run = new GameRun(new() { Profile = Path.Combine(_profilesFolder, name), RandomSeed = 5, Language = "English", ShouldNewTeamSkipFirstSeries = true, JoinedGameProfileFolder = otherGameProfile, ClockOffset = _startTime - new VLTShared.GameClock().GetUtcNow() });
+                    using var run = new GameRun(new() { Profile = Path.Combine(_profilesFolder, name), RandomSeed = 5, Language = "English", ShouldNewTeamSkipFirstSeries = true, JoinedGameProfileFolder = joinedGameProfileFolder, ClockOffset = _startTime - new VLTShared.GameClock().GetUtcNow() });
                     // The clock advances with the frames. If it ran by itself, a slow machine would run too few frames per second.
                     // The match server would then report to the backend too rarely, and the backend would treat it as failed.
                     Services.Current.Clock.Hold(_startTime);
@@ -69,7 +69,7 @@ public sealed class TwoGames(TimeSpan startDelay = default) : IDisposable
                     {
                         if (line.Level >= LogLevel.Warning) player.Warnings.Add(line.Text);
                     };
-                    if (otherGameProfile == null)
+                    if (joinedGameProfileFolder == null)
                     {
                         prepareFirstGame();
                         EmbeddedMatchServer.Open();

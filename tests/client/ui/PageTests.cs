@@ -132,7 +132,7 @@ public class PageTests : InterfaceTest
     [Fact]
     public void A_refreshed_page_shows_the_same_texts_as_a_page_that_was_just_opened()
     {
-        var (game, careerValueChange) = (Game.instance, 3);
+        var (game, changeOfAllCareerValues) = (Game.instance, 3);
         foreach (var type in new[]
         {
             UIScreenType.CarDetailsScreen, UIScreenType.ComparisonScreen, UIScreenType.ContractNegotiationScreen, UIScreenType.DriverDetailsScreen, UIScreenType.DriverScreen, UIScreenType.EngineerApplicationsScreen,
@@ -142,7 +142,7 @@ public class PageTests : InterfaceTest
         {
             Run.Open($"{type}");
             var page = Manager.currentScreen!;
-            ChangeCareer(careerValueChange = -careerValueChange);
+            ChangeAllCareerValues(changeOfAllCareerValues = -changeOfAllCareerValues);
             page.Refresh();
             RunSeconds(3);
             var refreshedTexts = Invariants.CountTextsAndControls(page);
@@ -153,7 +153,7 @@ public class PageTests : InterfaceTest
             Assert.Equal(refreshedTexts, Invariants.CountTextsAndControls(page));
         }
 
-        void ChangeCareer(int by)
+        void ChangeAllCareerValues(int by)
         {
             foreach (var driver in game.inventoryManager.Drivers)
             {

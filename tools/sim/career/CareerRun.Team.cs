@@ -194,24 +194,24 @@ public sealed partial class CareerRun
             if (parts.Building[type] is { } partInProgress)
             {
                 if (partInProgress.EndTime > DateCalculator.ToMilliseconds(_clock.UtcNow)) continue;
-                var weakerCar = parts.CarParts.Car1[type].performance <= parts.CarParts.Car2[type].performance ? 0 : 1;
-                CallOrThrow(server => server.Parts_FitPart(new() { Part = partInProgress.Part, CarIndex = weakerCar }));
+                var indexOfCarWithWeakerPart = parts.CarParts.Car1[type].performance <= parts.CarParts.Car2[type].performance ? 0 : 1;
+                CallOrThrow(server => server.Parts_FitPart(new() { Part = partInProgress.Part, CarIndex = indexOfCarWithWeakerPart }));
                 Count("part");
                 continue;
             }
             var materials = Materials;
-            var department = parts.PartBuilder[type];
-            while (_content.Parts.GetPartBalanceData((PartType)type, department.Level + 1) is { } next
+            var partBuilder = parts.PartBuilder[type];
+            while (_content.Parts.GetPartBalanceData((PartType)type, partBuilder.Level + 1) is { } next
                 && progress.IsUnlocked(_content, next.UnlockSeries, (int)next.UnlockClass)
                 && CanBuyMissingMaterials(next.DevItemCost, materials)
                     && TryCall(server => server.Parts_LevelUpPart(new() { PartId = type, NumberOfLevels = 1 })))
             {
-                department.Level++;
+                partBuilder.Level++;
                 Refresh();
                 materials = Materials;
             }
             var lowestPerformance = Math.Min(parts.CarParts.Car1[type].performance, parts.CarParts.Car2[type].performance);
-            if (_content.Parts.GetPartBalanceData((PartType)type, department.Level)!.Perf > lowestPerformance + 1)
+            if (_content.Parts.GetPartBalanceData((PartType)type, partBuilder.Level)!.Perf > lowestPerformance + 1)
                 TryCall(server => server.Parts_BuildPart(new() { PartId = type }));
         }
     }
@@ -264,8 +264,8 @@ public sealed partial class CareerRun
 
         // An upgrade that doesn't make the car faster is only bought if the player has several times its price in materials,
         // so that enough materials are left for parts. reserveFactor says how many times.
-        bool TryUpgrade(Action<IServerFunctions> function, int level, List<EngineBalanceData.DevItemCost> costs, int reserveFactor) => level < costs.Count
-            && CanBuyMissingMaterials([.. costs[level].DI.Select(amount => reserveFactor * amount)], materials)
+        bool TryUpgrade(Action<IServerFunctions> function, int level, List<EngineBalanceData.DevItemCost> costs, int requiredPriceMultiple) => level < costs.Count
+            && CanBuyMissingMaterials([.. costs[level].DI.Select(amount => requiredPriceMultiple * amount)], materials)
             && TryCall(function);
     }
 

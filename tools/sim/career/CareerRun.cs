@@ -63,15 +63,15 @@ public sealed partial class CareerRun : IDisposable
     public void Play(int races)
     {
         _output.WriteLine("race  place            money  wins  next purchase           tokens  points/race  cars       car and drivers against the field  levels  parts  spare materials");
-        int points = 0, betterCarPlaceSum = 0, worseCarPlaceSum = 0;
+        int points = 0, betterPlaceSum = 0, worsePlaceSum = 0;
         for (var race = 1; race <= races; race++)
         {
             var (day, today) = Math.DivRem(race - 1, _racesPerDay);
             if (today == 0) StartDay(day);
             var result = (_playerHabits.IsCollectingRewards && today < TournamentRacesPerDay ? RaceInTournament() : null) ?? Race();
             points += result.Pts;
-            betterCarPlaceSum += Math.Min(result.D1P, result.D2P);
-            worseCarPlaceSum += Math.Max(result.D1P, result.D2P);
+            betterPlaceSum += Math.Min(result.D1P, result.D2P);
+            worsePlaceSum += Math.Max(result.D1P, result.D2P);
             if (race <= 20) Statistics.PlacesInFirstRaces.Add(Math.Min(result.D1P, result.D2P));
             if (result.Promoted && Statistics.RacesUntilFirstPromotion == 0) Statistics.RacesUntilFirstPromotion = race;
             Repair();
@@ -88,8 +88,8 @@ public sealed partial class CareerRun : IDisposable
 
             var series = _content.Ladder.Series.Find(entry => entry.Championships.Contains(progress.Championship))!.ID;
             var name = $"{series + 1}{ChampionshipData.ChampionshipClassLetter[(int)_content.Championship(progress.Championship)!.Class]} ({progress.Championship})";
-            _output.WriteLine($"{race,4}  {name,-12} {_currencyBalances["MN"],9:#,0}  {Statistics.WealthInWinPrizes[^1],4:0.0}  {(FindNextPurchase(progress) is { } next ? $"{next.What} {next.Price:#,0}" : "-"),-22}  {_currencyBalances["PT"],6}  {points / 10.0,11:0.0}  {betterCarPlaceSum / 10.0,4:0.0} {worseCarPlaceSum / 10.0,4:0.0}  {DescribeLeadOverOpponents(progress),33}  {RemoveActivityCount("level"),6}  {RemoveActivityCount("part"),5}  {string.Join(' ', Materials)}");
-            (points, betterCarPlaceSum, worseCarPlaceSum) = (0, 0, 0);
+            _output.WriteLine($"{race,4}  {name,-12} {_currencyBalances["MN"],9:#,0}  {Statistics.WealthInWinPrizes[^1],4:0.0}  {(FindNextPurchase(progress) is { } next ? $"{next.What} {next.Price:#,0}" : "-"),-22}  {_currencyBalances["PT"],6}  {points / 10.0,11:0.0}  {betterPlaceSum / 10.0,4:0.0} {worsePlaceSum / 10.0,4:0.0}  {DescribeLeadOverOpponents(progress),33}  {RemoveActivityCount("level"),6}  {RemoveActivityCount("part"),5}  {string.Join(' ', Materials)}");
+            (points, betterPlaceSum, worsePlaceSum) = (0, 0, 0);
         }
         _output.WriteLine($"from tier 4 on: held more than {MaxWealthInWinPrizes} wins' worth for {Statistics.LongestRaceStreakWithTooMuchMoney} races in a row, and could afford nothing soon for {Statistics.LongestRaceStreakWithoutAffordablePurchase}");
         _output.WriteLine($"points in events: {string.Join(", ", Statistics.PointsWonByEvent.Select(entry => $"{entry.Key.Name} {entry.Value}"))}");

@@ -69,10 +69,10 @@ public sealed class SkillEffectsCommand : ISimCommand
         // changes in one team, because its effect can't be seen if other teams qualify better or worse, too.
         var random = new Dice("skills", seed);
         var skillChanges = new int[2 * (ComputerTeams.Count + 1), SkillNames.Length];
-        var indexOfTeamWithChangedQualifying = random.Next(ComputerTeams.Count + 1);
+        var indexOfTeamWithChangedQualifyingSkill = random.Next(ComputerTeams.Count + 1);
         for (var car = 0; car < skillChanges.GetLength(0); car++)
             for (var skill = 0; skill < SkillNames.Length; skill++)
-                skillChanges[car, skill] = skill == Qualifying && car / 2 != indexOfTeamWithChangedQualifying ? 0 : random.Chance(50) ? 1 : -1;
+                skillChanges[car, skill] = skill == Qualifying && car / 2 != indexOfTeamWithChangedQualifyingSkill ? 0 : random.Chance(50) ? 1 : -1;
         statistics.AddComparison(skillChanges, Points(1), Points(-1));
 
         ChampionshipRaceBuilder Field() => new(content, entry.Championship, entry.Series, seed);
@@ -132,12 +132,12 @@ public sealed class SkillEffectsCommand : ISimCommand
             }
         }
 
-        public void AddComparison(int[,] skillChanges, int[] pointsWithChanges, int[] pointsWithOppositeChanges)
+        public void AddComparison(int[,] skillChanges, int[] pointsByCarWithChanges, int[] pointsByCarWithReversedChanges)
         {
             lock (_pointsGainedBySkill)
-                for (var car = 0; car < pointsWithChanges.Length; car++)
+                for (var car = 0; car < pointsByCarWithChanges.Length; car++)
                 {
-                    var pointsDifference = pointsWithChanges[car] - pointsWithOppositeChanges[car];
+                    var pointsDifference = pointsByCarWithChanges[car] - pointsByCarWithReversedChanges[car];
                     _squaredPointsDifferenceSum += pointsDifference * pointsDifference;
                     for (var skill = 0; skill < SkillNames.Length; skill++)
                     {

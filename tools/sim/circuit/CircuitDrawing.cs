@@ -170,9 +170,9 @@ public sealed partial class CircuitDrawing
         SKPoint arrowTail = map.At(from), tip = map.At(from + ahead.unblendedNormal * (46 / map.Scale));
         using var arrow = CreateLinePaint(MapMarkingColour, 3);
         canvas.DrawLine(arrowTail, tip, arrow);
-        foreach (var angleFromShaft in new[] { 2.6f, -2.6f })
+        foreach (var arrowheadAngle in new[] { 2.6f, -2.6f })
         {
-            var angle = MathF.Atan2(tip.Y - arrowTail.Y, tip.X - arrowTail.X) + angleFromShaft;
+            var angle = MathF.Atan2(tip.Y - arrowTail.Y, tip.X - arrowTail.X) + arrowheadAngle;
             canvas.DrawLine(tip, new(tip.X + 13 * MathF.Cos(angle), tip.Y + 13 * MathF.Sin(angle)), arrow);
         }
     }

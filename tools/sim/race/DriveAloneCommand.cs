@@ -39,7 +39,7 @@ public sealed class DriveAloneCommand : ISimCommand
 
         var drivenLine = new List<DrivenPosition>();
         var maxDistanceFromLine = 0f;
-        var previousLocation = "";
+        var previousRoadSection = "";
         while (car.timer.lap < laps && !race.HasEnded)
         {
             race.RunFrame();
@@ -48,12 +48,12 @@ public sealed class DriveAloneCommand : ISimCommand
                 maxDistanceFromLine = Math.Max(maxDistanceFromLine, Math.Abs(path.pathSpace));
             drivenLine.Add(new(car.transform.position, car.speed, car.pathState.IsInPitlaneArea()));
 
-            var place = $"{car.pathState.stateType}, {car.pathController.currentPathType}";
-            if (place != previousLocation) Console.WriteLine($"{race.Seconds,7:0.0} s  {place}");
-            previousLocation = place;
+            var roadSection = $"{car.pathState.stateType}, {car.pathController.currentPathType}";
+            if (roadSection != previousRoadSection) Console.WriteLine($"{race.Seconds,7:0.0} s  {roadSection}");
+            previousRoadSection = roadSection;
             if (shouldPrintSteps)
                 Console.WriteLine($"{race.Seconds,7:0.00} s  gate {path.previousGateId,3}  {car.speed * 3.6f,5:0} km/h  {path.pathSpace,6:0.00}  {car.pedalState}");
-            if (race.Seconds > 300 * (laps + 1)) throw new CommandException($"The car is stuck: {place}, gate {path.previousGateId}.");
+            if (race.Seconds > 300 * (laps + 1)) throw new CommandException($"The car is stuck: {roadSection}, gate {path.previousGateId}.");
         }
 
         foreach (var (lap, number) in car.timer.lapData.Select((lap, i) => (lap, i + 1)))

@@ -152,22 +152,22 @@ public sealed class RaceRecorder
             foreach (var other in Cars)
             {
                 if (car.id == other.id) continue;
-                ref var carPair = ref _carPairs[car.id * VehicleManager.maxVehicleCount + other.id];
+                ref var overtakeProgress = ref _carPairs[car.id * VehicleManager.maxVehicleCount + other.id];
                 var isAhead = car.standingsPosition < other.standingsPosition;
                 if (!IsRacing(car) || !IsRacing(other))
                 {
-                    carPair = new(isAhead);
+                    overtakeProgress = new(isAhead);
                 }
-                else if (isAhead == carPair.IsFirstCarAhead)
+                else if (isAhead == overtakeProgress.IsFirstCarAhead)
                 {
-                    carPair.Seconds = 0;
+                    overtakeProgress.Seconds = 0;
                 }
                 else
                 {
-                    if (carPair.Seconds == 0) carPair.Flag = GetFlagDuringOvertake(other);
-                    if ((carPair.Seconds += step) < SecondsToStayAheadForOvertake) continue;
-                    if (isAhead && _currentFlag != SessionManager.Flag.Chequered) CountOvertake(car, carPair.Flag);
-                    carPair = new(isAhead);
+                    if (overtakeProgress.Seconds == 0) overtakeProgress.Flag = GetFlagDuringOvertake(other);
+                    if ((overtakeProgress.Seconds += step) < SecondsToStayAheadForOvertake) continue;
+                    if (isAhead && _currentFlag != SessionManager.Flag.Chequered) CountOvertake(car, overtakeProgress.Flag);
+                    overtakeProgress = new(isAhead);
                 }
             }
         }

@@ -137,10 +137,10 @@ public sealed class SeasonCommand : ISimCommand
         var racesWithYellowFlag = finishedRaces.Where(result => result.YellowFlagCount > 0).ToArray();
         var excitementByRace = Array.ConvertAll(finishedRaces, result => result.Excitement!);
         var wins = excitementByRace.CountBy(race => race.WinningStrategy).OrderByDescending(strategy => strategy.Value).ToArray();
-        var carsByStrategy = excitementByRace.SelectMany(race => race.Strategies).ToLookup(strategy => strategy);
+        var usesByStrategy = excitementByRace.SelectMany(race => race.Strategies).ToLookup(strategy => strategy);
         var carCount = excitementByRace.Sum(race => race.Strategies.Length);
-        var placesGainedByEarlierPitStop = (Won: excitementByRace.Sum(race => race.SuccessOfPittingEarlier.Won), All: excitementByRace.Sum(race => race.SuccessOfPittingEarlier.All));
-        var placesGainedByLaterPitStop = (Won: excitementByRace.Sum(race => race.SuccessOfPittingLater.Won), All: excitementByRace.Sum(race => race.SuccessOfPittingLater.All));
+        var successOfPittingEarlier = (Won: excitementByRace.Sum(race => race.SuccessOfPittingEarlier.Won), All: excitementByRace.Sum(race => race.SuccessOfPittingEarlier.All));
+        var successOfPittingLater = (Won: excitementByRace.Sum(race => race.SuccessOfPittingLater.Won), All: excitementByRace.Sum(race => race.SuccessOfPittingLater.All));
 
         Console.WriteLine(TerminalColours.FormatHeading("\nThe racing") + TerminalColours.FormatFaint("                                    mean        target"));
         Line("overtakes under the virtual safety car", Mean(racesWithSafetyCar, result => result.OvertakeCountUnderSafetyCar), "1 or less");
@@ -151,9 +151,9 @@ public sealed class SeasonCommand : ISimCommand
         Line("cars within a second of the next", Mean(finishedRaces, result => result.Excitement!.CarCountWithinASecondOfNext), "7 or more");
         Line("changes of the lead", Mean(finishedRaces, result => result.LeadChangeCount), "6 or more");
         Line("wins with the best strategy, %", 100.0 * wins[0].Value / finishedRaces.Length, "below 40", string.Join("; ", wins.Take(4).Select(strategy =>
-            $"{strategy.Key} {100.0 * strategy.Value / finishedRaces.Length:0} % of the wins, {100.0 * carsByStrategy[strategy.Key].Count() / carCount:0} % of the cars")));
-        Line("ahead after stopping a lap earlier, %", 100.0 * placesGainedByEarlierPitStop.Won / placesGainedByEarlierPitStop.All, "more than", $"of {placesGainedByEarlierPitStop.All}");
-        Line("ahead after stopping a lap later, %", 100.0 * placesGainedByLaterPitStop.Won / placesGainedByLaterPitStop.All, "this", $"of {placesGainedByLaterPitStop.All}");
+            $"{strategy.Key} {100.0 * strategy.Value / finishedRaces.Length:0} % of the wins, {100.0 * usesByStrategy[strategy.Key].Count() / carCount:0} % of the cars")));
+        Line("ahead after stopping a lap earlier, %", 100.0 * successOfPittingEarlier.Won / successOfPittingEarlier.All, "more than", $"of {successOfPittingEarlier.All}");
+        Line("ahead after stopping a lap later, %", 100.0 * successOfPittingLater.Won / successOfPittingLater.All, "this", $"of {successOfPittingLater.All}");
         Line("cars on the most common strategy", Mean(finishedRaces, result => result.Excitement!.CarCountWithCommonestStrategy), "below 12");
         Line("stops in the busiest lap", Mean(finishedRaces, result => result.Excitement!.PitStopCountInBusiestLap), "below 14");
         if (Array.FindAll(finishedRaces, result => result.Setup.WeatherCurve < 0) is { Length: > 0 } dryRaces)
@@ -162,10 +162,10 @@ public sealed class SeasonCommand : ISimCommand
             // another moment, when the track may be wetter or drier.
             Line("slowest best lap against the fastest, %", Mean(dryRaces, result => result.BestLapSpreadPercentage), "7 or less");
             // Uses the median, because bad luck occasionally costs one of the two strategies half a minute.
-            var (secondPitStopLosses, setups) = (new double[TwoStopStrategyMeasurementCount], dryRaces.Select(result => result.Setup).Distinct().ToArray());
-            Parallel.For(0, secondPitStopLosses.Length, OneRacePerCore, i => secondPitStopLosses[i] = SecondPitStopTest.MeasureSecondPitStopLoss(setups[i % setups.Length], seed + i));
-            double[] sortedPitStopLosses = [.. secondPitStopLosses.Where(double.IsFinite).Order()];
-            Line("cost of a second stop, s", sortedPitStopLosses.Length > 0 ? sortedPitStopLosses[sortedPitStopLosses.Length / 2] : double.NaN, "below 4");
+            var (secondsLostByExtraPitStop, raceSetups) = (new double[TwoStopStrategyMeasurementCount], dryRaces.Select(result => result.Setup).Distinct().ToArray());
+            Parallel.For(0, secondsLostByExtraPitStop.Length, OneRacePerCore, i => secondsLostByExtraPitStop[i] = SecondPitStopTest.MeasureSecondPitStopLoss(raceSetups[i % raceSetups.Length], seed + i));
+            double[] sortedSecondsLostByExtraPitStop = [.. secondsLostByExtraPitStop.Where(double.IsFinite).Order()];
+            Line("cost of a second stop, s", sortedSecondsLostByExtraPitStop.Length > 0 ? sortedSecondsLostByExtraPitStop[sortedSecondsLostByExtraPitStop.Length / 2] : double.NaN, "below 4");
         }
 
         static void Line(string name, double value, string target, string note = "") =>

@@ -26,7 +26,7 @@ public sealed class SimulationBenchmarkCommand : ISimCommand
 
         var start = ProcessorSeconds;
         MeasureRace(1000);
-        var firstRaceSeconds = ProcessorSeconds - start;
+        var firstRaceProcessorSeconds = ProcessorSeconds - start;
         for (var i = 1; i < RacesAfterProcessStart; i++) MeasureRace(1000 + i);
         var coldStartSeconds = ProcessorSeconds - start;
         for (var i = RacesAfterProcessStart; i < WarmUpRaceCount; i++) MeasureRace(1000 + i);
@@ -44,7 +44,7 @@ public sealed class SimulationBenchmarkCommand : ISimCommand
 
         var result = new
         {
-            firstRaceSeconds = Math.Round(firstRaceSeconds, 2),
+            firstRaceSeconds = Math.Round(firstRaceProcessorSeconds, 2),
             racesPerSecondCold = Math.Round(RacesAfterProcessStart / coldStartSeconds, 2),
             racesPerSecond = Math.Round(Races / oneCoreSeconds, 2),
             racesPerSecondAllCores = Math.Round(Races * cores / 2 / allCoresSeconds, 2),

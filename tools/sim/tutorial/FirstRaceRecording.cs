@@ -182,8 +182,8 @@ public sealed class FirstRaceRecording
     /// Wears down the tyres of the player's first car. They wear much faster than
     /// usual, because a whole stint has to fit into one minute.
     /// </summary>
-    /// <param name="wearPerSecond">How much the tyre condition, from 0 to 1, falls in each second on screen.</param>
-    private void UpdateTyreCondition(float wearPerSecond) => Tyres(PlayerCarId, _tyreCondition -= wearPerSecond * Step / RaceSecondsPerScreenSecond);
+    /// <param name="wearPerScreenSecond">How much the tyre condition, from 0 to 1, falls in each second on screen.</param>
+    private void UpdateTyreCondition(float wearPerScreenSecond) => Tyres(PlayerCarId, _tyreCondition -= wearPerScreenSecond * Step / RaceSecondsPerScreenSecond);
     private float _tyreCondition;
 
     private void SetOtherCarsTyreConditions(Func<int, float> tyres)
@@ -203,8 +203,8 @@ public sealed class FirstRaceRecording
         for (var id = 0; id < Cars; id++)
         {
             if (id == middleCarId) continue;
-            var leadAboveTarget = GetSecondsAhead(id, middleCarId) - gap * (GetPlace(middleCarId) - GetPlace(id));
-            Tyres(id, id == PlayerCarId ? .8f : leadAboveTarget > 1 ? 0 : leadAboveTarget > .2f ? .05f : leadAboveTarget < -.2f ? 1 : .4f);
+            var secondsTooFarAhead = GetSecondsAhead(id, middleCarId) - gap * (GetPlace(middleCarId) - GetPlace(id));
+            Tyres(id, id == PlayerCarId ? .8f : secondsTooFarAhead > 1 ? 0 : secondsTooFarAhead > .2f ? .05f : secondsTooFarAhead < -.2f ? 1 : .4f);
         }
     }
 
@@ -284,10 +284,10 @@ public sealed class FirstRaceRecording
     /// </summary>
     private float UpdateTyreCondition(RacingVehicle car)
     {
-        const float wearPerSecond = .0105f;
+        const float wearPerScreenSecond = .0105f;
         if (car.id == PlayerCarId && (_previousTyreSetsByCar[PlayerCarId] ??= car.setup.tyreSet) == car.setup.tyreSet && car.timer.stops == 0) return _recordedTyreConditionsByCar[PlayerCarId] = car.setup.tyreSet.GetCondition();
         if (car.setup.tyreSet != _previousTyreSetsByCar[car.id]) (_previousTyreSetsByCar[car.id], _recordedTyreConditionsByCar[car.id]) = (car.setup.tyreSet, _previousTyreSetsByCar[car.id] == null ? _recordedTyreConditionsByCar[car.id] : 1);
-        return _recordedTyreConditionsByCar[car.id] = Math.Max(_recordedTyreConditionsByCar[car.id] - wearPerSecond * Step / RaceSecondsPerScreenSecond, .04f);
+        return _recordedTyreConditionsByCar[car.id] = Math.Max(_recordedTyreConditionsByCar[car.id] - wearPerScreenSecond * Step / RaceSecondsPerScreenSecond, .04f);
     }
 
     private readonly float[] _recordedTyreConditionsByCar = [.7f, .74f, .7f, .66f, .62f, .68f];

@@ -78,9 +78,9 @@ public static class FirstRaceScriptWriter
         var arrivalSeconds = 0f;
         for (var i = 0; i < keptFrameIndices.Count; i++)
         {
-            var (previousPoint, nextPoint) = (Math.Max(i - 1, 0), Math.Min(i + 1, keptFrameIndices.Count - 1));
+            var (previousPointIndex, nextPointIndex) = (Math.Max(i - 1, 0), Math.Min(i + 1, keptFrameIndices.Count - 1));
             var (length, time) = (0f, 0f);
-            for (var k = previousPoint; k < nextPoint; k++)
+            for (var k = previousPointIndex; k < nextPointIndex; k++)
             {
                 if (keptFrameIndices[k + 1] - keptFrameIndices[k] > 2 * SimulationStepsPerPathPoint) continue;
                 length += (places[k + 1] - places[k]).magnitude;
@@ -98,9 +98,9 @@ public static class FirstRaceScriptWriter
             At(carPath, i).Pause = MathF.Round(waitingSeconds, 2);
             arrivalSeconds += waitingSeconds;
             // Pit stops are only shown in detail for the player's two cars.
-            var stateAfterWaiting = stage.Frames[keptFrameIndices[i + 1]][car];
-            if (car < 2 && stateAfterWaiting.Tyres > stage.Frames[keptFrameIndices[i]][car].Tyres + 0.1f)
-                At(carPath, i).Stop = new() { Duration = MathF.Round(waitingSeconds * FirstRaceRecording.RaceSecondsPerScreenSecond, 1), Compound = stateAfterWaiting.Compound };
+            var nextState = stage.Frames[keptFrameIndices[i + 1]][car];
+            if (car < 2 && nextState.Tyres > stage.Frames[keptFrameIndices[i]][car].Tyres + 0.1f)
+                At(carPath, i).Stop = new() { Duration = MathF.Round(waitingSeconds * FirstRaceRecording.RaceSecondsPerScreenSecond, 1), Compound = nextState.Compound };
         }
     }
 
@@ -113,7 +113,7 @@ public static class FirstRaceScriptWriter
 
     private static ScriptedCarStateChange At(ScriptedCarPath carPath, int point)
     {
-        var index = carPath.Marks.FindIndex(carChange => carChange.Point >= point);
+        var index = carPath.Marks.FindIndex(carStateChange => carStateChange.Point >= point);
         if (index >= 0 && carPath.Marks[index].Point == point) return carPath.Marks[index];
         var added = new ScriptedCarStateChange { Point = point };
         carPath.Marks.Insert(index < 0 ? carPath.Marks.Count : index, added);
@@ -132,10 +132,10 @@ public static class FirstRaceScriptWriter
             var hasNewTyres = i + 1 < keptFrameIndices.Count && stage.Frames[keptFrameIndices[i + 1]][car].Tyres > now.Tyres + 0.1f;
             if (i == 0 || i == keptFrameIndices.Count - 1 || hasNewTyres || now.Tyres > previousState.Tyres + 0.1f || keptFrameIndices[i] - lastMarkedFrameIndex >= MaxSimulationStepsBetweenTelemetry)
             {
-                var carChange = At(carPath, i);
-                (carChange.Fuel, carChange.FuelDelta) = (MathF.Round(now.Fuel, 2), MathF.Round(now.FuelDelta, 2));
+                var carStateChange = At(carPath, i);
+                (carStateChange.Fuel, carStateChange.FuelDelta) = (MathF.Round(now.Fuel, 2), MathF.Round(now.FuelDelta, 2));
                 // At a pit stop, stores the condition of the new tyres, because the car leaves its pit box with them.
-                (carChange.Tyres, carChange.Condition) = (MathF.Round((hasNewTyres ? stage.Frames[keptFrameIndices[i + 1]][car] : now).Tyres * 100, 1), MathF.Round(now.Condition * 100, 1));
+                (carStateChange.Tyres, carStateChange.Condition) = (MathF.Round((hasNewTyres ? stage.Frames[keptFrameIndices[i + 1]][car] : now).Tyres * 100, 1), MathF.Round(now.Condition * 100, 1));
                 if (hasNewTyres && i > 0) At(carPath, i - 1).Tyres = MathF.Round(previousState.Tyres * 100, 1);
                 lastMarkedFrameIndex = keptFrameIndices[i];
             }

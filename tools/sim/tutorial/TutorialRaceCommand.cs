@@ -23,7 +23,7 @@ public sealed class TutorialRaceCommand : ISimCommand
 
     public int Run(Arguments arguments)
     {
-        var racesPerHabit = arguments.Number("seeds", 60);
+        var racesPerPitStopHabit = arguments.Number("seeds", 60);
         arguments.RejectUnreadArguments();
 
         var content = new CareerContent();
@@ -39,8 +39,8 @@ public sealed class TutorialRaceCommand : ISimCommand
         for (var race = 1; race <= 2; race++)
             foreach (var pitStopHabit in pitStopHabits)
             {
-                var results = new PlayfabPlayerResults.TeamResults[racesPerHabit];
-                Parallel.For(0, racesPerHabit, new() { MaxDegreeOfParallelism = Math.Max(1, Environment.ProcessorCount / 2) },
+                var results = new PlayfabPlayerResults.TeamResults[racesPerPitStopHabit];
+                Parallel.For(0, racesPerPitStopHabit, new() { MaxDegreeOfParallelism = Math.Max(1, Environment.ProcessorCount / 2) },
                     seed => results[seed] = RunRace(content, teams.GetRange((race - 1) * TutorialRaceSetup.OpponentCount, TutorialRaceSetup.OpponentCount), race, pitStopHabit, seed));
                 int[] best = [.. results.Select(result => Math.Min(result.D1Pos, result.D2Pos))], other = [.. results.Select(result => Math.Max(result.D1Pos, result.D2Pos))];
                 Console.WriteLine($"race {race}, {pitStopHabit.Name,-21} {best.Count(place => place == 1),4}  {best.Count(place => place <= 3),6}  {best.Count(place => place >= 19),4}  {best.Average(),10:0.0}  {other.Average(),9:0.0}  {results[0].Q1} {results[0].Q2}");

@@ -18,7 +18,7 @@ public sealed class DisplayedBalance(Func<int> getBalance)
     /// <summary>The number of staff at work.</summary>
     public static DisplayedBalance BusyStaff => Services.Current.DisplayedBalances[^1];
 
-    private static bool IsAnyAmountAnimating => Array.Exists(Services.Current.DisplayedBalances, static walletAmount => walletAmount.IsAnimating);
+    private static bool IsAnyAmountAnimating => Array.Exists(Services.Current.DisplayedBalances, static animatedBalance => animatedBalance.IsAnimating);
 
     /// <summary>
     /// Counts down the displayed balance by a price. The real balance only changes when the backend has charged the price.
@@ -39,26 +39,26 @@ public sealed class DisplayedBalance(Func<int> getBalance)
         return Count(amount, icon);
     }
 
-    private BalanceChangeAnimation Count(int amount, Particle awaitedIcon)
+    private BalanceChangeAnimation Count(int amount, Particle flyingIconType)
     {
-        var count = new BalanceChangeAnimation(amount, awaitedIcon);
+        var count = new BalanceChangeAnimation(amount, flyingIconType);
         if (amount != 0) mChanges.Add(count);
         return count;
     }
 
     public static void OnFirstParticleDeath(int tag)
     {
-        foreach (var walletAmount in Services.Current.DisplayedBalances)
-            foreach (var count in walletAmount.mChanges) count.OnIconArrived(tag);
+        foreach (var animatedBalance in Services.Current.DisplayedBalances)
+            foreach (var count in animatedBalance.mChanges) count.OnIconArrived(tag);
     }
 
-    /// <param name="canShowRealBalances">
+    /// <param name="shouldSyncWithPlayerBalances">
     /// Whether no request to the backend is open, and no reward waits to be collected. The wallet then shows the real balances.
     /// </param>
-    public static void UpdateAll(bool canShowRealBalances)
+    public static void UpdateAll(bool shouldSyncWithPlayerBalances)
     {
         var wasCounting = IsAnyAmountAnimating;
-        foreach (var walletAmount in Services.Current.DisplayedBalances) walletAmount.Update(canShowRealBalances);
+        foreach (var animatedBalance in Services.Current.DisplayedBalances) animatedBalance.Update(shouldSyncWithPlayerBalances);
         if (!IsAnyAmountAnimating)
         {
             // Stop the sound only if the wallet has played it, because other elements use the same one.
@@ -67,24 +67,24 @@ public sealed class DisplayedBalance(Func<int> getBalance)
         else if (!GameAccessForUI.Current.IsPlayingSound("moneyGain")) GameAccessForUI.Current.PlaySound("moneyGain");
     }
 
-    private void Update(bool canShowRealBalance)
+    private void Update(bool shouldSyncWithPlayerBalance)
     {
         foreach (var count in mChanges) count.Update();
         mChanges.RemoveAll(static count => count.IsFinished);
-        if (canShowRealBalance) UpdateToBalance();
+        if (shouldSyncWithPlayerBalance) UpdateToBalance();
     }
 
-    /// <param name="shouldIncludeGains">
+    /// <param name="canIncreaseAmount">
     /// Whether to show a balance that has risen. If false, only a lower balance is shown, because gains are counted up later.
     /// </param>
-    public void UpdateToBalance(bool shouldIncludeGains = true) => mFinalAmount = shouldIncludeGains ? getBalance() : Math.Min(mFinalAmount, getBalance());
+    public void UpdateToBalance(bool canIncreaseAmount = true) => mFinalAmount = canIncreaseAmount ? getBalance() : Math.Min(mFinalAmount, getBalance());
 
     /// <summary>Ends all counting at once and shows the real balances.</summary>
     public static void FinishAllAmountAnimations()
     {
-        foreach (var walletAmount in Services.Current.DisplayedBalances)
-            foreach (var count in walletAmount.mChanges) count.End();
-        UpdateAll(canShowRealBalances: true);
+        foreach (var animatedBalance in Services.Current.DisplayedBalances)
+            foreach (var count in animatedBalance.mChanges) count.End();
+        UpdateAll(shouldSyncWithPlayerBalances: true);
     }
 }
 
@@ -99,10 +99,10 @@ public sealed class BalanceChangeAnimation
     private readonly AnimatedFloat mAmountLeftToCount = new();
     private readonly Particle mFlyingIconType;
 
-    /// <param name="awaitedIcon">The icon that has to arrive before the counting starts; <c>Count</c> for none.</param>
-    public BalanceChangeAnimation(int amount, Particle awaitedIcon)
+    /// <param name="flyingIconType">The icon that has to arrive before the counting starts; <c>Count</c> for none.</param>
+    public BalanceChangeAnimation(int amount, Particle flyingIconType)
     {
-        (mFlyingIconType, IsWaitingForFlyingIcon) = (awaitedIcon, awaitedIcon != Particle.Count);
+        (mFlyingIconType, IsWaitingForFlyingIcon) = (flyingIconType, flyingIconType != Particle.Count);
         mAmountLeftToCount.SetValue(amount, 0, AnimatedFloat.Animation.Animate, SecondsBeforeCounting, CURRENCY_LERP_TIME, EasingUtility.Easing.InOutQuad);
     }
 

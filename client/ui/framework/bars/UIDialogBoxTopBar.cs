@@ -13,9 +13,9 @@ public sealed class UIDialogBoxTopBar : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.PlaceAlongTop(80);
-        ui.Put<Graphic>("Shade", out var backgroundShade).Fill().GetNode(out background);
-        backgroundShade.CatchesTouches = false;
-        backgroundShade.Painter = (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Dark0.Alpha(.7f), Theme.Dark0.Alpha(0)));
+        ui.Put<Graphic>("Shade", out var backgroundGradient).Fill().GetNode(out background);
+        backgroundGradient.CatchesTouches = false;
+        backgroundGradient.Painter = (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Dark0.Alpha(.7f), Theme.Dark0.Alpha(0)));
         widgets = new UINavBarFinanceWidget?[5];
         ui.Row(row =>
         {

@@ -65,13 +65,13 @@ public sealed class UINavBarFinanceWidget : UIWalletBox
 
     protected override void ShowAmount()
     {
-        var walletAmount = DisplayedBalance.OfCurrency(currencyType);
-        if (currencyType == CurrencyType.Money) GameUtility.SetOptionalTextIntValue(amount, walletAmount.ShownAmount, GameUtility.NumberMode.Money);
-        else if (currencyType == CurrencyType.TournamentTokens) GameUtility.SetOptionalTextIntValue(amount, walletAmount.ShownAmount, GameUtility.NumberMode.Abbreviation);
-        else NumberLabelWriter.ShowNumber(amount, walletAmount.ShownAmount);
+        var animatedBalance = DisplayedBalance.OfCurrency(currencyType);
+        if (currencyType == CurrencyType.Money) GameUtility.SetOptionalTextIntValue(amount, animatedBalance.ShownAmount, GameUtility.NumberMode.Money);
+        else if (currencyType == CurrencyType.TournamentTokens) GameUtility.SetOptionalTextIntValue(amount, animatedBalance.ShownAmount, GameUtility.NumberMode.Abbreviation);
+        else NumberLabelWriter.ShowNumber(amount, animatedBalance.ShownAmount);
         // While the amount is counting, the box only gets wider, so that the boxes beside it don't move to and fro.
         var layoutElement = amount.Node.GetOrAdd<LayoutElement>();
-        layoutElement.MinWidth = walletAmount.IsAnimating ? Math.Max(layoutElement.MinWidth, amount.PreferredWidth) : amount.PreferredWidth;
+        layoutElement.MinWidth = animatedBalance.IsAnimating ? Math.Max(layoutElement.MinWidth, amount.PreferredWidth) : amount.PreferredWidth;
     }
 }
 

@@ -51,7 +51,7 @@ public sealed class UINavigationPanel : UIElement
         twitterButton.Clicked.AddPermanent(() => GameAccessForUI.Current.OpenPage(InfoPage.News));
         debugConsoleButton.Clicked.AddPermanent(OnDebugConsoleButton);
         debugConsoleButton.SetActive(false);
-        animator.At("Close", 1, Close, isAlwaysRaised: true);
+        animator.At("Close", 1, Close, isCalledWhenInterrupted: true);
         UIManager.OnScreenChange += OnScreenChange;
     }
 

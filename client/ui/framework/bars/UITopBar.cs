@@ -37,9 +37,9 @@ public class UITopBar : UIBarBase
         ui.Node.Rect.Fill();
         ui.Box(bar =>
         {
-            bar.Put<Graphic>("Shade", out var backgroundShade).AlongTop(104).GetNode(out backgroundObject);
-            backgroundShade.CatchesTouches = false;
-            backgroundShade.Painter = (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.SkyColours[0].Alpha(.55f), Theme.SkyColours[0].Alpha(0)));
+            bar.Put<Graphic>("Shade", out var backgroundGradient).AlongTop(104).GetNode(out backgroundObject);
+            backgroundGradient.CatchesTouches = false;
+            backgroundGradient.Painter = (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.SkyColours[0].Alpha(.55f), Theme.SkyColours[0].Alpha(0)));
             bar.Row(row => Left = new(row.Node), Theme.WideGap, name: "Left").At(24, 16, 700, 48);
             bar.Row(row => Right = new(row.Node), Theme.Gap, Align.End, name: "Right").Right(24, 20, 760, 40);
             LayoutLeftSide(Left);
@@ -61,8 +61,8 @@ public class UITopBar : UIBarBase
     {
         row.IconButton(out backButton, "back").With<CanvasGroup>();
         row.Title(out titleText);
-        row.Row(infoRow => infoRow.Tag(out _, "")).Hidden().GetNode(out seriesInfo);
-        row.Row(infoRow => infoRow.Icon("medal", 24, TextColour.Soft)).Hidden().GetNode(out rankChevrons);
+        row.Row(careerProgressRow => careerProgressRow.Tag(out _, "")).Hidden().GetNode(out seriesInfo);
+        row.Row(careerProgressRow => careerProgressRow.Icon("medal", 24, TextColour.Soft)).Hidden().GetNode(out rankChevrons);
         row.Heading(out tutorialHeaderText).Hidden().GetNode(out tutorialHeader);
     }
 
@@ -76,8 +76,8 @@ public class UITopBar : UIBarBase
         }, alignment: Align.End).IgnoreLayout().Right(0, 43, 120, 20).Hidden().GetNode(out playersOnlineObject);
         row.Row(countdownBox => countdownBox.Row(count =>
         {
-            count.Row(ready => ready.Icon("flag", 18, TextColour.Good)).Hidden().GetNode(out raceCountdownReadyObject);
-            count.Row(notReadyRow => notReadyRow.Icon("clock", 18, TextColour.Soft)).GetNode(out raceCountdownNotReadyObject);
+            count.Row(playerReadyRow => playerReadyRow.Icon("flag", 18, TextColour.Good)).Hidden().GetNode(out raceCountdownReadyObject);
+            count.Row(playerNotReadyRow => playerNotReadyRow.Icon("clock", 18, TextColour.Soft)).GetNode(out raceCountdownNotReadyObject);
             count.Text(out raceCountdown, "", TextStyles.SlantedNameMedium);
         }).Pad(12, 0, 12, 0).Height(40).On(Surface.SunkenArea).Hidden().GetNode(out raceCountdownObject)).GetNode(out var countdownBox);
         row.Add(out tournamentTimer);
@@ -140,9 +140,9 @@ public class UITopBar : UIBarBase
 
     // ---- Life cycle ----
 
-    public void OnStart(bool shouldSendMessagesToDialogBoxes)
+    public void OnStart(bool shouldControlDialogBoxes)
     {
-        mSendMessagesToDialogBoxes = shouldSendMessagesToDialogBoxes;
+        mSendMessagesToDialogBoxes = shouldControlDialogBoxes;
         continueButton.Clicked.Add(OnContinueButton);
         backButton.Clicked.Add(OnBackButton);
         homeButton.Clicked.Add(OnHomeButton);
@@ -164,7 +164,7 @@ public class UITopBar : UIBarBase
     public virtual void Setup(NavigationBarSettings settings)
     {
         if (settings.showTopBar) Show(settings);
-        foreach (var tutorialTransform in tutorialTransforms) tutorialTransform.OnStart();
+        foreach (var tutorialStepAnchor in tutorialTransforms) tutorialStepAnchor.OnStart();
         UpdateBackButtonState();
     }
 
@@ -223,7 +223,7 @@ public class UITopBar : UIBarBase
     /// <summary>Shows the back button. If there is nothing to go back to, it is hidden and takes up no room.</summary>
     private void UpdateBackButtonState()
     {
-        foreach (var tutorialTransform in tutorialTransforms) tutorialTransform.OnLateUpdate();
+        foreach (var tutorialStepAnchor in tutorialTransforms) tutorialStepAnchor.OnLateUpdate();
         var manager = UIManager.instance;
         var canGoBack = (manager.backStackLength > 0 || manager.hasBackStackAction) && manager.currentScreen is { showCoreNavigation: true };
         backButton.Interactable = canGoBack;

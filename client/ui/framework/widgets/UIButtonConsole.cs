@@ -108,10 +108,10 @@ public sealed class UIConsoleButtonGroup : UIElement
         ui.Heading(out HeaderText).GetNode(out Header);
     }
 
-    public void Setup(string title, bool hasHeading)
+    public void Setup(string title, bool isTitleVisible)
     {
         HeaderText.Text = title;
-        GameUtility.SetActive([Header, Spacing], hasHeading);
+        GameUtility.SetActive([Header, Spacing], isTitleVisible);
     }
 }
 

@@ -37,8 +37,8 @@ public static class UIConstants
     public static readonly SKColor teamStatBest = new(95, 195, 104), teamStatMediumHigh = new(149, 197, 94), teamStatMediumLow = new(204, 201, 92), teamStatLow = new(216, 164, 76);
     public static readonly SKColor[] youngDriverLevelColors = [new(223, 48, 28), new(223, 97, 28), new(223, 145, 28), new(238, 200, 40), new(255, 239, 109)];
 
-    /// <param name="opinion">The opinion: 0 for none, then from 1 (very poor) to 6 (perfect).</param>
-    public static SKColor GetOpinionColor(int opinion) => opinion switch
+    /// <param name="carSetupRating">The opinion: 0 for none, then from 1 (very poor) to 6 (perfect).</param>
+    public static SKColor GetOpinionColor(int carSetupRating) => carSetupRating switch
     {
         1 => colorSetupOpinionVeryPoor,
         2 => colorSetupOpinionPoor,

@@ -34,9 +34,9 @@ public sealed class UICurrencyPopWidget : UIElement
 
     public void SetupAsStaff(int amount) => Setup(CurrencyType.Staff, Particle.Staff, "", amount);
 
-    private void Setup(CurrencyType currency, Particle icon, string iconTag, int amount)
+    private void Setup(CurrencyType currency, Particle icon, string iconMarkup, int amount)
     {
-        (mCurrencyType, mNavParticleType, mIconTag, mAmount) = (currency, icon, iconTag, amount);
+        (mCurrencyType, mNavParticleType, mIconTag, mAmount) = (currency, icon, iconMarkup, amount);
         currencyAmountCanvasGroup.Alpha = 1;
         SetCurrencyText(amount);
     }

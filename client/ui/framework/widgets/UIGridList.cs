@@ -279,8 +279,8 @@ public class UILoadList : UIGridList
         mCurrentActivatedIndex = Math.Clamp(index, 0, Math.Max(0, listSize - mRows.Count));
         mTopElement.PreferredHeight = elementHeight * mCurrentActivatedIndex;
         mBotElement.PreferredHeight = elementHeight * Math.Max(listSize - mCurrentActivatedIndex - mRows.Count, 0);
-        var hasChanged = force || mLastListSize != listSize || mLastActivatedIndex != mCurrentActivatedIndex;
-        if (hasChanged)
+        var shouldRefreshRows = force || mLastListSize != listSize || mLastActivatedIndex != mCurrentActivatedIndex;
+        if (shouldRefreshRows)
         {
             mActivatedItemList.Clear();
             for (var i = 0; i < mRows.Count; i++)
@@ -290,7 +290,7 @@ public class UILoadList : UIGridList
             }
         }
         grid.Rect.UpdateLayout();
-        return hasChanged;
+        return shouldRefreshRows;
     }
 
     public override void OnUnload()

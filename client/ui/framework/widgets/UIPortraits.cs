@@ -39,10 +39,10 @@ public class UICharacterPortrait : UIElement
     public void SetPortrait(DriverBalanceData? driver)
     {
         if (driver == null) return;
-        var isFaceDrawn = driver.Img.Length == 0;
-        body.SetActive(isFaceDrawn);
-        photo.SetActive(!isFaceDrawn);
-        if (!isFaceDrawn) photo.Sprite = Content.Asset<Sprite>($"{driver.Img}.png", "cardimages");
+        var hasGeneratedPortrait = driver.Img.Length == 0;
+        body.SetActive(hasGeneratedPortrait);
+        photo.SetActive(!hasGeneratedPortrait);
+        if (!hasGeneratedPortrait) photo.Sprite = Content.Asset<Sprite>($"{driver.Img}.png", "cardimages");
         else if (driver.HasPortrait()) body.SetDriverPortrait(PortraitData.Generate(driver.Portrait), IsPlayersDriver(driver));
         else body.SetRandomDriverPortrait();
     }
@@ -100,16 +100,16 @@ public class UICharacterPortraitBody : UIElement
 
     public void SetRandomFanPortrait(Person.Gender gender)
     {
-        var randomPerson = new PortraitData();
-        randomPerson.RandomizeFanPortrait(gender);
-        SetFanPortrait(randomPerson);
+        var portrait = new PortraitData();
+        portrait.RandomizeFanPortrait(gender);
+        SetFanPortrait(portrait);
     }
 
     public void SetRandomDriverPortrait()
     {
-        var randomPerson = new PortraitData();
-        randomPerson.RandomizePortrait();
-        SetDriverPortrait(randomPerson);
+        var portrait = new PortraitData();
+        portrait.RandomizePortrait();
+        SetDriverPortrait(portrait);
     }
 
     public void Set(BodyType type, PortraitData portrait, bool hasPlayersColours)
@@ -183,16 +183,16 @@ public sealed class UICharacterPortraitDriverBody
         foreach (var layer in All) layer.isShown = on;
     }
 
-    public void Setup(bool isFemale, bool hasFirstSuitDesign, StaffColours colours)
+    public void Setup(bool isFemale, bool isSuitDesignV1, StaffColours colours)
     {
-        var body = $"Body-{(isFemale ? "Female" : "Male")}DriverBody_";
-        var detailSpriteName = body + (hasFirstSuitDesign ? "V1" : "V2");
-        bodyBase.Set(body + "Base");
-        bodyDetail1.Set(detailSpriteName + "A");
-        bodyDetail2.Set(detailSpriteName + "B");
-        bodyDetail3.Set(detailSpriteName + "C");
-        bodyLogo.Set(detailSpriteName + "Sponsors");
-        bodyOverlay.Set(body + "Overlay");
+        var bodySpritePrefix = $"Body-{(isFemale ? "Female" : "Male")}DriverBody_";
+        var suitSpritePrefix = bodySpritePrefix + (isSuitDesignV1 ? "V1" : "V2");
+        bodyBase.Set(bodySpritePrefix + "Base");
+        bodyDetail1.Set(suitSpritePrefix + "A");
+        bodyDetail2.Set(suitSpritePrefix + "B");
+        bodyDetail3.Set(suitSpritePrefix + "C");
+        bodyLogo.Set(suitSpritePrefix + "Sponsors");
+        bodyOverlay.Set(bodySpritePrefix + "Overlay");
         neckBraces.Set(isFemale ? "NeckBraceFemaleBase" : "NeckBraceMaleBase");
         (bodyDetail1.color, bodyDetail2.color, bodyDetail3.color) = (colours.Primary, colours.Secondary, colours.Tertiary);
     }
@@ -210,13 +210,13 @@ public sealed class UICharacterPortraitStaffBody
 
     public void Setup(UICharacterPortraitBody.BodyType type, bool isFemale, StaffColours colours)
     {
-        var body = $"CharactersStaffBody-Body-{(isFemale ? "Female" : "Male")}Staff";
-        bodyTop.Set(body + "Body_BaseTop");
-        bodyDetail1.Set(body + "Body_V1A");
-        bodyDetail2.Set(body + "Body_V1B");
-        bodyOverlay.Set(body + "Body_Overlay");
-        headSet.Set(body + "_Headset");
-        sponsorSprite.Set(body + "Body_Sponsors");
+        var bodySpritePrefix = $"CharactersStaffBody-Body-{(isFemale ? "Female" : "Male")}Staff";
+        bodyTop.Set(bodySpritePrefix + "Body_BaseTop");
+        bodyDetail1.Set(bodySpritePrefix + "Body_V1A");
+        bodyDetail2.Set(bodySpritePrefix + "Body_V1B");
+        bodyOverlay.Set(bodySpritePrefix + "Body_Overlay");
+        headSet.Set(bodySpritePrefix + "_Headset");
+        sponsorSprite.Set(bodySpritePrefix + "Body_Sponsors");
         (bodyTop.color, bodyDetail1.color, bodyDetail2.color) = (colours.Primary, colours.Secondary, colours.Tertiary);
         headSet.isShown = type is UICharacterPortraitBody.BodyType.Mechanic or UICharacterPortraitBody.BodyType.Engineer or UICharacterPortraitBody.BodyType.Player;
         sponsorSprite.isShown = type is UICharacterPortraitBody.BodyType.Mechanic or UICharacterPortraitBody.BodyType.Engineer;

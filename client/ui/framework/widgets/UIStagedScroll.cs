@@ -116,8 +116,8 @@ public class UISnappingStagedScroll : UIStagedScroll
     public void OnEndDrag()
     {
         float height = World.Current.Height;
-        var margin = mScreenTopMultiplier * height;
-        bool IsInMiddleOfScreen(float y) => y > margin && y < height - margin;
+        var screenEdgeMargin = mScreenTopMultiplier * height;
+        bool IsInMiddleOfScreen(float y) => y > screenEdgeMargin && y < height - screenEdgeMargin;
         var candidate = -1;
         for (var i = 0; i < objects.Length; i++)
         {

@@ -337,10 +337,10 @@ public class UIDriverOverallStat : UIElement
         if (driver != null) Setup(driver.GetOverallStat(), driver.GetOverallStatSubLevel());
     }
 
-    public void Setup(int overall, int progressToNextPoint)
+    public void Setup(int overall, int progressInSixths)
     {
         GameUtility.SetOptionalTextIntValue(statValue, overall);
-        for (var i = 0; i < statLevel.Length; i++) statLevel[i].Get<SegmentedBar>()!.FilledCount = i < progressToNextPoint ? 1 : 0;
+        for (var i = 0; i < statLevel.Length; i++) statLevel[i].Get<SegmentedBar>()!.FilledCount = i < progressInSixths ? 1 : 0;
     }
 
     public void ShowNewPips(bool animate) { }
@@ -363,10 +363,10 @@ public class UIStatBar : UIElement
 
     protected virtual float Fill(float value, float max) => max <= 1 ? 1 : 1 - (value - 1) / (max - 1);
 
-    public void Setup(float value, float max, bool isSharedPlace, bool isAnimated, bool shouldStartAtZero)
+    public void Setup(float value, float max, bool isTiedPlace, bool isAnimated, bool shouldStartAtZero)
     {
         sliderText.SetActive(true);
-        sliderText.Text = (isSharedPlace ? "=" : "") + GameUtility.OrdinalString((int)MathF.Round(value));
+        sliderText.Text = (isTiedPlace ? "=" : "") + GameUtility.OrdinalString((int)MathF.Round(value));
         var fill = Math.Clamp(Fill(value, max), 0, 1);
         if (shouldStartAtZero) mStatValue.SetValueNoAnimation(0);
         mStatValue.SetValue(fill, isAnimated ? AnimatedFloat.Animation.Animate : AnimatedFloat.Animation.DontAnimate, 0, .8f, EasingUtility.Easing.InOutCubic);

@@ -82,15 +82,15 @@ public class UICommentaryFeedWidget : UIElement
             return;
         }
         mNextComment = null;
-        var isMarked = false;
+        var hasColouredLine = false;
         foreach (var line in dataContainer)
         {
             line.container.SetActive(line.type == source);
             if (line.type != source) continue;
             ShowComment(line.container, line.textLabel, text);
-            isMarked = true;
+            hasColouredLine = true;
         }
-        genericContainer.SetActive(!isMarked);
+        genericContainer.SetActive(!hasColouredLine);
         ShowComment(genericContainer, genericTextLabel, text);
         mIcon.Name = GetIconName(source);
         (mDisplayTimer, Node.Rect.Opacity) = (displayDuration, 1);

@@ -106,10 +106,10 @@ public class UIPitOptionsWidget : UIElement
             return;
         }
         var (laps, lapsAfterPitStop, advice) = (RaceHudValues.GetTyreLifeInWholeLaps(car.Orders!.GetTyreLifeInLaps(compound)), new NextPitStop(race, car).LapsAfterStop, race.PitAdvisor.GetAdvice(car));
-        var areTyresForOneLap = compound == advice.Tyres && advice.PlanAfterStop.FirstTyreSetLaps == 1 && lapsAfterPitStop > 1;
-        raceEndContainer.SetActive(laps >= lapsAfterPitStop && !areTyresForOneLap);
+        var areTyresPlannedForOneLap = compound == advice.Tyres && advice.PlanAfterStop.FirstTyreSetLaps == 1 && lapsAfterPitStop > 1;
+        raceEndContainer.SetActive(laps >= lapsAfterPitStop && !areTyresPlannedForOneLap);
         lapsUntilLabel.SetActive(!raceEndContainer.IsSwitchedOn);
-        if (areTyresForOneLap)
+        if (areTyresPlannedForOneLap)
         {
             lapsUntilLabel.SetLocalisedText(Texts.OneLapThen, new StringVariableParser { stringValue1 = TyreSet.GetNameKey(advice.PlanAfterStop.GetBestCompoundFrom(1)) });
             return;

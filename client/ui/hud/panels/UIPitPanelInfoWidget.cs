@@ -73,10 +73,10 @@ public class UIPitPanelInfoWidget : UIElement
     }
 
     /// <summary>Shows the scripted pit stop of the tutorial. The crew always changes the tyres, and can also repair the car.</summary>
-    public void QueueTutorialPitstop(float tyreTime, int compound, bool isRepairing, float repairTime, float startCondition, float endCondition)
+    public void QueueTutorialPitstop(float tyreChangeSeconds, int compound, bool isRepairing, float repairSeconds, float carConditionBefore, float carConditionAfter)
     {
-        (mStartingCondition, mEndCondition) = (startCondition, endCondition);
-        ShowPitStopProgress([tyreTime, 0, isRepairing ? repairTime : 0], tyreTime + (isRepairing ? repairTime : 0), compound);
+        (mStartingCondition, mEndCondition) = (carConditionBefore, carConditionAfter);
+        ShowPitStopProgress([tyreChangeSeconds, 0, isRepairing ? repairSeconds : 0], tyreChangeSeconds + (isRepairing ? repairSeconds : 0), compound);
     }
 
     private void ShowPitStopProgress(float[] stepSeconds, float total, int compound)
@@ -86,16 +86,16 @@ public class UIPitPanelInfoWidget : UIElement
         // stop takes a little more or less time than its steps together.
         var totalStepSeconds = stepSeconds.Sum();
         mCurrentPitDuration = Math.Max(total, .1f);
-        var stepStartShare = 0f;
+        var progressAtStepStart = 0f;
         for (var i = 0; i < stepSeconds.Length; i++)
         {
             mStepsActive[i] = stepSeconds[i] > 0;
-            mNormalizedStartPoints[i] = stepStartShare;
+            mNormalizedStartPoints[i] = progressAtStepStart;
             states[i].SetActive(mStepsActive[i]);
             states[i].SetState(UIPitPanelStateLabel.State.Ready);
-            progressDivideSliders[i].SetActive(mStepsActive[i] && stepStartShare > 0);
-            new PlacedElement(progressDivideSliders[i].Node).Anchor(stepStartShare, 0, stepStartShare, 1, paddingLeft: -1, paddingRight: -1);
-            if (mStepsActive[i]) stepStartShare += stepSeconds[i] / totalStepSeconds;
+            progressDivideSliders[i].SetActive(mStepsActive[i] && progressAtStepStart > 0);
+            new PlacedElement(progressDivideSliders[i].Node).Anchor(progressAtStepStart, 0, progressAtStepStart, 1, paddingLeft: -1, paddingRight: -1);
+            if (mStepsActive[i]) progressAtStepStart += stepSeconds[i] / totalStepSeconds;
         }
         states[(int)UIPitStep.Tyres].tyreIcon.SetTyre(UITyreWearIcon.Mode.IconAndColor, compound, 1);
         foreach (var icon in tyreIcons) icon.SetTyre(UITyreWearIcon.Mode.IconOnly, compound, 1);

@@ -32,13 +32,13 @@ public class UICarConditionWidget : UIPitOption
     public void UpdateCarConditionLabel()
     {
         if (mVehicle?.Orders is not { } orders) return;
-        var repairedPercent = (int)MathF.Round(orders.ConditionAfterRepair * 100);
-        var canBeRepaired = repairedPercent > mCondition;
+        var percentAfterRepair = (int)MathF.Round(orders.ConditionAfterRepair * 100);
+        var canBeRepaired = percentAfterRepair > mCondition;
         maxConditionContainer.SetActive(!canBeRepaired);
         repairContainer.SetActive(canBeRepaired);
         repairToggle.Interactable = canBeRepaired;
-        repairToggleLabel.Text = $"{Localisation.Localise(Texts.Repair)} +{repairedPercent - mCondition}%";
-        conditionLabel.Text = $"{(repairToggle.On ? repairedPercent : mCondition)}%";
+        repairToggleLabel.Text = $"{Localisation.Localise(Texts.Repair)} +{percentAfterRepair - mCondition}%";
+        conditionLabel.Text = $"{(repairToggle.On ? percentAfterRepair : mCondition)}%";
     }
 
     protected override void OnFrame() => UpdateVehicleCondition();

@@ -149,9 +149,9 @@ public class UIRadioMessage : UIElement
         foreach (var fill in closeDownFills) fill.Value = mTimer / mTimerTotal;
         var isObsolete = hideWhenSeenChequeredFlag && mRacingVehicle is { HasFinished: true } || !mWasAlreadyOutOfRace && mRacingVehicle is { IsOutOfRace: true } || mIsCallToPits && (mRacingVehicle is { IsGoingToPit: true } || mPanelManager.pitSelectionPanel[carID].isOn || RaceHudValues.Race is { Flag: RaceFlag.Chequered })
             || mExpiresAtPitEntry && mRacingVehicle is { } calledCar && (calledCar.Orders!.HasPassedPitEntry || IsPitCallOutdated(calledCar));
-        var isReplacedByPanel = mMode == MessageMode.Open && !Panel.isOn;
-        if (isReplacedByPanel && mIsCallToPits && !isObsolete) SetMode(MessageMode.IconVisible);
-        else if (isObsolete || mTimer <= 0 || isReplacedByPanel) OnCloseButton();
+        var isReplacedByAnotherPanel = mMode == MessageMode.Open && !Panel.isOn;
+        if (isReplacedByAnotherPanel && mIsCallToPits && !isObsolete) SetMode(MessageMode.IconVisible);
+        else if (isObsolete || mTimer <= 0 || isReplacedByAnotherPanel) OnCloseButton();
     }
 
     /// <summary>

@@ -16,9 +16,9 @@ public class UISessionDriverActionsWidget : UIElement
     {
         ui.Order(out pitStrategyButton, Texts.Pit, "pit").Fill().GetLabel(out strategyButtonLabel).GetIcon(out mPitIcon).GetComponent(out mPitButtonGraphic);
         ui.Order(out cancelButton, Texts.CancelStop, "close").Fill().Hidden();
-        var cancelContent = new Ui(cancelButton.Node);
-        cancelContent.Add(out cancelButtonTyreIcon).At(8, 4, 18, 18);
-        cancelContent.Icon(out cancelButtonRepairIcon, "spanner", 14, TextColour.Soft).Right(8, 6, 14, 14);
+        var cancelButtonContent = new Ui(cancelButton.Node);
+        cancelButtonContent.Add(out cancelButtonTyreIcon).At(8, 4, 18, 18);
+        cancelButtonContent.Icon(out cancelButtonRepairIcon, "spanner", 14, TextColour.Soft).Right(8, 6, 14, 14);
     }
 
     public void OnStart(UIPitOptionsWidget pitWidget)

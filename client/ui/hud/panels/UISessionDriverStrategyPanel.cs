@@ -57,19 +57,19 @@ public class UISessionDriverStrategyPanel : UIElement
             modeStateAnimator = bannerBackground.Add<Animator>();
         }, 0, Align.Centre).Height(38).GetNode(out mNewDrivingModeBanner).Hidden();
 
-        ui.Box(page =>
+        ui.Box(optionsBox =>
         {
-            Head(page, Mode.DrivingStyle, Texts.ChooseDrivingStyle);
-            page.Row(row =>
+            Head(optionsBox, Mode.DrivingStyle, Texts.ChooseDrivingStyle);
+            optionsBox.Row(row =>
             {
                 foreach (var style in DrivingStylesInButtonOrder) Style(row, style);
             }, 8, stretch: true).Fill(10, 44, 10, 10);
         }, "DrivingStyle").Height(170).GetNode(out containers[(int)Mode.DrivingStyle]);
 
-        ui.Box(page =>
+        ui.Box(optionsBox =>
         {
-            Head(page, Mode.EngineMode, Texts.ChooseEngineMode);
-            page.Row(row =>
+            Head(optionsBox, Mode.EngineMode, Texts.ChooseEngineMode);
+            optionsBox.Row(row =>
             {
                 engineModeOptions = row.AddMany<UIEngineModeOptionButton>(5);
                 foreach (var option in engineModeOptions) new PlacedElement(option.Node).Grow();
@@ -78,11 +78,11 @@ public class UISessionDriverStrategyPanel : UIElement
     }
 
     /// <summary>Lays out the header of one of the panel's pages: the driver's portrait and a title.</summary>
-    private void Head(Ui page, Mode mode, string text)
+    private void Head(Ui optionsBox, Mode mode, string text)
     {
-        page.Panel(out var title, out closeButtons[(int)mode], text);
+        optionsBox.Panel(out var title, out closeButtons[(int)mode], text);
         title.Node.Rect.PlaceAlongTop(28, 10, 56, 60);
-        page.Put("Head", out characterPortraits[(int)mode]).At(10, 4, 38, 38);
+        optionsBox.Put("Head", out characterPortraits[(int)mode]).At(10, 4, 38, 38);
     }
 
     private void Style(Ui row, DrivingStyle style)

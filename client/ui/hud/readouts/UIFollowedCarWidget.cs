@@ -46,15 +46,15 @@ public class UIFollowedCarWidget : UIElement
         return icon;
     }
 
-    /// <param name="topY">The distance from the top edge of the screen at which the widget is placed.</param>
-    public void OnUpdate(float topY)
+    /// <param name="widgetTopY">The distance from the top edge of the screen at which the widget is placed.</param>
+    public void OnUpdate(float widgetTopY)
     {
         if ((_secondsUntilUpdate -= Clock.RealDelta) > 0 || RaceHudValues.Race is not { } race) return;
         _secondsUntilUpdate = Refresh;
         var followedCar = race.Cars.FirstOrDefault(car => car.IsFollowedByCamera && !car.IsPlayerCar);
         SetActive(followedCar != null);
         if (followedCar == null) return;
-        Node.Rect.PlaceTopRight(16, topY, 244, 88);
+        Node.Rect.PlaceTopRight(16, widgetTopY, 244, 88);
         carDataLabels.UpdateData(followedCar);
         // If the car is out of the race, hide its lap time, because the reason for the retirement is shown in the same place.
         carDataLabels.lapTimeLabel.SetActive(!followedCar.IsOutOfRace);

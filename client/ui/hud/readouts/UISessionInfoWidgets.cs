@@ -234,8 +234,8 @@ public class UISessionBatteryInfoWidget : UISessionInfoWidget
     }
 
     /// <summary>The colour that shows whether the battery charge lasts until the end of the race.</summary>
-    public static SkiaSharp.SKColor GetChargeColour(float spareChargeLaps) =>
-        spareChargeLaps < -.3f ? UIConstants.batteryChargeLow : spareChargeLaps > .1f ? UIConstants.batteryChargeHigh : UIConstants.batteryChargeNormal;
+    public static SkiaSharp.SKColor GetChargeColour(float chargeSurplusInLaps) =>
+        chargeSurplusInLaps < -.3f ? UIConstants.batteryChargeLow : chargeSurplusInLaps > .1f ? UIConstants.batteryChargeHigh : UIConstants.batteryChargeNormal;
 }
 
 /// <summary>The gaps to the cars ahead and behind, in seconds. In qualifying, only the gap to the leader.</summary>
@@ -344,9 +344,9 @@ public class UISessionPitLaneInfoWidget : UISessionInfoWidget
     protected override void UpdateWidgetImpl()
     {
         _pitLaneSeconds += RaceHudValues.DeltaTime;
-        var plannedPitSeconds = mVehicle!.Orders?.PitTime ?? float.MaxValue;
-        if (mVehicle.IsBeingServiced) _pitStopSeconds = Math.Min(_pitStopSeconds + RaceHudValues.DeltaTime, plannedPitSeconds);
-        else if (_pitStopSeconds > 0) _pitStopSeconds = plannedPitSeconds;
+        var totalPitStopSeconds = mVehicle!.Orders?.PitTime ?? float.MaxValue;
+        if (mVehicle.IsBeingServiced) _pitStopSeconds = Math.Min(_pitStopSeconds + RaceHudValues.DeltaTime, totalPitStopSeconds);
+        else if (_pitStopSeconds > 0) _pitStopSeconds = totalPitStopSeconds;
         (pitlaneTime.Text, pitStopTime.Text) = (RaceHudValues.Seconds(_pitLaneSeconds), RaceHudValues.Seconds(_pitStopSeconds));
     }
 }

@@ -75,7 +75,7 @@ public class MiniWeatherForecastWidget : UIElement
     protected override void Layout(Ui ui) => ui.Row(row =>
     {
         informationBar = row.AddMany<WeatherLapInformationBar>(BarCount);
-        foreach (var bar in informationBar) new PlacedElement(bar.Node).Grow();
+        foreach (var lapWeather in informationBar) new PlacedElement(lapWeather.Node).Grow();
     }, 4).Fill();
 
     protected override void OnActivate() => mLapNumberOnLastUpdate = -1;

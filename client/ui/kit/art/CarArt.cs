@@ -17,14 +17,14 @@ public static class CarArt
     private static readonly SKPath EnduranceGlass = P("M140 48C156 40 182 40 196 50L206 62H132Z"), EnduranceFin = P("M30 30L128 42 120 58 34 66Z");
 
     /// <param name="hasDriver">Whether a driver sits in the car.</param>
-    public static void Draw(SKCanvas canvas, in LiveryLook livery, int series, int number, bool isFast = false, bool hasDriver = true)
+    public static void Draw(SKCanvas canvas, in LiveryLook livery, int series, int number, bool isMoving = false, bool hasDriver = true)
     {
         using (var shadow = new SKPaint { Color = Theme.Dark0.Alpha(.5f), IsAntialias = true }) canvas.DrawOval(200, 112, 180, 6, shadow);
         switch (series)
         {
-            case 1: Closed(canvas, livery, GtBody, GtGlass, GtWing, 88, 304, isFast); break;
-            case 2: Closed(canvas, livery, EnduranceBody, EnduranceGlass, EnduranceFin, 76, 312, isFast); break;
-            default: Open(canvas, livery, isFast, hasDriver); break;
+            case 1: Closed(canvas, livery, GtBody, GtGlass, GtWing, 88, 304, isMoving); break;
+            case 2: Closed(canvas, livery, EnduranceBody, EnduranceGlass, EnduranceFin, 76, 312, isMoving); break;
+            default: Open(canvas, livery, isMoving, hasDriver); break;
         }
         if (number <= 0) return;
         var numberPosition = series == 0 ? (X: 146f, Y: 57f) : (X: 168f, Y: 80f);
@@ -44,7 +44,7 @@ public static class CarArt
             var lightStreak = new SKRect(30 - length, height, 46 + i * 6, height + (i == 1 ? 3.4f : 1.6f));
             canvas.Fill(lightStreak, Shapes.HorizontalGradient(lightStreak, [Theme.Bad.Alpha(0), (i == 1 ? Theme.Bad : Theme.SunCore).Alpha(i == 1 ? .85f : .32f)]));
         }
-        Draw(canvas, livery, series, number, isFast: true);
+        Draw(canvas, livery, series, number, isMoving: true);
         canvas.Restore();
 
         canvas.Save();
@@ -52,15 +52,15 @@ public static class CarArt
         canvas.Scale(scale, -scale);
         using var reflectionPaint = new SKPaint { Color = SKColors.White.Alpha(.13f) };
         canvas.SaveLayer(reflectionPaint);
-        Draw(canvas, livery, series, number, isFast: true);
+        Draw(canvas, livery, series, number, isMoving: true);
         canvas.Restore();
         canvas.Restore();
     }
 
-    private static void Open(SKCanvas canvas, in LiveryLook livery, bool isFast, bool hasDriver)
+    private static void Open(SKCanvas canvas, in LiveryLook livery, bool isMoving, bool hasDriver)
     {
-        DrawWheel(canvas, 82, 86, 24, .75f, isFast);
-        DrawWheel(canvas, 306, 88, 22, .75f, isFast);
+        DrawWheel(canvas, 82, 86, 24, .75f, isMoving);
+        DrawWheel(canvas, 306, 88, 22, .75f, isMoving);
         canvas.Fill(Floor, Theme.FromHex("14151F"));
         canvas.Fill(RearWingStrut, Theme.FromHex("14151F"));
         canvas.Fill(RearWing, livery.Primary);
@@ -82,11 +82,11 @@ public static class CarArt
             canvas.Fill(Shapes.At(217, 52, 9, 5), Theme.Dark0, 2);
         }
         canvas.Stroke(Halo, Theme.FromHex("14151F"), 4.5f);
-        DrawWheel(canvas, 94, 88, 27, 1, isFast);
-        DrawWheel(canvas, 320, 90, 25, 1, isFast);
+        DrawWheel(canvas, 94, 88, 27, 1, isMoving);
+        DrawWheel(canvas, 320, 90, 25, 1, isMoving);
     }
 
-    private static void Closed(SKCanvas canvas, in LiveryLook livery, SKPath body, SKPath glass, SKPath wing, float rearWheelX, float front, bool isFast)
+    private static void Closed(SKCanvas canvas, in LiveryLook livery, SKPath body, SKPath glass, SKPath wing, float rearWheelX, float front, bool isMoving)
     {
         canvas.Fill(wing, livery.Trim);
         canvas.Fill(body, livery.Primary);
@@ -97,18 +97,18 @@ public static class CarArt
         DrawBodyShading(canvas);
         canvas.Restore();
         canvas.Fill(glass, Theme.FromHex("141826"));
-        DrawWheel(canvas, rearWheelX, 92, 22, 1, isFast);
-        DrawWheel(canvas, front, 92, 22, 1, isFast);
+        DrawWheel(canvas, rearWheelX, 92, 22, 1, isMoving);
+        DrawWheel(canvas, front, 92, 22, 1, isMoving);
     }
 
     private static void DrawBodyShading(SKCanvas canvas) => canvas.Fill(new SKRect(0, 20, 400, 110), SKShader.CreateLinearGradient(new(0, 26), new(0, 104),
         [Theme.PanelEdgeHighlight.Alpha(.3f), SKColors.Transparent, Theme.Dark0.Alpha(.45f)], [0, .45f, 1], SKShaderTileMode.Clamp));
 
-    private static void DrawWheel(SKCanvas canvas, float x, float y, float radius, float light, bool isFast)
+    private static void DrawWheel(SKCanvas canvas, float x, float y, float radius, float light, bool isSpinning)
     {
         canvas.DrawDisc(x, y, radius, Theme.Mix(Theme.Dark0, Theme.FromHex("17171F"), light));
         using var ringPaint = new SKPaint { IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = 1.6f, Color = Theme.Amber.Alpha(light) };
-        if (isFast)
+        if (isSpinning)
         {
             // At speed, the spokes of a wheel can't be seen, so draw only rings.
             ringPaint.Color = Theme.Amber.Alpha(light * .62f);

@@ -60,8 +60,8 @@ public static class CarPartArt
         }
         canvas.DrawDisc(x, y, radius * .84f, colour);
         using var light = new SKPaint { IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = radius * .13f, Color = Theme.PanelEdgeHighlight.Alpha(.55f) };
-        var edgeRadius = radius * .74f;
-        canvas.DrawArc(new SKRect(x - edgeRadius, y - edgeRadius, x + edgeRadius, y + edgeRadius), -78, 62, false, light);
+        var highlightRadius = radius * .74f;
+        canvas.DrawArc(new SKRect(x - highlightRadius, y - highlightRadius, x + highlightRadius, y + highlightRadius), -78, 62, false, light);
         canvas.DrawDisc(x, y, radius * .6f, DarkMetal);
         canvas.DrawDisc(x, y, radius * .42f, colour);
         canvas.DrawDisc(x, y, radius * .16f, Theme.Dark0);

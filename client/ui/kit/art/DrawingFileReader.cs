@@ -4,14 +4,14 @@ using SkiaSharp;
 /// <summary>Reads the drawing recipes in <c>content/ui</c>. Each line has a name and the shapes to draw.</summary>
 public static class DrawingFileReader
 {
-    public static Dictionary<string, string> Read(string file, int nameWordCount = 1)
+    public static Dictionary<string, string> Read(string file, int wordsPerDrawingName = 1)
     {
         var recipes = new Dictionary<string, string>();
         foreach (var line in File.ReadLines(ContentFolder.Path("ui", file)))
         {
             if (line.Length == 0 || line[0] == '#') continue;
             var end = -1;
-            for (var wordIndex = 0; wordIndex < nameWordCount; wordIndex++) end = line.IndexOf(' ', end + 1);
+            for (var wordIndex = 0; wordIndex < wordsPerDrawingName; wordIndex++) end = line.IndexOf(' ', end + 1);
             recipes.Add(line[..end], line[(end + 1)..]);
         }
         return recipes;

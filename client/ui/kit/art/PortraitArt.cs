@@ -74,7 +74,7 @@ public static class PortraitArt
     /// <summary>Draws a person into a square of 200 by 200 at the canvas's origin.</summary>
     public static void Draw(SKCanvas canvas, in PortraitLook look)
     {
-        var (skinColour, skinShade) = SkinColours[(Math.Clamp(look.SkinTone, 1, 3) - 1) * 2 + (look.Head is 3 or 4 ? 1 : 0)];
+        var (skinColour, skinShadowColour) = SkinColours[(Math.Clamp(look.SkinTone, 1, 3) - 1) * 2 + (look.Head is 3 or 4 ? 1 : 0)];
         var hairColour = HairColours[Math.Clamp(look.HairColour, 1, 6) - 1];
         if (look.Age == 2 && look.HairColour != 6) hairColour = Theme.Mix(hairColour, HairColours[5], .45f);
         var hairName = (look.Female ? "hairF " : "hairM ") + look.Hair;
@@ -87,9 +87,9 @@ public static class PortraitArt
             // shadow, so it is darkened less.
             canvas.Fill(behind, Night.Alpha(look is { Female: true, Hair: 8 } ? .1f : .35f));
         }
-        DrawBody(canvas, look, skinShade);
-        DrawHead(canvas, look, head, skinColour, skinShade, hairColour);
-        DrawFace(canvas, look, skinShade, hairColour);
+        DrawBody(canvas, look, skinShadowColour);
+        DrawHead(canvas, look, head, skinColour, skinShadowColour, hairColour);
+        DrawFace(canvas, look, skinShadowColour, hairColour);
         if (Part(hairName) is { } hair)
         {
             canvas.Fill(hair, hairColour);
@@ -104,7 +104,7 @@ public static class PortraitArt
         DrawGlassesAndHeadset(canvas, look);
     }
 
-    private static void DrawBody(SKCanvas canvas, in PortraitLook look, SKColor skinShade)
+    private static void DrawBody(SKCanvas canvas, in PortraitLook look, SKColor skinShadowColour)
     {
         var body = Part("body")!;
         canvas.Fill(body, look.PrimaryClothesColour);
@@ -131,7 +131,7 @@ public static class PortraitArt
             Shapes.HorizontalGradient(new SKRect(8, 0, 192, 0), [DuskColour.Alpha(.52f), DuskColour.Alpha(.05f), Warm.Alpha(.26f)], [0, .55f, 1]));
         canvas.Restore();
 
-        canvas.Fill(Part("neck")!, skinShade);
+        canvas.Fill(Part("neck")!, skinShadowColour);
         canvas.Fill(Part("chin")!, Low.Alpha(.35f));
         if (look.Staff)
         {
@@ -155,9 +155,9 @@ public static class PortraitArt
     }
 
     private static void DrawHead(
-        SKCanvas canvas, in PortraitLook look, SKPath head, SKColor skinColour, SKColor skinShade, SKColor hairColour)
+        SKCanvas canvas, in PortraitLook look, SKPath head, SKColor skinColour, SKColor skinShadowColour, SKColor hairColour)
     {
-        using var earPaint = new SKPaint { IsAntialias = true, Color = skinShade };
+        using var earPaint = new SKPaint { IsAntialias = true, Color = skinShadowColour };
         canvas.DrawOval(64, 93, 6.5f, 11, earPaint);
         earPaint.Color = skinColour;
         canvas.DrawOval(136, 93, 6.5f, 11, earPaint);
@@ -166,16 +166,16 @@ public static class PortraitArt
         var beard = look.Female ? null : Part("beard " + look.Beard);
         canvas.Save();
         canvas.ClipPath(head, antialias: true);
-        canvas.Fill(Part("shade")!, skinShade.Alpha(.72f));
+        canvas.Fill(Part("shade")!, skinShadowColour.Alpha(.72f));
         canvas.Fill(Part("brow")!, Low.Alpha(.16f));
         if (beard != null && look.Beard != 7) canvas.Fill(beard, hairColour.Alpha(look.Beard == 1 ? .34f : 1));
         canvas.Fill(Part("rim")!, Sun.Alpha(.42f));
         canvas.Restore();
         if (beard != null && look.Beard == 7) canvas.Fill(beard, hairColour);
-        canvas.Fill(Part("nose")!, skinShade);
+        canvas.Fill(Part("nose")!, skinShadowColour);
     }
 
-    private static void DrawFace(SKCanvas canvas, in PortraitLook look, SKColor skinShade, SKColor hairColour)
+    private static void DrawFace(SKCanvas canvas, in PortraitLook look, SKColor skinShadowColour, SKColor hairColour)
     {
         var eye = Part("eye")!;
         var eyelid = Part("lid")!;
@@ -215,18 +215,18 @@ public static class PortraitArt
         }
         if (look.Age == 0) return;
         using var cheekLines = SKPath.ParseSvgPathData("M89 110C85 113 81 118 80 123M111 110C115 113 119 118 120 123")!;
-        canvas.Stroke(cheekLines, skinShade, 1.3f);
+        canvas.Stroke(cheekLines, skinShadowColour, 1.3f);
         if (look.Age < 2) return;
         using var foreheadLines = SKPath.ParseSvgPathData("M82 70C92 67 108 67 118 70M84 75.5C94 73 106 73 116 75.5")!;
-        canvas.Stroke(foreheadLines, skinShade.Alpha(.8f), 1.1f);
+        canvas.Stroke(foreheadLines, skinShadowColour.Alpha(.8f), 1.1f);
     }
 
     private static void DrawGlassesAndHeadset(SKCanvas canvas, in PortraitLook look)
     {
         if (Part("glasses " + look.Glasses) is { } glasses)
         {
-            var (isWireFrame, colour) = GlassesStylesByPartName["glasses " + look.Glasses];
-            if (isWireFrame) canvas.Stroke(glasses, colour, 2.6f);
+            var (hasWireRims, colour) = GlassesStylesByPartName["glasses " + look.Glasses];
+            if (hasWireRims) canvas.Stroke(glasses, colour, 2.6f);
             else canvas.Fill(glasses, colour);
         }
         if (!look.HasHeadset) return;

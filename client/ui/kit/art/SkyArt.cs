@@ -21,67 +21,67 @@ public static class SkyArt
 
     public static void DrawBackdrop(SKCanvas canvas, float width, float height, EveningSky sky)
     {
-        var horizon = height * sky.Horizon;
+        var horizonY = height * sky.Horizon;
         var nightColour = Theme.FromHex("0E0F1A");
         SKColor ApplyLight(SKColor colour) => Theme.Mix(nightColour, colour, sky.Light);
 
-        canvas.Fill(new SKRect(0, 0, width, horizon + 1), SKShader.CreateLinearGradient(new(0, 0), new(0, horizon),
+        canvas.Fill(new SKRect(0, 0, width, horizonY + 1), SKShader.CreateLinearGradient(new(0, 0), new(0, horizonY),
             [.. Theme.SkyColours.Select((c, i) => i == 0 ? c : ApplyLight(c))], Theme.SkyColourPositions, SKShaderTileMode.Clamp));
         canvas.Save();
-        canvas.ClipRect(new SKRect(0, 0, width, horizon));
+        canvas.ClipRect(new SKRect(0, 0, width, horizonY));
         var (sunX, glowRadius) = (width * sky.Sun, height * .62f);
-        canvas.Fill(new SKRect(sunX - glowRadius, horizon - glowRadius, sunX + glowRadius, horizon), SKShader.CreateRadialGradient(new(sunX, horizon), glowRadius,
+        canvas.Fill(new SKRect(sunX - glowRadius, horizonY - glowRadius, sunX + glowRadius, horizonY), SKShader.CreateRadialGradient(new(sunX, horizonY), glowRadius,
             [Theme.SunCore.Alpha(.34f * sky.Light), Theme.SunRim.Alpha(.2f * sky.Light), Theme.SunRim.Alpha(0)], [0, .3f, 1], SKShaderTileMode.Clamp));
         canvas.Restore();
 
-        DrawHills(canvas, width, horizon, height * .1f, ApplyLight(Theme.FromHex("4E3356")));
+        DrawHills(canvas, width, horizonY, height * .1f, ApplyLight(Theme.FromHex("4E3356")));
 
         // The tarmac reflects the evening light at the horizon, and gets darker towards the viewer.
-        canvas.Fill(new SKRect(0, horizon, width, height), SKShader.CreateLinearGradient(new(0, horizon), new(0, height),
+        canvas.Fill(new SKRect(0, horizonY, width, height), SKShader.CreateLinearGradient(new(0, horizonY), new(0, height),
             sky.Horizon > .3f ? [ApplyLight(Theme.FromHex("4A3036")), ApplyLight(Theme.FromHex("261F30")), Theme.FromHex("141423"), Theme.FromHex("0D0E18")]
                 : [Theme.FromHex("211D2D"), Theme.FromHex("1A1827"), Theme.FromHex("151522"), Theme.FromHex("10111C")],
             [0, .2f, .42f, 1], SKShaderTileMode.Clamp));
-        using (var guardRail = Shapes.Polygon((0, horizon + height * .085f, 0), (width, horizon + height * .052f, 0),
-            (width, horizon + height * .062f, 0), (0, horizon + height * .098f, 0)))
+        using (var guardRail = Shapes.Polygon((0, horizonY + height * .085f, 0), (width, horizonY + height * .052f, 0),
+            (width, horizonY + height * .062f, 0), (0, horizonY + height * .098f, 0)))
             canvas.Fill(guardRail, Theme.Bone.Alpha((sky.Horizon > .3f ? .13f : .025f) * sky.Light));
-        if (sky.Horizon > .3f) DrawLamps(canvas, width, height, horizon, sky.Light);
+        if (sky.Horizon > .3f) DrawLamps(canvas, width, height, horizonY, sky.Light);
     }
 
-    private static void DrawHills(SKCanvas canvas, float width, float horizon, float maxHeight, SKColor colour)
+    private static void DrawHills(SKCanvas canvas, float width, float horizonY, float maxHeight, SKColor colour)
     {
         using var builder = new SKPathBuilder();
-        builder.MoveTo(0, horizon + 1);
-        foreach (var (x, y) in FarHills) builder.LineTo(x * width, horizon - y * maxHeight);
-        builder.LineTo(width, horizon + 1);
+        builder.MoveTo(0, horizonY + 1);
+        foreach (var (x, y) in FarHills) builder.LineTo(x * width, horizonY - y * maxHeight);
+        builder.LineTo(width, horizonY + 1);
         builder.Close();
         using var hills = builder.Detach();
         canvas.Fill(hills, colour);
     }
 
     /// <summary>Draws lamps far behind the pit wall, out of focus.</summary>
-    private static void DrawLamps(SKCanvas canvas, float width, float height, float horizon, float light)
+    private static void DrawLamps(SKCanvas canvas, float width, float height, float horizonY, float light)
     {
         var seed = 7u;
         float Next() => (seed = seed * 1664525 + 1013904223) / (float)uint.MaxValue;
         SKColor[] colours = [Theme.FromHex("FF8A4C"), Theme.FromHex("7C86FF"), Theme.FromHex("FFE0B0"), Theme.FromHex("E56FA6")];
         for (var i = 0; i < 26; i++)
         {
-            var nearness = Next();
+            var nearnessToViewer = Next();
             var x = Next() * width;
-            var y = horizon + height * (.01f + nearness * nearness * .2f);
-            canvas.DrawDisc(x, y, (3 + nearness * 9) * height / 720, colours[i % 4].Alpha((.06f + .1f * Next()) * light));
+            var y = horizonY + height * (.01f + nearnessToViewer * nearnessToViewer * .2f);
+            canvas.DrawDisc(x, y, (3 + nearnessToViewer * 9) * height / 720, colours[i % 4].Alpha((.06f + .1f * Next()) * light));
         }
     }
 
     /// <summary>Draws sun rays from a point, for rewards and the best cards.</summary>
     /// <param name="count">How many rays a whole circle would have. One of them points straight up.</param>
-    /// <param name="spread">How far the rays spread to each side of the one that points up, as a share of half a circle.</param>
-    public static void DrawRays(SKCanvas canvas, SKRect box, SKPoint from, SKColor colour, int count = 11, float spread = 1)
+    /// <param name="circleShare">How far the rays spread to each side of the one that points up, as a share of half a circle.</param>
+    public static void DrawRays(SKCanvas canvas, SKRect box, SKPoint from, SKColor colour, int count = 11, float circleShare = 1)
     {
         canvas.Save();
         canvas.ClipRect(box);
         var rayLength = box.Width + box.Height;
-        var to = (int)(spread * count / 2);
+        var to = (int)(circleShare * count / 2);
         for (var i = -to; i <= to; i++)
         {
             if (i == to && to * 2 == count) break;

@@ -7,13 +7,13 @@ public static class TitleScreenArt
     private const float LogoCutSlope = .045f;
 
     /// <summary>
-    /// Draws the title picture over the evening sky of the first pages. <paramref name="horizon"/> is how far down the horizon
+    /// Draws the title picture over the evening sky of the first pages. <paramref name="normalizedHorizonY"/> is how far down the horizon
     /// is, from 0 to 1.
     /// </summary>
-    public static void Draw(SKCanvas canvas, SKRect page, float horizon)
+    public static void Draw(SKCanvas canvas, SKRect page, float normalizedHorizonY)
     {
         var scale = Math.Min(page.Width / 1280, page.Height / 720);
-        var roadY = page.Top + page.Height * horizon;
+        var roadY = page.Top + page.Height * normalizedHorizonY;
         DrawRoadLightStreaks(canvas, page, roadY, scale);
         CarArt.Race(canvas, page.MidX + 208 * scale, roadY - 66 * scale, 1f * scale, new(Theme.FromHex("D0303A"), Theme.FromHex("F4EFE6"), Theme.FromHex("16181F"), Theme.Dark1), 11);
         CarArt.Race(canvas, page.MidX - 584 * scale, roadY - 56 * scale, 1.26f * scale, new(Theme.FromHex("138A84"), Theme.FromHex("F2EDE2"), Theme.FromHex("FF7A33"), Theme.Dark1), 1);
@@ -29,10 +29,10 @@ public static class TitleScreenArt
 
         for (var part = 0; part < 2; part++)
         {
-            using var halfOfPage = Shapes.Polygon((page.Left, At(page.Left) + (part == 0 ? -gap : gap), 0), (page.Right, At(page.Right) + (part == 0 ? -gap : gap), 0),
+            using var clippingShape = Shapes.Polygon((page.Left, At(page.Left) + (part == 0 ? -gap : gap), 0), (page.Right, At(page.Right) + (part == 0 ? -gap : gap), 0),
                 (page.Right, part == 0 ? page.Top : page.Bottom, 0), (page.Left, part == 0 ? page.Top : page.Bottom, 0));
             canvas.Save();
-            canvas.ClipPath(halfOfPage, antialias: true);
+            canvas.ClipPath(clippingShape, antialias: true);
             Lettering.DrawCentred(canvas, Name, x + (part == 0 ? -1 : 1) * size * .05f, y, 900, size, part == 0 ? Theme.Bone : Theme.FromHex("FFF9EE"), isSlanted: true);
             canvas.Restore();
         }
@@ -50,11 +50,11 @@ public static class TitleScreenArt
         float Next() => (seed = seed * 1664525 + 1013904223) / (float)uint.MaxValue;
         for (var i = 0; i < 34; i++)
         {
-            var nearness = Next();
-            var (y, length) = (roadY + (16 + nearness * nearness * 190) * scale, (90 + 420 * nearness * Next()) * scale);
+            var nearnessToViewer = Next();
+            var (y, length) = (roadY + (16 + nearnessToViewer * nearnessToViewer * 190) * scale, (90 + 420 * nearnessToViewer * Next()) * scale);
             var x = page.Left - length + Next() * (page.Width + length);
-            var streak = new SKRect(x, y, x + length, y + (1 + nearness * 2.2f) * scale);
-            canvas.Fill(streak, Shapes.HorizontalGradient(streak, [Theme.PanelEdgeHighlight.Alpha(0), Theme.PanelEdgeHighlight.Alpha(.05f + .12f * (1 - nearness)), Theme.PanelEdgeHighlight.Alpha(0)]));
+            var streak = new SKRect(x, y, x + length, y + (1 + nearnessToViewer * 2.2f) * scale);
+            canvas.Fill(streak, Shapes.HorizontalGradient(streak, [Theme.PanelEdgeHighlight.Alpha(0), Theme.PanelEdgeHighlight.Alpha(.05f + .12f * (1 - nearnessToViewer)), Theme.PanelEdgeHighlight.Alpha(0)]));
         }
     }
 }

@@ -117,7 +117,7 @@ public sealed class CarPartView : UIElement
     {
         var (middle, halfSize) = ((mesh.Min + mesh.Max) / 2, (mesh.Max - mesh.Min) * .52f);
         var builder = new MeshBuilder { Color = new SKColor(0, 0, 0, 170) };
-        builder.Mark(middle with { Y = mesh.Min.Y - .01f }, new(halfSize.X, 0, 0), new(0, 0, halfSize.Z), margin: 0);
+        builder.Mark(middle with { Y = mesh.Min.Y - .01f }, new(halfSize.X, 0, 0), new(0, 0, halfSize.Z), outerMargin: 0);
         return builder.Build("machine's shadow");
     }
 

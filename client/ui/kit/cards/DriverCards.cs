@@ -71,11 +71,11 @@ public sealed class HeadPortrait : CachedGraphic
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
         if (Look.Head == 0) return;
-        using (var shape = new SKRoundRect())
+        using (var clippingShape = new SKRoundRect())
         {
             SKPoint cornerRadius = new(Corner, Corner);
-            shape.SetRectRadii(box, HasTextBelow ? [cornerRadius, cornerRadius, default, default] : [cornerRadius, default, default, cornerRadius]);
-            canvas.ClipRoundRect(shape, antialias: true);
+            clippingShape.SetRectRadii(box, HasTextBelow ? [cornerRadius, cornerRadius, default, default] : [cornerRadius, default, default, cornerRadius]);
+            canvas.ClipRoundRect(clippingShape, antialias: true);
         }
         if (Team is { } team) canvas.Fill(box, Shapes.Down(box, Theme.Mix(team, Theme.Dark0, .42f), team));
         else SkyArt.Field(canvas, box, Theme.GetRarityColours(Quality));

@@ -108,8 +108,8 @@ public sealed class UIEngineInfoWidget : PictureCard
         enginesLogo.SetActive(logo.BackgroundShape is { Length: > 0 });
         enginesLogo.Look = logo;
         engineMark.Text = makerText;
-        var skyGradient = new UIEngineColours(look.First, look.Second).gradient;
-        (picture.Top, picture.BackgroundBottomColour, picture.Glow) = (skyGradient.From, skyGradient.To, look.First.Alpha(.5f));
+        var backgroundGradient = new UIEngineColours(look.First, look.Second).gradient;
+        (picture.Top, picture.BackgroundBottomColour, picture.Glow) = (backgroundGradient.From, backgroundGradient.To, look.First.Alpha(.5f));
         stage.Show(PartOrTrophy.Engine, look.First, look.Second, look.ShapeNumber);
         value.Text = $"{now}";
         maximum.SetLocalisedText(Texts.OfMaximum, maxValue);

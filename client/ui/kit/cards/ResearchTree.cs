@@ -177,12 +177,12 @@ internal sealed class ResearchTreeBackground : Graphic
     {
         if (Tree is not { } tree) return;
         // All open columns share one panel. The locked ones are darker.
-        var open = tree.Headers.Count(static head => head.Open);
-        var openColumnsEdge = tree.GetColumnX(open);
-        if (open < tree.Headers.Count) canvas.Fill(rect, Theme.Dark0.Alpha(.62f), Theme.PanelCornerRadius);
-        if (open > 0) UIElementBackground.Paint(canvas, rect with { Right = openColumnsEdge }, Surface.Panel);
+        var unlockedColumnCount = tree.Headers.Count(static head => head.Open);
+        var unlockedColumnsRightEdge = tree.GetColumnX(unlockedColumnCount);
+        if (unlockedColumnCount < tree.Headers.Count) canvas.Fill(rect, Theme.Dark0.Alpha(.62f), Theme.PanelCornerRadius);
+        if (unlockedColumnCount > 0) UIElementBackground.Paint(canvas, rect with { Right = unlockedColumnsRightEdge }, Surface.Panel);
         for (var i = 1; i < tree.Headers.Count; i++)
-            if (i != open) canvas.Fill(Shapes.At(tree.GetColumnX(i), 12, 1, rect.Height - 24), Theme.LineColour);
+            if (i != unlockedColumnCount) canvas.Fill(Shapes.At(tree.GetColumnX(i), 12, 1, rect.Height - 24), Theme.LineColour);
         for (var i = 0; i < tree.HeaderBackgroundColours.Length; i++)
         {
             using var headerBackground = Shapes.SlantedBox(Shapes.At((tree.GetColumnX(i) + tree.GetColumnX(i + 1)) / 2 - 20, 8, 40, 24));

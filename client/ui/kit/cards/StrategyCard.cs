@@ -80,15 +80,15 @@ public sealed class StrategyPicture : CachedGraphic
             return;
         }
         canvas.Scale(box.Width / 268, box.Height / 142);
-        using var lanePaint = new SKPaint { IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = 13, Color = Theme.Bone.Alpha(.32f) };
+        using var carPathPaint = new SKPaint { IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = 13, Color = Theme.Bone.Alpha(.32f) };
         using (var dashEffect = SKPathEffect.CreateDash([20, 8], 0))
         {
-            lanePaint.PathEffect = dashEffect;
-            canvas.DrawLine(20, 106, 252, 106, lanePaint);
-            lanePaint.PathEffect = null;
+            carPathPaint.PathEffect = dashEffect;
+            canvas.DrawLine(20, 106, 252, 106, carPathPaint);
+            carPathPaint.PathEffect = null;
         }
         using var manoeuvrePath = SKPath.ParseSvgPathData(PictureNumber == 0 ? "M118 106C156 106 146 50 186 50H252" : "M20 50H96C136 50 126 106 166 106")!;
-        canvas.DrawPath(manoeuvrePath, lanePaint);
+        canvas.DrawPath(manoeuvrePath, carPathPaint);
         using var arrow = Shapes.Polygon((170, 40, 1), (208, 40, 1), (208, 26, 2), (243, 50, 2), (208, 74, 2), (208, 60, 1), (170, 60, 1));
         canvas.Fill(arrow, Theme.Amber);
         canvas.DrawDisc(118, 106, 12, Theme.Bone);

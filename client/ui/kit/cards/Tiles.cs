@@ -26,10 +26,10 @@ public sealed class Tile : UIElement
             fade.CatchesTouches = false;
             fade.Painter = static (canvas, rect) =>
             {
-                var middleY = rect.Top + 32;
-                canvas.Fill(new SKRect(rect.Left, rect.Top, rect.Right, middleY), Shapes.Down(new SKRect(0, rect.Top, 1, middleY), BottomColour.Alpha(0), BottomColour));
-                canvas.Fill(new SKRect(rect.Left, middleY, rect.Right, rect.Bottom - 6), BottomColour);
-                canvas.Fill(new SKRect(rect.Left, middleY, rect.Right, rect.Bottom), BottomColour, Theme.PanelCornerRadius);
+                var fadeEndY = rect.Top + 32;
+                canvas.Fill(new SKRect(rect.Left, rect.Top, rect.Right, fadeEndY), Shapes.Down(new SKRect(0, rect.Top, 1, fadeEndY), BottomColour.Alpha(0), BottomColour));
+                canvas.Fill(new SKRect(rect.Left, fadeEndY, rect.Right, rect.Bottom - 6), BottomColour);
+                canvas.Fill(new SKRect(rect.Left, fadeEndY, rect.Right, rect.Bottom), BottomColour, Theme.PanelCornerRadius);
             };
             tile.Icon(out icon, "", 44).At(14, 12, 44, 44);
             tile.Name(out name).AlongBottom(22, 28, 14, 8);
@@ -120,14 +120,14 @@ public sealed class TyreCard : UIElement
         speed.GrooveColour = Theme.FaintTextColour.Alpha(.3f);
     }
 
-    /// <param name="filledSegments">How many of the seven segments for speed are filled; 0 for tyres that are made for water.</param>
-    public void Setup(int compound, string title, string description, string qualifyingText, int filledSegments, string waterText)
+    /// <param name="speedRating">How many of the seven segments for speed are filled; 0 for tyres that are made for water.</param>
+    public void Setup(int compound, string title, string description, string qualifyingText, int speedRating, string waterText)
     {
         tyreIcon.Compound = compound;
         name.SetLocalisedText(title);
-        (text.Text, qualifying.Text, speed.FilledCount, water.Text) = (description, qualifyingText, filledSegments, waterText);
+        (text.Text, qualifying.Text, speed.FilledCount, water.Text) = (description, qualifyingText, speedRating, waterText);
         mToggleGraphic.AddTintedGraphic(speed, Theme.Tyres[compound], Theme.TextOnLight);
-        speed.SetActive(filledSegments > 0);
+        speed.SetActive(speedRating > 0);
     }
 
     public void ShowAdvantages(bool isFaster, bool lastsLonger)

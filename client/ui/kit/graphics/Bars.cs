@@ -3,11 +3,11 @@ using SkiaSharp;
 public static class BarArt
 {
     /// <summary>Draws a bar with slanted ends.</summary>
-    public static void Paint(SKCanvas canvas, SKRect box, float filled, SKColor colour, float change = 0, SKColor changeColour = default, SKColor? grooveColour = null)
+    public static void Paint(SKCanvas canvas, SKRect box, float filled, SKColor colour, float change = 0, SKColor colourOfChange = default, SKColor? grooveColour = null)
     {
         using (var shape = Shapes.SlantedBox(box, .5f)) canvas.Fill(shape, grooveColour ?? Theme.BarGroove);
         Part(canvas, box, 0, filled, colour);
-        if (change != 0) Part(canvas, box, Math.Min(filled, filled - change), Math.Max(filled, filled - change), changeColour);
+        if (change != 0) Part(canvas, box, Math.Min(filled, filled - change), Math.Max(filled, filled - change), colourOfChange);
     }
 
     private static void Part(SKCanvas canvas, SKRect box, float from, float to, SKColor colour)

@@ -24,18 +24,18 @@ public static class ShopBundleArt
         var (topColour, bottomColour, glowColour) = (Theme.FromHex(Light[(int)place].Top), Theme.FromHex(Light[(int)place].Foot), Theme.FromHex(Light[(int)place].Glow));
         PrizeArt.DrawBackground(canvas, box, topColour, bottomColour, glowColour);
         var (w, h, floor) = (box.Width, box.Height, box.Height * .7f);
-        var (darkColour, litColour) = (Theme.Mix(topColour, Theme.Dark0, .35f), Theme.Mix(bottomColour, glowColour, .3f));
+        var (darkColour, highlightColour) = (Theme.Mix(topColour, Theme.Dark0, .35f), Theme.Mix(bottomColour, glowColour, .3f));
         canvas.Save();
         canvas.ClipRect(box);
         canvas.Translate(box.Left, box.Top);
-        new Scene(canvas, w, h, floor, topColour, bottomColour, glowColour, darkColour, litColour).Draw(place);
+        new Scene(canvas, w, h, floor, topColour, bottomColour, glowColour, darkColour, highlightColour).Draw(place);
         // Darken the floor in the same way in every scenery.
         canvas.Fill(new SKRect(0, floor, w, h), Shapes.Down(new SKRect(0, floor, 1, h), Theme.Dark0.Alpha(.12f), Theme.Dark0.Alpha(.5f)));
         canvas.Restore();
     }
 
     /// <summary>Draws the objects of a scenery, such as shelves, garage doors or trees, in its colours.</summary>
-    private sealed class Scene(SKCanvas canvas, float w, float h, float floor, SKColor topColour, SKColor bottomColour, SKColor glowColour, SKColor darkColour, SKColor litColour)
+    private sealed class Scene(SKCanvas canvas, float w, float h, float floor, SKColor topColour, SKColor bottomColour, SKColor glowColour, SKColor darkColour, SKColor highlightColour)
     {
         public void Draw(ShopBundleScenery place)
         {
@@ -67,15 +67,15 @@ public static class ShopBundleArt
                 for (var i = 0; i < 12; i++)
                 {
                     var (width, high) = (w * (.045f + i * 7 % 4 * .008f), h * (.07f + (i * 5 + shelf * 3) % 4 * .022f));
-                    canvas.Fill(Shapes.At(w * i / 12f + 4, y - high, width, high), Theme.Mix(darkColour, litColour, (i + shelf) % 3 * .18f + .08f), 2);
+                    canvas.Fill(Shapes.At(w * i / 12f + 4, y - high, width, high), Theme.Mix(darkColour, highlightColour, (i + shelf) % 3 * .18f + .08f), 2);
                 }
-                canvas.Fill(Shapes.At(0, y, w, 3), litColour.Alpha(.5f));
+                canvas.Fill(Shapes.At(0, y, w, 3), highlightColour.Alpha(.5f));
             }
         }
 
         private void DrawVault()
         {
-            for (var ring = 4; ring > 0; ring--) canvas.DrawDisc(w / 2, h * .42f, h * .13f * ring, ring % 2 == 0 ? darkColour.Alpha(.55f) : litColour.Alpha(.28f));
+            for (var ring = 4; ring > 0; ring--) canvas.DrawDisc(w / 2, h * .42f, h * .13f * ring, ring % 2 == 0 ? darkColour.Alpha(.55f) : highlightColour.Alpha(.28f));
             for (var i = 0; i < 12; i++)
             {
                 var (sin, cos) = MathF.SinCos(i * MathF.PI / 6);
@@ -89,7 +89,7 @@ public static class ShopBundleArt
             {
                 var x = w * (i * .28f - .06f);
                 FillPolygon(darkColour.Alpha(.8f), x, floor, x, h * .42f, x + w * .12f, h * .24f, x + w * .24f, h * .42f, x + w * .24f, floor);
-                FillPolygon(litColour.Alpha(.5f), x + w * .12f, h * .24f, x + w * .24f, h * .42f, x + w * .24f, floor, x + w * .16f, floor);
+                FillPolygon(highlightColour.Alpha(.5f), x + w * .12f, h * .24f, x + w * .24f, h * .42f, x + w * .24f, floor, x + w * .16f, floor);
             }
         }
 
@@ -99,7 +99,7 @@ public static class ShopBundleArt
             {
                 var door = Shapes.At(w * (.04f + i * .33f), h * .18f, w * .27f, floor - h * .18f);
                 canvas.Fill(door, darkColour.Alpha(.8f), 3);
-                for (var slat = 1; slat < 4; slat++) canvas.Fill(Shapes.At(door.Left, door.Top + slat * h * .05f, door.Width, 1.5f), litColour.Alpha(.5f));
+                for (var slat = 1; slat < 4; slat++) canvas.Fill(Shapes.At(door.Left, door.Top + slat * h * .05f, door.Width, 1.5f), highlightColour.Alpha(.5f));
                 canvas.Fill(Shapes.At(door.Left, h * .11f, door.Width, 4), glowColour.Alpha(.75f));
             }
         }
@@ -216,7 +216,7 @@ public static class ShopBundleArt
                 foreach (var side in new[] { -1, 1 })
                 {
                     var (x, y) = (w / 2 + side * w * .06f, h * (.62f - layer * .012f));
-                    FillPolygon(Theme.Mix(darkColour, litColour, layer % 2 == 0 ? .05f : .6f), x, y, x + side * w * (.46f - layer * .045f), h * (.08f + layer * .07f), x + side * w * (.34f - layer * .04f), h * (.3f + layer * .06f));
+                    FillPolygon(Theme.Mix(darkColour, highlightColour, layer % 2 == 0 ? .05f : .6f), x, y, x + side * w * (.46f - layer * .045f), h * (.08f + layer * .07f), x + side * w * (.34f - layer * .04f), h * (.3f + layer * .06f));
                 }
         }
 

@@ -72,10 +72,10 @@ public static class EngineLooks
     /// <param name="modes">For a bought engine, the modes to show; null for all its modes.</param>
     public static void Show(this UIEngineInfoWidget card, EngineBalanceData engine, EngineInventoryItem? owned, CustomEngine? own = null, (EngineMode Mode, bool IsOpen)[]? modes = null)
     {
-        var currentEngineData = GetCurrentEngineData(engine);
+        var engineStats = GetCurrentEngineData(engine);
         if (own != null) modes = [.. CustomEngineRules.GetCarEngineModes(own.Data, 0).Zip(CustomEngineRules.GetCarEngineModes(own.Data, 1)).SelectMany(static modePair => new[] { ((EngineMode)modePair.First, true), ((EngineMode)modePair.Second, true) })];
-        card.Setup(owned == null ? Localisation.Localise(engine.Name) : GetName(owned), $"{(Nationality.Country)engine.NC}", owned?.performance ?? currentEngineData.TopSpeedBase, currentEngineData.TopSpeedMax, GetLook(engine),
-            CreateCardFacts(owned?.reliability ?? currentEngineData.ReliabilityBase, currentEngineData.ReliabilityMax, owned?.fuelEfficiency ?? currentEngineData.FuelEfficiencyBase, currentEngineData.FuelEfficiencyMax),
+        card.Setup(owned == null ? Localisation.Localise(engine.Name) : GetName(owned), $"{(Nationality.Country)engine.NC}", owned?.performance ?? engineStats.TopSpeedBase, engineStats.TopSpeedMax, GetLook(engine),
+            CreateCardFacts(owned?.reliability ?? engineStats.ReliabilityBase, engineStats.ReliabilityMax, owned?.fuelEfficiency ?? engineStats.FuelEfficiencyBase, engineStats.FuelEfficiencyMax),
             GetTraits(engine, owned), modes ?? GetModesWithUnlockState(engine, owned), owned is { isCustomEngine: false, isAtMaxLevel: true }, GetMakerLogo(engine), engine.IsCustom ? Localisation.Format(Texts.EngineMark, own?.Mark ?? 1) : "");
         foreach (var (place, slot) in card.engineModeSlots.Index()) slot.car.Text = own == null ? "" : $"{place % Team.CAR_COUNT + 1}";
     }

@@ -31,13 +31,13 @@ public class FixPartsScreen : UIScreen
             engineer.Name(out engineerName).At(132, 16, 240, 22);
             engineer.TextLine(Texts.RepairsOnePart).At(132, 38, 240, 23);
             engineer.Small(out helpText, Texts.SpecPartsNotShown).At(132, 62, 540, 18);
-            engineer.Row(gainRow =>
+            engineer.Row(statGainsRow =>
             {
-                gainRow.Icon("speed", 24, TextColour.Soft);
-                gainRow.Title(out performanceGainLabel);
-                gainRow.Space(20);
-                gainRow.Icon("spanner", 24, TextColour.Soft);
-                gainRow.Title(out addsReliability);
+                statGainsRow.Icon("speed", 24, TextColour.Soft);
+                statGainsRow.Title(out performanceGainLabel);
+                statGainsRow.Space(20);
+                statGainsRow.Icon("spanner", 24, TextColour.Soft);
+                statGainsRow.Title(out addsReliability);
             }, 10).At(400, 18, 280, 40);
         }, "Engineer").BottomLeft(24, 16, 692, 88).On(Surface.Panel);
         page.Second(out resetButton, Texts.ResetChoice, "refresh");
@@ -76,9 +76,9 @@ public class FixPartsScreen : UIScreen
         }
         helpText.SetActive(Enumerable.Range(0, (int)PartType.Count).Any(part => Parts.carParts.GetPart(0, part) is { } fittedPart && CarPartUtility.IsStandardPart(fittedPart)));
         for (var car = 0; car < drivers.Length; car++) drivers[car].Setup(car);
-        var hasChosenRepair = Parts.carParts.HasImprovedPart();
-        GameUtility.SetInteractable(continueButton, hasChosenRepair);
-        GameUtility.SetInteractable(resetButton, hasChosenRepair);
+        var isPartChosenForRepair = Parts.carParts.HasImprovedPart();
+        GameUtility.SetInteractable(continueButton, isPartChosenForRepair);
+        GameUtility.SetInteractable(resetButton, isPartChosenForRepair);
     }
 
     private void RepairChosenPart()

@@ -58,17 +58,17 @@ public class InstantResearchDialogBox : UIDialogBox
         ShowEngine();
         var (tokenCount, max) = (Game.instance.financeManager.instantResearchTokens, Game.instance.titleDataManager.balanceDataTable.maxInstantResearchTokens);
         var packs = Game.instance.storeManager.GetPacks(Career.GameEnums.StoreSections.InstantResearch).Take(PackCount).ToList();
-        var hasPacks = false;
+        var canBuyAnyTokenPack = false;
         for (var i = 0; i < instantResearch.Length; i++)
         {
             var canBuyPack = i < packs.Count && tokenCount + (packs[i].bundle?.IR ?? 0) <= max;
-            hasPacks |= canBuyPack;
+            canBuyAnyTokenPack |= canBuyPack;
             instantResearch[i].SetActive(canBuyPack);
             if (canBuyPack) instantResearch[i].Setup(packs[i], i, Hide);
         }
         instantResearchTokensText.Text = EngineLooks.ResearchTokensText;
-        mTokenPackRow.SetActive(hasPacks);
-        purchaseUnavailable.SetActive(!hasPacks);
+        mTokenPackRow.SetActive(canBuyAnyTokenPack);
+        purchaseUnavailable.SetActive(!canBuyAnyTokenPack);
         purchaseUnavailable.SetLocalisedText(Texts.ResearchTokensFull, max);
     }
 

@@ -63,7 +63,7 @@ public sealed class LiveryPreview : UIElement
     public static LiveryPropertiesEntry? GetCurrentLivery(VehicleData car)
     {
         var carRenderManager = CarRenderManager.instance;
-        return carRenderManager.GetLivery(GarageScreen.PlayerLiveryId) is { } raceLivery && raceLivery.VehicleID == car.id ? raceLivery
+        return carRenderManager.GetLivery(GarageScreen.PlayerLiveryId) is { } equippedLivery && equippedLivery.VehicleID == car.id ? equippedLivery
             : carRenderManager.GetLivery(Game.instance.userDataManager.liverySelections.GetLiveryIDForVehicle(car.id)) ?? carRenderManager.GetLivery(car.defaultLiveryID);
     }
 

@@ -52,10 +52,10 @@ public class LiveryScreen : UIScreen
         page.Ui.TextLine(out liveryAmountLabel).At(24, 204, 620, 24);
         page.Ui.Add(out liveryStoreWidget).Right(24, 88, 264, 60);
         page.Ui.Add(out carBundle).Right(24, 88, 224, 270).Hidden();
-        page.Ui.Row(electricNote =>
+        page.Ui.Row(electricCarHintRow =>
         {
-            electricNote.Icon("battery", 16, TextColour.Soft);
-            electricNote.TextLine(Texts.ElectricCarInfo);
+            electricCarHintRow.Icon("battery", 16, TextColour.Soft);
+            electricCarHintRow.TextLine(Texts.ElectricCarInfo);
         }).At(24, 232, 620, 24).Hidden().GetNode(out formulaEActive);
 
         page.Ui.ScrollRow(out selectionScrollRect, _ => { }).AlongBottom(148, 16, 24, 276);

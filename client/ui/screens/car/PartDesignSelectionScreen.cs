@@ -130,25 +130,25 @@ public class UIBuildPartWidget : Component
             carColumn.Add(out carParts[1]);
         }, 0).Pad(20, 8, 20, 8).Fit().On(Surface.Panel).AlongBottom(130, 24, 0, 0));
 
-        page.LayoutStatsPanel(buildPanel =>
+        page.LayoutStatsPanel(partStatsPanel =>
         {
-            buildPanel.Add(out buildingImage).Height(120).Grow();
+            partStatsPanel.Add(out buildingImage).Height(120).Grow();
             (buildingImage.Yaw, buildingImage.ModelSwingDegrees) = (40, 16);
-            buildPanel.Row(head =>
+            partStatsPanel.Row(head =>
             {
                 head.Heading(out departmentName).Grow();
                 head.PartLevel(out shownPartLevelBadge);
             }).Height(44);
-            buildPanel.Add(out performance).Height(42);
+            partStatsPanel.Add(out performance).Height(42);
             performance.SetTitleAndIcon(Texts.Performance, "speed");
-            buildPanel.Space(6);
-            buildPanel.Add(out reliability).Height(42);
+            partStatsPanel.Space(6);
+            partStatsPanel.Add(out reliability).Height(42);
             reliability.SetTitleAndIcon(Texts.Reliability, "spanner");
             // Show a part's stats at once, without an animation of the bars.
             (reliability.isPercentage, performance.instantSet, reliability.instantSet) = (true, true, true);
-            buildPanel.Space(10);
-            buildPanel.Line();
-            buildPanel.Column(newPartBox =>
+            partStatsPanel.Space(10);
+            partStatsPanel.Line();
+            partStatsPanel.Column(newPartBox =>
             {
                 newPartBox.Body(out buildHint, Texts.PartNoBetter, TextColour.Bone).GetNode(out var hintNode);
                 hintNode.SetActive(false);
@@ -156,8 +156,8 @@ public class UIBuildPartWidget : Component
                 newPartBox.Line();
                 newPartBox.ValueRow(out staffNeeded, Texts.PeopleNeeded, "staff").Height(38);
             }, 0).Fit().GetNode(out newObject);
-            buildPanel.Body(Texts.SpecPart, TextColour.Bone).GetNode(out specPartObject);
-            buildPanel.Column(progressBox =>
+            partStatsPanel.Body(Texts.SpecPart, TextColour.Bone).GetNode(out specPartObject);
+            partStatsPanel.Column(progressBox =>
             {
                 progressBox.Row(progressRow =>
                 {
@@ -168,7 +168,7 @@ public class UIBuildPartWidget : Component
                 progressBox.Bar(out progress, 8);
                 progress.Color = Theme.Amber;
             }, 8).Fit().GetNode(out buildingObject);
-            buildPanel.Column(done =>
+            partStatsPanel.Column(done =>
             {
                 done.Space(8);
                 done.Name(Texts.PartFinished, TextColour.Good);

@@ -62,13 +62,13 @@ public class PowertrainDevelopmentScreen : UIScreen
         for (var column = 0; column < data.Cols.Length; column++)
             for (var index = 0; index < data.Cols[column].Length; index++)
             {
-                var previousColumnStep = engine.Data.Completed.Find(done => done.Col == column - 1);
+                var stepInPreviousColumn = engine.Data.Completed.Find(done => done.Col == column - 1);
                 var bonus = Engines.GetBonus(column, index) ?? new();
                 var (name, icon, _) = CustomEngineBonusTextsAndIcons.GetNameAndIcon(bonus);
 
                 // Show only the number, because there is no room for a name. The icon says which stat is improved.
                 if ((bonus.Perf ?? bonus.Rel ?? bonus.FE) is { } gain) name = $"+{gain}";
-                steps.Add(new(Id(column, index), column, data.Cols[column][index].SlotId, column == 0 ? -1 : Id(column - 1, previousColumnStep?.Idx ?? index), icon, name, ResearchTree.GetResearchState(Engines.GetUpgradeState(column, index))));
+                steps.Add(new(Id(column, index), column, data.Cols[column][index].SlotId, column == 0 ? -1 : Id(column - 1, stepInPreviousColumn?.Idx ?? index), icon, name, ResearchTree.GetResearchState(Engines.GetUpgradeState(column, index))));
             }
         var open = CustomEngineRules.GetOpenColumnCount(data, mCurrentDay);
         tree.Setup(steps, [.. data.Cols.Select((_, column) => (GetResearchColumnHeader(column), column < open))]);

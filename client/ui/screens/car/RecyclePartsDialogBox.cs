@@ -53,18 +53,18 @@ public class RecyclePartsDialogBox : UIDialogBox
     {
         _isClosing = false;
         var fitPartsScreen = UIManager.instance.currentScreen as FitPartsScreen;
-        var gain = fitted_part ? fitPartsScreen?.StatGainFromFittedPart : null;
+        var statGain = fitted_part ? fitPartsScreen?.StatGainFromFittedPart : null;
 
         // If the part isn't known, find its department by the material, because each department has materials of its own.
-        var part = gain?.Part ?? fitPartsScreen?.NewPart ?? new() { partType = (PartType)(recycled_item.DevItem % (int)PartType.Count) };
+        var part = statGain?.Part ?? fitPartsScreen?.NewPart ?? new() { partType = (PartType)(recycled_item.DevItem % (int)PartType.Count) };
         picture.ShowPartInPlayersColours(CarPartUtility.ToPartOrTrophy(part.partType), part.level);
-        carImprovementNode.SetActive(gain != null);
-        if (gain is { } partGain)
+        carImprovementNode.SetActive(statGain != null);
+        if (statGain is { } newPartStatGain)
         {
-            titleText.SetLocalisedText(Texts.PartFittedNews, partGain.Car + 1);
-            ShowGain(performance, partGain.Performance, "");
-            ShowGain(reliability, partGain.Reliability, "%");
-            rivalsOutpacedByNewPart.Text = partGain.OvertakenTeamsText;
+            titleText.SetLocalisedText(Texts.PartFittedNews, newPartStatGain.Car + 1);
+            ShowGain(performance, newPartStatGain.Performance, "");
+            ShowGain(reliability, newPartStatGain.Reliability, "%");
+            rivalsOutpacedByNewPart.Text = newPartStatGain.OvertakenTeamsText;
             AudioManager.instance.rewardingJingle.Play();
         }
         else titleText.SetLocalisedText(fitted_part ? Texts.OldPartRecycled : Texts.NewPartRecycled);
@@ -74,7 +74,7 @@ public class RecyclePartsDialogBox : UIDialogBox
         currencyPop.SetupMaterial(recycled_item.DevItem, recycled_item.Amount);
         Open();
 
-        static void ShowGain(Label label, int gain, string unit) => (label.Text, label.Color) = ($"{gain:+0;-0;0}{unit}", gain < 0 ? Theme.Bad : gain > 0 ? Theme.Good : Theme.SoftTextColour);
+        static void ShowGain(Label label, int statGain, string unit) => (label.Text, label.Color) = ($"{statGain:+0;-0;0}{unit}", statGain < 0 ? Theme.Bad : statGain > 0 ? Theme.Good : Theme.SoftTextColour);
     }
 
     public override void OnContinueButton()

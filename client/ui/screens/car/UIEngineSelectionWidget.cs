@@ -67,9 +67,9 @@ public sealed class UIEngineSelectionWidget : UIElement
         var team = Game.instance.player.team;
         for (var car = 0; car < _driverPortraits.Length; car++)
         {
-            var hasEngine = !engineEditButtons.IsNewEngineReady && team.GetCar(car).engine?.itemId == engine.itemId && team.GetCar(car).driver != null;
-            _driverPortraits[car].SetActive(hasEngine);
-            if (!hasEngine) continue;
+            var shouldShowDriver = !engineEditButtons.IsNewEngineReady && team.GetCar(car).engine?.itemId == engine.itemId && team.GetCar(car).driver != null;
+            _driverPortraits[car].SetActive(shouldShowDriver);
+            if (!shouldShowDriver) continue;
             var data = DriverCardFactory.CreateCardData(team.GetCar(car).driver!);
             (_driverPortraits[car].Look, _driverPortraits[car].Quality) = (data.Portrait, data.Quality);
         }

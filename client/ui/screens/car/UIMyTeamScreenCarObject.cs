@@ -98,7 +98,7 @@ public sealed class UICarOverview : UIElement
         var speed = team.GetStat(CarStat.Performance, car);
         carStats.Setup(car);
         var teams = ComputerTeams.Count + 1;
-        placeAmongTeams.Setup(CarPartUtility.GetPlaceBySpeed(speed), teams, isSharedPlace: false, isAnimated: true, shouldStartAtZero: false);
+        placeAmongTeams.Setup(CarPartUtility.GetPlaceBySpeed(speed), teams, isTiedPlace: false, isAnimated: true, shouldStartAtZero: false);
         placeAmongTeams.sliderText.Text += $" {Localisation.Format(Texts.OfMaximum, teams)}";
         var colours = UICharacterPortraitBody.GetPlayersStaffColours() ?? new(Theme.Amber, Theme.Bone, Theme.Bone);
         engineModes.Interactable = CarPartUtility.AreEngineUpgradesUnlocked;

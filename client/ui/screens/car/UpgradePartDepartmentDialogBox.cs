@@ -92,8 +92,8 @@ public class UpgradePartDepartmentDialogBox : UIDialogBox
         mLevelIncrease = steps;
         part.ShowPartInPlayersColours(CarPartUtility.ToPartOrTrophy(mType), level + steps);
         upgradeText.SetLocalisedText(Texts.PartToLevel, new StringVariableParser { partType = (int)mType, intValue1 = level + steps + 1 });
-        var builtPart = PartsRules.CreatePart(Game.instance.titleDataManager.careerBalancingTables, mType, level + steps, Game.instance.headquarters.bonuses);
-        (performance.Text, reliability.Text) = ($"{builtPart.performance}", $"{builtPart.reliability}%");
+        var partAfterUpgrade = PartsRules.CreatePart(Game.instance.titleDataManager.careerBalancingTables, mType, level + steps, Game.instance.headquarters.bonuses);
+        (performance.Text, reliability.Text) = ($"{partAfterUpgrade.performance}", $"{partAfterUpgrade.reliability}%");
         (performanceDelta.Text, reliabilityDelta.Text) = ($"+{next.Perf - now.Perf}", $"+{next.Rel - now.Rel}%");
         decreaseLevel.Interactable = steps > 1;
         increaseLevel.Interactable = Step(mType, steps + 1) != null;

@@ -51,13 +51,13 @@ public class ChampionshipOverviewDialogBox : UIDialogBox
             championship.careerProgressionObject = [bonus];
             factsColumn.ValueRow(out championship.difficulty, Texts.Difficulty);
         }, 8).GetNode(out var careerFacts);
-        dialog.Content.Add(out tournament).GetNode(out var tournamentRules);
+        dialog.Content.Add(out tournament).GetNode(out var tournamentRulesNode);
         dialog.Buttons(buttons =>
         {
             backButtons = [closeButton, buttons.Second(Texts.Close).GetFirstButton()];
             viewButton = buttons.MainButton(Texts.ViewTiers).GetFirstButton();
         });
-        (championshipObjects, tournamentNodes) = ([careerHeader, careerFacts, viewButton.Node], [tournamentHeader, tournamentRules]);
+        (championshipObjects, tournamentNodes) = ([careerHeader, careerFacts, viewButton.Node], [tournamentHeader, tournamentRulesNode]);
         viewButton.Clicked.AddPermanent(OnViewAllSeriesButton);
     });
 

@@ -118,10 +118,10 @@ public class ConstructorScreen : UIScreen
         Switch(State.ManageGroup);
     });
 
-    public void RequestMemberList() => SendRequest(server => server.Groups_ListGroupMembers(RequestForCurrentGroup), roles =>
+    public void RequestMemberList() => SendRequest(server => server.Groups_ListGroupMembers(RequestForCurrentGroup), rolesWithMembers =>
     {
-        mIsAdmin = IsPlayerAdmin(roles);
-        manageGroupWidget.ShowMembers(roles);
+        mIsAdmin = IsPlayerAdmin(rolesWithMembers);
+        manageGroupWidget.ShowMembers(rolesWithMembers);
     });
 
     public void RequestCreateGroup(string name)
@@ -152,11 +152,11 @@ public class ConstructorScreen : UIScreen
     {
         if (!mHasGroup) return;
         Switch(State.RequestLeaveGroup);
-        SendRequest(server => server.Groups_ListGroupMembers(RequestForCurrentGroup), roles =>
+        SendRequest(server => server.Groups_ListGroupMembers(RequestForCurrentGroup), rolesWithMembers =>
         {
-            mIsAdmin = IsPlayerAdmin(roles);
-            var isLastMember = GetTotalMemberCount(roles) == 1;
-            if (mIsAdmin && !isLastMember && GetRoleMemberCount(adminRoleID, roles) <= 1) RequestChangeRole(GetNextAdminPlayer(roles), memberRoleID, adminRoleID, LeaveGroup);
+            mIsAdmin = IsPlayerAdmin(rolesWithMembers);
+            var isLastMember = GetTotalMemberCount(rolesWithMembers) == 1;
+            if (mIsAdmin && !isLastMember && GetRoleMemberCount(adminRoleID, rolesWithMembers) <= 1) RequestChangeRole(GetNextAdminPlayer(rolesWithMembers), memberRoleID, adminRoleID, LeaveGroup);
             else LeaveGroup();
 
             void LeaveGroup()

@@ -39,13 +39,13 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
         page.Ui.Put<Graphic>("Shade", out var shade).AlongBottom(340);
         shade.CatchesTouches = false;
         shade.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Dark0.Alpha(0), Theme.Dark0.Alpha(.8f)));
-        page.Ui.Column(roomColumn =>
+        page.Ui.Column(newLobbyColumn =>
         {
-            roomColumn.Title(Texts.GridOfYourOwn);
-            roomColumn.Text(out _, Texts.GridOfYourOwnInfo, TextStyles.Large);
-            roomColumn.Small(out mLobbyOnThisComputerNote);
-            roomColumn.Space(8);
-            roomColumn.Row(row =>
+            newLobbyColumn.Title(Texts.GridOfYourOwn);
+            newLobbyColumn.Text(out _, Texts.GridOfYourOwnInfo, TextStyles.Large);
+            newLobbyColumn.Small(out mLobbyOnThisComputerNote);
+            newLobbyColumn.Space(8);
+            newLobbyColumn.Row(row =>
             {
                 row.MainButton(out createLobbyButton, Texts.OpenRoom).MinSize(260);
                 row.Button(out openSecondPlayerWindowButton, Texts.SecondWindow).MinSize(200);

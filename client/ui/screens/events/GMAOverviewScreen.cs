@@ -56,13 +56,13 @@ public class GMAOverviewScreen : UIScreen
             middleColumn.Text(out countdownVoteHeaderText, "", TextStyles.NameLarge, alignment: Align.Centre);
             middleColumn.Text(out countdownVoteCloseText, "", TextStyles.SlantedNameLarge, alignment: Align.Centre);
             middleColumn.Space(12);
-            middleColumn.Box(ringBox =>
+            middleColumn.Box(voteChartBox =>
             {
-                ringBox.Put<Image>("All", out var optionARing).Centre(196, 196);
-                ringBox.Put("OptionB", out optionBRadial).Centre(196, 196);
-                (optionARing.Sprite, optionBRadial.Sprite, optionBRadial.Fill) = (CreateVoteShareRing(0), CreateVoteShareRing(1), Fill.Clockwise);
-                ringBox.Text(out var a, "", TextStyles.Title, alignment: Align.End).Anchor(0, .5f, .5f, .5f, 40, 0, 0, 8);
-                ringBox.Text(out var b, "", TextStyles.Title).Anchor(.5f, .5f, 1, .5f, 40, 0, 8);
+                voteChartBox.Put<Image>("All", out var firstOptionVoteRing).Centre(196, 196);
+                voteChartBox.Put("OptionB", out optionBRadial).Centre(196, 196);
+                (firstOptionVoteRing.Sprite, optionBRadial.Sprite, optionBRadial.Fill) = (CreateVoteShareRing(0), CreateVoteShareRing(1), Fill.Clockwise);
+                voteChartBox.Text(out var a, "", TextStyles.Title, alignment: Align.End).Anchor(0, .5f, .5f, .5f, 40, 0, 0, 8);
+                voteChartBox.Text(out var b, "", TextStyles.Title).Anchor(.5f, .5f, 1, .5f, 40, 0, 8);
                 (a.Color, b.Color) = (OptionColours[0], OptionColours[1]);
                 voteAmountText = [a, b];
             }).Height(196);
@@ -247,8 +247,8 @@ public class GMAOverviewScreen : UIScreen
 
     private void ShowBannedStrategies()
     {
-        var (hasPublicBan, hasTopTierBans) = (mGmaManager.IsCurrentBanValid(BanType.Public), mGmaManager.IsCurrentBanValid(BanType.T7));
-        if (hasPublicBan && Game.instance.balanceDataManager.GetStrategyBalanceData(mGmaManager.PublicBannedStrat) is { } strategy)
+        var (hasPublicVoteBan, hasTopTierBans) = (mGmaManager.IsCurrentBanValid(BanType.Public), mGmaManager.IsCurrentBanValid(BanType.T7));
+        if (hasPublicVoteBan && Game.instance.balanceDataManager.GetStrategyBalanceData(mGmaManager.PublicBannedStrat) is { } strategy)
         {
             publicBannedStrat.Setup(strategy, false);
             SetPercentage(publicBannedStratPercent, mGmaManager.PublicBannedStratPercent);
@@ -260,7 +260,7 @@ public class GMAOverviewScreen : UIScreen
         tier7TimerObject.SetActive(hasTopTierBans);
         tier7LockedObject.SetActive(Game.instance.player.playerChampionshipData.currentSeriesID < TopChampionshipTier);
         new PlacedElement(currentTier7BanObject).Fill(0, next != null || tier7LockedObject.IsSwitchedOn ? 118 : 70, 16);
-        currentPublicBanObject.SetActive(hasPublicBan);
+        currentPublicBanObject.SetActive(hasPublicVoteBan);
         currentTier7BanObject.SetActive(hasTopTierBans);
     }
 

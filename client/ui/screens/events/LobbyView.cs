@@ -21,14 +21,14 @@ public sealed record LobbyView(string RoomCode, Circuit? Circuit, string Layout,
     /// <summary>Describes the room that the player is in; null if he is in none.</summary>
     public static LobbyView? FromCurrentRoom()
     {
-        var friendsLobby = PlayWithFriends.instance;
-        if (!friendsLobby.mIsPlayerInLobby) return null;
-        var (lobbyManager, race, options) = (friendsLobby.lobbyManager, friendsLobby.lobbyManager.dataManager.GetRaceDetails(), friendsLobby.lobbyManager.GetLobbyOptions());
+        var playWithFriends = PlayWithFriends.instance;
+        if (!playWithFriends.mIsPlayerInLobby) return null;
+        var (lobbyManager, race, options) = (playWithFriends.lobbyManager, playWithFriends.lobbyManager.dataManager.GetRaceDetails(), playWithFriends.lobbyManager.GetLobbyOptions());
         var circuit = Game.instance.circuitManager.GetCircuitByLocationNameLayout(race.GetCircuit(), race.GetLayout());
         var hidden = race.GetMysteryTrack() || circuit == null;
-        return new(friendsLobby.dataManager.GetUniqueCode(), hidden ? null : circuit, hidden ? Texts.MysteryInfo : Localisation.Localise(CircuitOutlinesAndTexts.Layout(circuit!)), LobbyTexts.Weather(race.GetWeatherSetupType()),
+        return new(playWithFriends.dataManager.GetUniqueCode(), hidden ? null : circuit, hidden ? Texts.MysteryInfo : Localisation.Localise(CircuitOutlinesAndTexts.Layout(circuit!)), LobbyTexts.Weather(race.GetWeatherSetupType()),
             LobbyTexts.Length(race.GetRaceSetup()), LobbyTexts.Field(options, LobbyHostTier.ChampionshipTierOfHost), options.virtualSafetyCarEnabled, options.friendsOnly,
-            GetSlots(lobbyManager, options.friendsOnly, friendsLobby.invitesManager.GetInvitesSent())) { RainChance = LobbyTexts.GetRainChance(race.GetWeatherSetupType()) };
+            GetSlots(lobbyManager, options.friendsOnly, playWithFriends.invitesManager.GetInvitesSent())) { RainChance = LobbyTexts.GetRainChance(race.GetWeatherSetupType()) };
     }
 
     private static LobbySlot[] GetSlots(PlayWithFriends_LobbyManager lobbyManager, bool friendsOnly, List<PWFInviteSentEntry> sentInvitations)

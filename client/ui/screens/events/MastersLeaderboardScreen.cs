@@ -157,8 +157,8 @@ public class MastersLeaderboardBracketWidget : UIElement
 
     public void Setup()
     {
-        var (rewards, playerBracket) = (Game.instance.tournamentManager.GetTournamentLeaderboardRewards(), Game.instance.tournamentManager.CurrentOrLastPlayerPosition);
-        Ui.Fill(entries, rewards, (entry, reward) => entry.Setup(reward, reward == playerBracket));
+        var (rewards, rewardForPlayersPlace) = (Game.instance.tournamentManager.GetTournamentLeaderboardRewards(), Game.instance.tournamentManager.CurrentOrLastPlayerPosition);
+        Ui.Fill(entries, rewards, (entry, reward) => entry.Setup(reward, reward == rewardForPlayersPlace));
     }
 }
 
@@ -178,12 +178,12 @@ public class MastersLeaderboardBracketEntry : UIElement
         new PlacedElement(Node).Grow();
     }
 
-    public void Setup(TournamentLeaderboardRewardData bracket, bool isPlayersBracket)
+    public void Setup(TournamentLeaderboardRewardData placeRange, bool isPlayersPlaceRange)
     {
-        bracketName.SetLocalisedText(TournamentManager.GetPlaceRangeName(bracket.bracket));
-        prize.Text = string.Join("   ", bracket.rewards.types.Zip(bracket.rewards.values).Where(static reward => reward.First is TournamentRewardType.Cash or TournamentRewardType.TournamentTokens)
+        bracketName.SetLocalisedText(TournamentManager.GetPlaceRangeName(placeRange.bracket));
+        prize.Text = string.Join("   ", placeRange.rewards.types.Zip(placeRange.rewards.values).Where(static reward => reward.First is TournamentRewardType.Cash or TournamentRewardType.TournamentTokens)
             .Select(static reward => UITournamentRewardItem.FormatReward(reward.First, reward.Second)));
-        achieved.SetWithoutEvent(isPlayersBracket);
+        achieved.SetWithoutEvent(isPlayersPlaceRange);
         achieved.VisualState.FinishTransitions();
     }
 }

@@ -15,8 +15,8 @@ public class MastersPrizesDialogBox : UIDialogBox
 
     public void Show()
     {
-        var (brackets, playerBracket) = (Game.instance.tournamentManager.GetTournamentLeaderboardRewards(), Game.instance.tournamentManager.PlayerPosition);
-        Ui.Fill(rewards, brackets, (row, entry) => row.Setup(entry.bracket, entry.rewards, entry == playerBracket));
+        var (brackets, rewardForPlayersPlace) = (Game.instance.tournamentManager.GetTournamentLeaderboardRewards(), Game.instance.tournamentManager.PlayerPosition);
+        Ui.Fill(rewards, brackets, (row, entry) => row.Setup(entry.bracket, entry.rewards, entry == rewardForPlayersPlace));
         Open();
     }
 

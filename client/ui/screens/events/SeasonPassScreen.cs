@@ -119,10 +119,10 @@ public class SeasonPassScreen : UIScreen
     }
 
     /// <summary>Shows the season pass's main prize: a car with the last livery that the player can win.</summary>
-    private void ShowPrize(SeasonPassDataEntry seasonPass)
+    private void ShowPrize(SeasonPassDataEntry currentSeasonPass)
     {
-        var prizeLevel = seasonPass.premiumRewards.FindLastIndex(rewards => rewards is [{ reward.rewardType: GlobalPlayerReward.RewardType.Livery }, ..]);
-        var livery = prizeLevel < 0 ? null : CarRenderManager.instance.GetLivery(seasonPass.premiumRewards[prizeLevel][0].reward.rewardValue);
+        var prizeLevel = currentSeasonPass.premiumRewards.FindLastIndex(rewards => rewards is [{ reward.rewardType: GlobalPlayerReward.RewardType.Livery }, ..]);
+        var livery = prizeLevel < 0 ? null : CarRenderManager.instance.GetLivery(currentSeasonPass.premiumRewards[prizeLevel][0].reward.rewardValue);
         _prizeLivery = livery;
         previewButton.SetActive(livery != null);
         car.Setup(livery);

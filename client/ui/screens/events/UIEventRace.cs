@@ -51,17 +51,17 @@ public class UIEventRace : RaceKindCard
         SetActive(hasEvent);
         if (!hasEvent) return;
         var running = data!.state is EventData.State.Running or EventData.State.Finished;
-        var localEventData = EventsManager.GetEventLocalData();
-        logo.Name = localEventData?.logo is { Length: > 0 } iconName ? iconName : "star";
-        Setup(logo.Name, localEventData?.eventName ?? Texts.Event, Texts.Event, EventsManager.GetCircuit(), data.state == EventData.State.Running,
+        var eventDetails = EventsManager.GetEventLocalData();
+        logo.Name = eventDetails?.logo is { Length: > 0 } iconName ? iconName : "star";
+        Setup(logo.Name, eventDetails?.eventName ?? Texts.Event, Texts.Event, EventsManager.GetCircuit(), data.state == EventData.State.Running,
             ChampionshipTexts.GetRaceWinnerPrize(GameModes.Event));
-        description.SetLocalisedText(running ? localEventData?.description_LocID ?? "" : "");
+        description.SetLocalisedText(running ? eventDetails?.description_LocID ?? "" : "");
         runningEventNode.SetActive(running);
         noEventNode.SetActive(data.state == EventData.State.Disabled);
         startTimeContainer.SetActive(!running && !noEventNode.IsSwitchedOn && EventsManager.GetEventStartTimeSpan() > TimeSpan.Zero);
         for (var i = 0; i < ruleAndPrizeTexts.Length; i++)
         {
-            var feature = running ? localEventData?.features_LocID.ElementAtOrDefault(i) : null;
+            var feature = running ? eventDetails?.features_LocID.ElementAtOrDefault(i) : null;
             ruleAndPrizeTexts[i].SetActive(!string.IsNullOrEmpty(feature));
             ruleAndPrizeTexts[i].Setup(feature ?? "");
         }

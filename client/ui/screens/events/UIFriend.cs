@@ -70,10 +70,10 @@ public class UIFriendListEntry : UIFriend
     public override void Setup(FriendData friend)
     {
         base.Setup(friend);
-        var hasInvitedPlayer = friend.GroupUniqueCodeInvitationPending.Length > 0;
-        joinButton.SetActive(hasInvitedPlayer);
-        challengeButton.SetActive(!hasInvitedPlayer);
-        InvitationBackground.SetActive(hasInvitedPlayer);
+        var hasInvitationFromFriend = friend.GroupUniqueCodeInvitationPending.Length > 0;
+        joinButton.SetActive(hasInvitationFromFriend);
+        challengeButton.SetActive(!hasInvitationFromFriend);
+        InvitationBackground.SetActive(hasInvitationFromFriend);
     }
 
     private static CreateLobbyScreen? Page => UIManager.instance.currentScreen as CreateLobbyScreen;

@@ -20,13 +20,13 @@ public static class WeeklyEventPageLayouts
         public void LayoutPointsAndPlace(out Button board, out Label points, out Label position)
         {
             Label sum = null!, place = null!;
-            page.ClickableBox(out board, standingBox =>
+            page.ClickableBox(out board, pointsAndPlaceBox =>
             {
-                standingBox.TextLine(Texts.YourPoints).At(24, 18, 200, 23);
-                standingBox.LargeText(out sum).At(24, 40, 190, 84);
-                standingBox.Put<TrophyGraphic>("Trophy", out var trophy).Right(24, 14, 100, 82);
+                pointsAndPlaceBox.TextLine(Texts.YourPoints).At(24, 18, 200, 23);
+                pointsAndPlaceBox.LargeText(out sum).At(24, 40, 190, 84);
+                pointsAndPlaceBox.Put<TrophyGraphic>("Trophy", out var trophy).Right(24, 14, 100, 82);
                 trophy.TrophyName = "GoldCup";
-                standingBox.Text(out place, "", TextStyles.NameMedium, alignment: Align.Centre).Right(14, 100, 120, 22);
+                pointsAndPlaceBox.Text(out place, "", TextStyles.NameMedium, alignment: Align.Centre).Right(14, 100, 120, 22);
             }).Right(24, 88, 352, 140).On(Surface.Panel);
             (points, position) = (sum, place);
         }

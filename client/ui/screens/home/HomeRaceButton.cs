@@ -35,7 +35,7 @@ public class UIHomeScreenRaceButton : UIElement
                 texts.Small(out text);
             }, -2).Grow();
             Node.Add<RaceButtonContent>().Set(raceButton.Node.Get<ButtonGraphic>()!, icon, name, text);
-            contentRow.Row(queueFlag => queueFlag.Icon("flag", 18, TextColour.Good)).GetNode(out raceCountdownObject);
+            contentRow.Row(flagIconRow => flagIconRow.Icon("flag", 18, TextColour.Good)).GetNode(out raceCountdownObject);
         }, 6).Fill()).Fill();
         raceButton.Node.Get<ButtonGraphic>()!.SideMargin = 12;
         Lobby(ui);

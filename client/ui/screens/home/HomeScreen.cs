@@ -283,10 +283,10 @@ public partial class HomeScreen : UIScreen
     /// <summary>
     /// Shows the button for this week's event if an event is running or announced. Players in the first tier don't see it.
     /// </summary>
-    private void ShowEvent(bool isNewcomer)
+    private void ShowEvent(bool areEventsLocked)
     {
         var (events, running) = (Game.instance.eventManager, Game.instance.eventManager.IsEventRunning());
-        var currentEvent = !isNewcomer && (running || events.GetEventData() is { state: EventData.State.Announcement }) && Game.instance.titleDataManager.IsFeatureActive(FeatureToggle.ShowEvent) ? events.GetEventLocalData() : null;
+        var currentEvent = !areEventsLocked && (running || events.GetEventData() is { state: EventData.State.Announcement }) && Game.instance.titleDataManager.IsFeatureActive(FeatureToggle.ShowEvent) ? events.GetEventLocalData() : null;
         eventButton.SetActive(currentEvent != null);
         if (currentEvent == null) return;
         eventButton.Node.GetFirstBelow<Icon>()!.Name = currentEvent.logo;

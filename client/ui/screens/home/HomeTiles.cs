@@ -147,7 +147,7 @@ public class UIHomeScreenCarButton : Component
         tile.Setup("", default, Texts.Car, "", _shownPartProgress.Finished > 0 ? _shownPartProgress.Finished : parts.CanPlayerAffordAnyPartUpgrade() ? 1 : 0);
         _partBuildProgressRow.SetActive(_shownPartProgress.IsBuilding);
         buildPartButton.SetActive(!_shownPartProgress.IsBuilding);
-        foreach (var departmentWidget in partWidget) departmentWidget.Setup();
+        foreach (var partDepartmentWidget in partWidget) partDepartmentWidget.Setup();
 
         var engineUpgradeProgress = _shownPartProgress.IsBuilding ? null : UIHomeScreenInventoryButton.GetEngineUpgradeProgress();
         inProgressSlider.SetActive(engineUpgradeProgress != null);

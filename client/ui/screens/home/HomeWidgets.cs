@@ -92,16 +92,16 @@ public class UIHomeScreenSeasonPassWidget : UIElement
         var state = seasonPass?.state ?? SeasonPassData.State.None;
         Node.SetActive(state != SeasonPassData.State.None);
         if (state == SeasonPassData.State.None) return;
-        var isSeasonPassActive = state is SeasonPassData.State.Running or SeasonPassData.State.Finished;
+        var hasSeasonPassStarted = state is SeasonPassData.State.Running or SeasonPassData.State.Finished;
         var hasReward = Pass.HasUnclaimedReward;
         announcement.SetActive(state == SeasonPassData.State.Announcement || hasReward);
-        running.SetActive(isSeasonPassActive && !hasReward);
-        claimReward.SetActive(isSeasonPassActive && hasReward);
+        running.SetActive(hasSeasonPassStarted && !hasReward);
+        claimReward.SetActive(hasSeasonPassStarted && hasReward);
         disabled.SetActive(state == SeasonPassData.State.Disabled);
         button.Clicked.Remove(OnButton);
-        if (isSeasonPassActive) button.Clicked.Add(OnButton);
+        if (hasSeasonPassStarted) button.Clicked.Add(OnButton);
         if (hasReward) timerLabel.SetLocalisedText(Texts.Collect);
-        else if (isSeasonPassActive && player != null) ShowProgress();
+        else if (hasSeasonPassStarted && player != null) ShowProgress();
         if (state == SeasonPassData.State.Announcement) GameUtility.FormatTimeSpan(Pass.GetSeasonPassStartTimeSpan(), timerLabel);
     }
 

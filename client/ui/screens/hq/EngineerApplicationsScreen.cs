@@ -136,8 +136,8 @@ public class UIEngineerApplicant : UIElement
         engineer.SetupApplicant(slot);
         engineer.ShowSkillDifferencesToOther(applicant, engineerManager.engineer);
         // There is only one lead engineer, so the present one leaves for good.
-        var replacementText = engineerManager.engineer == null ? "" : Localisation.Format(Texts.ReplacesPerson, engineerManager.engineer.profileData.FullName());
-        hireEngineerButton.Setup(new() { title = Texts.HireEngineer, itemName = replacementText, money = applicant.signOnFee },
+        var replacedEngineerText = engineerManager.engineer == null ? "" : Localisation.Format(Texts.ReplacesPerson, engineerManager.engineer.profileData.FullName());
+        hireEngineerButton.Setup(new() { title = Texts.HireEngineer, itemName = replacedEngineerText, money = applicant.signOnFee },
             () => HeadquartersUpgrade.HireEngineer(slot, name, () =>
             {
                 // Only leaves the page if the applicant was hired. If he had already

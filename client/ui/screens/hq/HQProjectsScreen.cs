@@ -18,9 +18,9 @@ public class HQProjectsScreen : UIScreen
     {
         screenName = Texts.Projects;
         navBarSettings = new() { showContinueButton = false, showStaff = true };
-        page.Ui.Put<Graphic>("Veil", out var shade).Fill();
-        shade.CatchesTouches = false;
-        shade.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.Dark0.Alpha(.5f));
+        page.Ui.Put<Graphic>("Veil", out var darkeningOverlay).Fill();
+        darkeningOverlay.CatchesTouches = false;
+        darkeningOverlay.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.Dark0.Alpha(.5f));
         page.Ui.Add(out tree).Fill(24, 88, 24, 24);
         page.Ui.Add(out projectSummary).AlongRight(352, 24, 88, 24);
     });

@@ -190,13 +190,13 @@ public class UIHeadquartersLevelWidget : UIElement
         rushButton.SetActive(mode == Mode.Rush);
         nextLevelBuildingName.SetLocalisedText(UIConstructionLabel.GetBuildingName(PlayersHeadquarters.hqLevel + 1));
 
-        var unlockTier = mode == Mode.Upgrade ? PlayersHeadquarters.nextLevelUnlockTier : 0;
-        var locked = Game.instance.player.playerChampionshipData.currentSeriesID < unlockTier;
+        var requiredTier = mode == Mode.Upgrade ? PlayersHeadquarters.nextLevelUnlockTier : 0;
+        var locked = Game.instance.player.playerChampionshipData.currentSeriesID < requiredTier;
         lockedOject.SetActive(locked);
         upgradeObject.SetActive(mode != Mode.Maxed && !locked);
         mNextLevelNode.SetActive(mode != Mode.Maxed);
         new PlacedElement(Node).Height(upgradeObject.IsSwitchedOn ? DefaultHeight : 118);
-        lockedTier.SetLocalisedText(Texts.HomeOpensInTier, unlockTier + 1);
+        lockedTier.SetLocalisedText(Texts.HomeOpensInTier, requiredTier + 1);
         upgradeHqButton.SetActive(mode == Mode.Upgrade && !locked);
         if (mode != Mode.Maxed) staffCapacity.SetLocalisedText(Texts.StaffRoomGain, PlayersHeadquarters.GetMaxStaffForHQLevel(PlayersHeadquarters.hqLevel + 1) - PlayersHeadquarters.GetMaxStaffForCurrentHQLevel());
         if (mode == Mode.Rush) rushButton.Setup(Texts.RushFactory, PlayersHeadquarters.GetUpgradeTimeLeft, PlayersHeadquarters.GetRushCost, () => HeadquartersUpgrade.RushHQ());
@@ -313,10 +313,10 @@ public class UIHeadquartersStaffWidget : UIElement
     /// <summary>Changes how many people the button hires. <paramref name="inValue"/> is the change in tens of people.</summary>
     public void ModifyStaffMultiplier(int inValue)
     {
-        var maxStaffMultiplier = (PlayersHeadquarters.GetMaxStaffForCurrentHQLevel() - PlayersHeadquarters.GetCurrentStaff()) / UIHeadquartersStaffIconWidget.PeoplePerIcon;
-        mStaffMultiplier = Math.Clamp(mStaffMultiplier + inValue, 1, Math.Max(1, maxStaffMultiplier));
+        var maxHireableStaffGroups = (PlayersHeadquarters.GetMaxStaffForCurrentHQLevel() - PlayersHeadquarters.GetCurrentStaff()) / UIHeadquartersStaffIconWidget.PeoplePerIcon;
+        mStaffMultiplier = Math.Clamp(mStaffMultiplier + inValue, 1, Math.Max(1, maxHireableStaffGroups));
         minusStaffButton.Interactable = mStaffMultiplier > 1;
-        plusStaffButton.Interactable = mStaffMultiplier < maxStaffMultiplier;
+        plusStaffButton.Interactable = mStaffMultiplier < maxHireableStaffGroups;
         upgradeStaffButton.Setup(new() { title = Texts.HireStaff, money = PlayersHeadquarters.GetStaffUpgradeCost(mStaffMultiplier) },
             () => HeadquartersUpgrade.UpgradeStaff(mStaffMultiplier, OnStaffUpgraded), true);
         // Between the plus and minus buttons, there is only room for a number and an icon.

@@ -92,8 +92,8 @@ public class HireStaffScreen : UIScreen
         staffWidget.Setup();
         leadEngineer.SetupLeadEngineer();
 
-        bool isHelpedByTrait = false, isHurtByTrait = false;
-        var time = Game.instance.player.team.GetPitTime(0, ref isHelpedByTrait, ref isHurtByTrait, includeTraits: false);
+        bool isPitTimeImproved = false, isPitTimeWorsened = false;
+        var time = Game.instance.player.team.GetPitTime(0, ref isPitTimeImproved, ref isPitTimeWorsened, includeTraits: false);
         // A pit stop time on the border between two ratings gets the better rating.
         var level = Game.instance.titleDataManager.careerBalancingTables.Engineers.GetPitStopTimeRating(time);
         var shownPitStopLevel = Math.Min((int)(level * PitStopRatingCount + .0001f), PitStopRatingCount - 1);

@@ -95,7 +95,7 @@ public class DilemmaDialogBox : UIDialogBox
                 var fan = Services.Current.GameValuesForTexts.CreateFan();
                 ShowSender(fan?.name ?? "", Texts.Fan);
                 // The fan's face is kept, because he may write a post about the answer afterwards.
-                if (fan is Fan fanWithPortrait) engineerPortrait.SetFanPortrait(fanWithPortrait.GetPortrait());
+                if (fan is Fan fanPerson) engineerPortrait.SetFanPortrait(fanPerson.GetPortrait());
                 else engineerPortrait.SetRandomFanPortrait(fan?.gender ?? Person.Gender.Female);
                 mSpeaker.Show(engineerPortrait);
                 mSender = fan;

@@ -100,9 +100,9 @@ public abstract class UIDilemmaOutcomeBase : UIElement
         nameLabel.SetLocalisedText(name);
         value.Text = amount;
         var colour = isPositive ? Theme.Good : Theme.Bad;
-        var choiceFace = Node.GetAbove<SelectableItemGraphic>()!;
-        choiceFace.AddTintedGraphic(icon, colour, Ui.GetColourOnLightBackground(colour));
-        choiceFace.AddTintedGraphic(value, colour, Ui.GetColourOnLightBackground(colour));
+        var optionGraphic = Node.GetAbove<SelectableItemGraphic>()!;
+        optionGraphic.AddTintedGraphic(icon, colour, Ui.GetColourOnLightBackground(colour));
+        optionGraphic.AddTintedGraphic(value, colour, Ui.GetColourOnLightBackground(colour));
         return true;
     }
 

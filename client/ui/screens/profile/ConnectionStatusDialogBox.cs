@@ -20,10 +20,10 @@ public class ConnectionStatusDialogBox : UIDialogBox
             dialog.Buttons(buttons => buttons.Second(Texts.Leave).GetComponent(out leaveButton));
         }), "Lost").GetNode(out connectionLostNotice);
         // This notice doesn't disturb the race: it is at the top, beside the lap and the weather, and it doesn't react to clicks.
-        ui.Row(slowNotice =>
+        ui.Row(slowConnectionNotice =>
         {
-            slowNotice.Icon("warning", 18, TextColour.Amber);
-            slowNotice.TextLine(Texts.SlowConnection, TextColour.Bone).ShrinkToFit(13).Grow();
+            slowConnectionNotice.Icon("warning", 18, TextColour.Amber);
+            slowConnectionNotice.TextLine(Texts.SlowConnection, TextColour.Bone).ShrinkToFit(13).Grow();
         }, 10).Pad(16, 0, 12, 0).Right(240, 16, 370, 48).On(Surface.Panel).GetNode(out connectionSlowNotice);
         connectionSlowNotice.GetOrAdd<CanvasGroup>().CatchesTouches = false;
     }

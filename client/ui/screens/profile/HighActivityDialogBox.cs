@@ -10,26 +10,26 @@ public class HighActivityDialogBox : UIDialogBox
 
     private Action? _onLeaveQueue;
 
-    /// <param name="onLeave">Runs when the player leaves the queue. Without it, he returns to the home screen and gets his fee back.</param>
-    public void Show(Action? onLeave = null)
+    /// <param name="onLeaveQueue">Runs when the player leaves the queue. Without it, he returns to the home screen and gets his fee back.</param>
+    public void Show(Action? onLeaveQueue = null)
     {
-        _onLeaveQueue = onLeave;
+        _onLeaveQueue = onLeaveQueue;
         Open();
     }
 
     /// <summary>Shows the dialog as long as the player is in the queue.</summary>
-    public static void ShowWhileInQueue(bool inQueue, Action onLeave)
+    public static void ShowWhileInQueue(bool inQueue, Action onLeaveQueue)
     {
         var dialogManager = UIManager.instance.dialogBoxManager;
-        if (inQueue) dialogManager.GetDialog<HighActivityDialogBox>()?.Show(onLeave);
+        if (inQueue) dialogManager.GetDialog<HighActivityDialogBox>()?.Show(onLeaveQueue);
         else dialogManager.TryGetCachedDialog<HighActivityDialogBox>()?.Hide();
     }
 
     public override void OnContinueButton()
     {
-        var onLeave = _onLeaveQueue ?? ServerMaintenanceDialogBox.CancelRaceAndGoHome;
+        var onLeaveQueue = _onLeaveQueue ?? ServerMaintenanceDialogBox.CancelRaceAndGoHome;
         _onLeaveQueue = null;
         Hide();
-        onLeave();
+        onLeaveQueue();
     }
 }

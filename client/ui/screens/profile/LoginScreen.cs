@@ -264,16 +264,16 @@ public class LoginScreen : UIScreen
 
     private void OnFacebookButton()
     {
-        if (BeginLogin() is not { } bootState) return;
-        if (mState == State.NewGame) bootState.OnPlayerChoiceFacebookLoginOrCreate(OnErrorFacebookLogin, OnCancelFacebookLogin);
-        else bootState.OnPlayerChoiceFacebook(OnErrorFacebookLogin, OnCancelFacebookLogin);
+        if (BeginLogin() is not { } loginHandler) return;
+        if (mState == State.NewGame) loginHandler.OnPlayerChoiceFacebookLoginOrCreate(OnErrorFacebookLogin, OnCancelFacebookLogin);
+        else loginHandler.OnPlayerChoiceFacebook(OnErrorFacebookLogin, OnCancelFacebookLogin);
     }
 
     private void OnSignInWithAppleButton()
     {
-        if (BeginLogin() is not { } bootState) return;
-        if (mState == State.NewGame) bootState.OnPlayerChoiceSignInWithAppleLoginOrCreate(OnErrorSignInWithAppleLogin, OnCancelSignInWithAppleLogin);
-        else bootState.OnPlayerChoiceSignInWithApple(OnErrorSignInWithAppleLogin, OnCancelSignInWithAppleLogin);
+        if (BeginLogin() is not { } loginHandler) return;
+        if (mState == State.NewGame) loginHandler.OnPlayerChoiceSignInWithAppleLoginOrCreate(OnErrorSignInWithAppleLogin, OnCancelSignInWithAppleLogin);
+        else loginHandler.OnPlayerChoiceSignInWithApple(OnErrorSignInWithAppleLogin, OnCancelSignInWithAppleLogin);
     }
 
     private void OnErrorFacebookLogin() => ShowFailure(SignInMethod.Current.FailureText);

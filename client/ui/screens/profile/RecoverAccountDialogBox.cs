@@ -63,10 +63,10 @@ public class RecoverAccountDialogBox : UIDialogBox
     private void OnRecoverError()
     {
         Hide();
-        var (securedType, triedType) = (AccountManager.GetSecureAccountType(), mTryRecoverAccountType);
-        var (text, confirm) = securedType == SecureAccountType.NONE ? (Texts.RecoverNothingFound, Texts.LinkThisTeam)
-            : securedType == triedType ? (Texts.RecoverNothingFound, "")
-            : (securedType == SecureAccountType.FACEBOOK ? Texts.RecoverFoundOnFriendsAccount : Texts.RecoverFoundOnDeviceAccount, Texts.LinkAsWell);
+        var (linkedAccountType, triedAccountType) = (AccountManager.GetSecureAccountType(), mTryRecoverAccountType);
+        var (text, confirm) = linkedAccountType == SecureAccountType.NONE ? (Texts.RecoverNothingFound, Texts.LinkThisTeam)
+            : linkedAccountType == triedAccountType ? (Texts.RecoverNothingFound, "")
+            : (linkedAccountType == SecureAccountType.FACEBOOK ? Texts.RecoverFoundOnFriendsAccount : Texts.RecoverFoundOnDeviceAccount, Texts.LinkAsWell);
         GenericConfirmationDialogBox.Confirm(Texts.SignInFailedTitle, text, confirm, confirm == "" ? null : TryToLink);
     }
 
@@ -74,10 +74,10 @@ public class RecoverAccountDialogBox : UIDialogBox
 
     private void TryToLink()
     {
-        if (UIManager.instance.dialogBoxManager.GetDialog<SecureAccountManagementDialogBox>() is not { } secureDialog) return;
-        secureDialog.Show();
-        if (mTryRecoverAccountType == SecureAccountType.FACEBOOK) secureDialog.LinkWithFacebook();
-        else secureDialog.LinkWithSignInWithApple();
+        if (UIManager.instance.dialogBoxManager.GetDialog<SecureAccountManagementDialogBox>() is not { } accountSecurityDialog) return;
+        accountSecurityDialog.Show();
+        if (mTryRecoverAccountType == SecureAccountType.FACEBOOK) accountSecurityDialog.LinkWithFacebook();
+        else accountSecurityDialog.LinkWithSignInWithApple();
     }
 
     /// <summary>

@@ -18,10 +18,10 @@ public class SecureAccountTypeWidget : UIElement
             row.TextLine(out nameLabel, "", TextColour.Bone).Grow();
             row.Button(out secureButton, Texts.SecureAccount).GetNode(out securePanel);
             row.Button(out swapButton, Texts.SecureAccount).GetNode(out swapPanel);
-            row.Row(securedInfo =>
+            row.Row(signOutRow =>
             {
-                securedInfo.Icon("check", 22, TextColour.Good);
-                securedInfo.OutlinedButton(out logoutButton, Texts.SignOut);
+                signOutRow.Icon("check", 22, TextColour.Good);
+                signOutRow.OutlinedButton(out logoutButton, Texts.SignOut);
             }, 8).GetNode(out logoutPanel);
         }, 12).Fill();
     }

@@ -27,8 +27,8 @@ public class CalendarScreen : UIScreen
         races = new CalendarScreenRace[8];
         page.LayoutNextStep(panel =>
         {
-            panel.Add(out CalendarNextRace nextRaceSlot).Fill();
-            races[0] = nextRaceSlot;
+            panel.Add(out CalendarNextRace nextRaceWidget).Fill();
+            races[0] = nextRaceWidget;
         });
         page.LayoutStepGrid(out _, slots =>
         {
@@ -91,8 +91,8 @@ public class CalendarScreen : UIScreen
             if (!isRaceShown) continue;
 
             // In the tutorial, the first slot shows the championship's second race, and the second slot shows its first race.
-            var (race, shownRaceIndex) = tutorial ? (k, 1 - k) : ((Queue.nextRaceIndex + k) % count, (Queue.nextRaceIndex + k) % count);
-            races[k].Setup(championship.Races[shownRaceIndex], (int)GameModes.Championship, ChampionshipProgress.entryFee, championship.RaceEntryFeeTokens, race,
+            var (raceIndex, indexOfShownRace) = tutorial ? (k, 1 - k) : ((Queue.nextRaceIndex + k) % count, (Queue.nextRaceIndex + k) % count);
+            races[k].Setup(championship.Races[indexOfShownRace], (int)GameModes.Championship, ChampionshipProgress.entryFee, championship.RaceEntryFeeTokens, raceIndex,
                 max, k == 0, tutorial ? 1 - k : k);
         }
     }

@@ -97,7 +97,7 @@ public class ChampionshipPromotionScreen : UIScreen
         var events = new Node("Celebration", page.Ui.Node).Add<ChampionshipPromotionScreenAnimationEventListener>();
         mCelebrationAnimator = events.Node.Add<Animator>();
         mCelebrationAnimator.Add("Reveal", new Motion(CelebrationSeconds, static (_, _) => { }));
-        mCelebrationAnimator.At("Reveal", MedalAppearsAtFraction, events.OnShowMedal).At("Reveal", ContinueEnabledAtFraction, events.OnEnableContinue, isAlwaysRaised: true);
+        mCelebrationAnimator.At("Reveal", MedalAppearsAtFraction, events.OnShowMedal).At("Reveal", ContinueEnabledAtFraction, events.OnEnableContinue, isCalledWhenInterrupted: true);
     });
 
     public override void OnStart()

@@ -77,13 +77,13 @@ public class ConfirmChampionshipDialogBox : UIDialogBox
     public override void OnContinueButton() => JoinChampionship(mChampionship, this);
 
     /// <summary>Joins a championship. The open dialog stays until the player has joined.</summary>
-    public static void JoinChampionship(ChampionshipData? championship, UIDialogBox openDialog)
+    public static void JoinChampionship(ChampionshipData? championship, UIDialogBox dialogToClose)
     {
         if (championship == null) return;
         Game.instance.player.playerChampionshipData.JoinChampionship(championship, () =>
         {
             UIManager.instance.dialogBoxManager.GetDialog<PleaseWaitDialogBox>()?.Show(OnWaitComplete);
-            openDialog.Hide();
+            dialogToClose.Hide();
         });
     }
 

@@ -43,9 +43,9 @@ public class UIEndGameWidget : UIElement
             points.TextLine(out var next);
             (currentPoints, pointsThreshold) = ([now], [next]);
         }, 6, Align.End).AlongTop(22, 0, 160, 56);
-        ui.Bar(out var bar, 8).AlongBottom(8, 8, 56, 56);
+        ui.Bar(out var rankProgressBar, 8).AlongBottom(8, 8, 56, 56);
         ui.Add(out nextRankBadge).AlongRight(44);
-        (pointsSliders, turnOffAtMaxRank) = ([bar], [nextRankBadge.Node]);
+        (pointsSliders, turnOffAtMaxRank) = ([rankProgressBar], [nextRankBadge.Node]);
     }
 
     public void SetupCurrentRank()

@@ -132,14 +132,14 @@ public class EventsScreen : UIScreen
 
     public void SetupDetails()
     {
-        var eventLocalData = Event.GetEventLocalData();
-        if (eventLocalData != null) logo.Name = eventLocalData.logo;
-        descriptionLabel.SetLocalisedText(eventLocalData?.description_LocID ?? "");
+        var eventDetails = Event.GetEventLocalData();
+        if (eventDetails != null) logo.Name = eventDetails.logo;
+        descriptionLabel.SetLocalisedText(eventDetails?.description_LocID ?? "");
         foreach (var featureBox in featureBoxes)
         {
-            var featureIndex = eventLocalData?.featureBoxIDs.IndexOf(featureBox.featureBoxID) ?? -1;
+            var featureIndex = eventDetails?.featureBoxIDs.IndexOf(featureBox.featureBoxID) ?? -1;
             featureBox.SetActive(featureIndex >= 0);
-            if (featureIndex >= 0) featureBox.Setup(eventLocalData!.features_LocID.ElementAtOrDefault(featureIndex) ?? "");
+            if (featureIndex >= 0) featureBox.Setup(eventDetails!.features_LocID.ElementAtOrDefault(featureIndex) ?? "");
         }
     }
 

@@ -220,17 +220,17 @@ public sealed class UIDepartmentUpgradeMaterial : UIElement
     public ValueBar progress;
     private Node mDepartmentRow = null!;
 
-    protected override void Layout(Ui ui) => ui.Column(needColumn =>
+    protected override void Layout(Ui ui) => ui.Column(materialColumn =>
     {
-        needColumn.Line();
-        needColumn.Row(departmentRow =>
+        materialColumn.Line();
+        materialColumn.Row(departmentRow =>
         {
             departmentRow.Icon(out departmentIcon, "brakes", 16, TextColour.Soft);
             departmentRow.Small(out departmentName).Grow().ShrinkToFit(11);
         }, 6).Height(22).GetNode(out mDepartmentRow);
-        needColumn.Bar(out progress, 6);
+        materialColumn.Bar(out progress, 6);
         progress.ShowsGainInAmber = true;
-        needColumn.Row(amount =>
+        materialColumn.Row(amount =>
         {
             amount.Text(out ownedAmount, "", TextStyles.NameSmall);
             amount.Small(out neededAmount).Grow();

@@ -102,8 +102,8 @@ public class PostRaceRewardsScreen : UIScreen
     {
         continueButtonInteractable = false;
         // The tutorial shows the page with the materials after one race only.
-        var hasTutorialShownMaterials = Game.instance.tutorialManager is { tutorialFirstCoreLoop: true, sessionTutorialId: not TutorialManager.RACE_1 };
-        PostRace.ShowNextPage(!hasTutorialShownMaterials && PostRaceRewards.HasMaterialRewards() ? UIScreenType.PostRaceMaterialsScreen : null);
+        var shouldSkipMaterialsPage = Game.instance.tutorialManager is { tutorialFirstCoreLoop: true, sessionTutorialId: not TutorialManager.RACE_1 };
+        PostRace.ShowNextPage(!shouldSkipMaterialsPage && PostRaceRewards.HasMaterialRewards() ? UIScreenType.PostRaceMaterialsScreen : null);
     }
 
     /// <summary>The points for the places of the player's cars, for use until the backend has sent the real rewards.</summary>

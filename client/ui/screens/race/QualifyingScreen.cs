@@ -134,9 +134,9 @@ public class QualifyingScreen : UIScreen
     private void HideOverlappingDriverNames()
     {
         _secondsSinceNameOverlapCheck = 0;
-        UIQualifyingDriverTargetInfo[] usedCarLabels = [.. playerDriverInfo.Concat(driverTargetInfo).Where(info => info.IsUsed())];
-        foreach (var info in usedCarLabels) info.ShowName(false);
-        foreach (var info in usedCarLabels) info.ShowName(!usedCarLabels.Any(info.WouldNamePlateOverlap));
+        UIQualifyingDriverTargetInfo[] activeDriverInfos = [.. playerDriverInfo.Concat(driverTargetInfo).Where(info => info.IsUsed())];
+        foreach (var info in activeDriverInfos) info.ShowName(false);
+        foreach (var info in activeDriverInfos) info.ShowName(!activeDriverInfos.Any(info.WouldNamePlateOverlap));
     }
 
     public override void OnExit()

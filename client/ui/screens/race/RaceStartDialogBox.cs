@@ -19,8 +19,8 @@ public class RaceStartDialogBox : UIDialogBox
         LayoutCircuit(dialog, Texts.ToTheGrid, out trackName, out flag, out trackImage).GetNode(out calendarRaceObject);
         LayoutCircuit(dialog, Texts.RaceWithFriends, out pwfTrackName, out pwfFlag, out pwfTrackImage).GetNode(out playWithFriendsObject);
         new Ui(playWithFriendsObject).Icon(out mMysteryCircuitIcon, "help", 120, TextColour.Bone).Fill(72, 56, 72, 204);
-        LayoutCircuit(dialog, Texts.Tournament, out _, out var tournamentFlag, out mastersTournamentTrackImage).GetNode(out mastersTournamentObject);
-        tournamentFlag.SetActive(false);
+        LayoutCircuit(dialog, Texts.Tournament, out _, out var tournamentCountryFlag, out mastersTournamentTrackImage).GetNode(out mastersTournamentObject);
+        tournamentCountryFlag.SetActive(false);
         Sign(dialog, "cash", Texts.ExhibitionRace).GetNode(out exhibitionRaceObject);
         Sign(dialog, "star", Texts.Event).GetNode(out eventObject);
         dialog.Panel.Box(countdownBox =>

@@ -29,11 +29,11 @@ public class RankOverviewScreen : UIScreen
             row.Put("Own", out own).Size(56, 60);
             row.Column(standingColumn =>
             {
-                standingColumn.Row(line =>
+                standingColumn.Row(rankAndPointsRow =>
                 {
-                    line.Heading(out rankName);
-                    line.TextLine(out points).Grow();
-                    line.Name(out pointsToNextRank);
+                    rankAndPointsRow.Heading(out rankName);
+                    rankAndPointsRow.TextLine(out points).Grow();
+                    rankAndPointsRow.Name(out pointsToNextRank);
                 }, ColumnGap).Height(30);
                 standingColumn.Bar(out progress, 8);
             }, 8).Grow();

@@ -313,8 +313,8 @@ public class RankUpScreen : UIScreen
     /// </summary>
     public static SourceEnum.Source ChooseSocialPostSubject(int[] added)
     {
-        var postSources = Array.ConvertAll(added, TeamNews.GetTweetKindForTrait);
-        return postSources.Contains(SourceEnum.Source.TraitWorseCar) ? SourceEnum.Source.TraitWorseCar : postSources is [var first, ..] ? first : SourceEnum.Source.Count;
+        var tweetKinds = Array.ConvertAll(added, TeamNews.GetTweetKindForTrait);
+        return tweetKinds.Contains(SourceEnum.Source.TraitWorseCar) ? SourceEnum.Source.TraitWorseCar : tweetKinds is [var first, ..] ? first : SourceEnum.Source.Count;
     }
 
     public void ContinueImpl()

@@ -25,11 +25,11 @@ public class SeriesSelectScreen : UIScreen
     {
         screenName = Texts.CareerLadder;
         navBarSettings = new() { showContinueButton = false, showCalendarButton = false };
-        SeriesSelectScreenSeries[] tiers = [];
-        page.Ui.ScrollRow(out scrollRect, row => tiers = row.AddMany<SeriesSelectScreenSeries>(7), 16).Fill(0, 88, 0, 24);
+        SeriesSelectScreenSeries[] seriesWidgets = [];
+        page.Ui.ScrollRow(out scrollRect, row => seriesWidgets = row.AddMany<SeriesSelectScreenSeries>(7), 16).Fill(0, 88, 0, 24);
         var group = scrollRect.Content.Get<HorizontalGroup>()!;
         (group.ShouldStretchChildren, group.PaddingLeft, group.PaddingRight) = (true, 24, 24);
-        series = tiers;
+        series = seriesWidgets;
         screenIntroAnimator = page.Ui.Node.Get<Animator>()!;
         tracker = new Node("Tracker", scrollRect.Content);
         tracker.Add<LayoutElement>().ShouldIgnoreLayout = true;
@@ -177,12 +177,12 @@ public class ChampionshipClassColumn : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Width = 262;
-        ui.Box(linksBox =>
+        ui.Box(connectingLinesBox =>
         {
-            mChampionshipConnectingLines = [.. Enumerable.Range(0, MaxChampionshipsPerClass * MaxChampionshipsPerClass).Select(linkIndex =>
+            mChampionshipConnectingLines = [.. Enumerable.Range(0, MaxChampionshipsPerClass * MaxChampionshipsPerClass).Select(index =>
             {
-                linksBox.Put("Links", out ChampionshipLinkLines classLinks).Fill().Hidden();
-                (classLinks.LeftColumnChampionshipCount, classLinks.RightColumnChampionshipCount) = (linkIndex / MaxChampionshipsPerClass + 1, linkIndex % MaxChampionshipsPerClass + 1);
+                connectingLinesBox.Put("Links", out ChampionshipLinkLines classLinks).Fill().Hidden();
+                (classLinks.LeftColumnChampionshipCount, classLinks.RightColumnChampionshipCount) = (index / MaxChampionshipsPerClass + 1, index % MaxChampionshipsPerClass + 1);
                 return classLinks.Node;
             })];
         }, "Links").AlongLeft(16, -16, 64, 96).GetNode(out linksObject);
@@ -221,12 +221,12 @@ public class ChampionshipClassColumn : UIElement
         mUnlockConditionLabel.Text = Localisation.Format(Texts.OpensAfterClass, ChampionshipTexts.GetClassLetter(championship_class));
         unlocksPanel.SetActive(unlocks.Length > 0 && !(progress.IsCurrentSeries(series_id) && progress.highestClass < championship_class));
 
-        var (shownChampionshipCount, previousClassChampionshipCount) = (0, 0);
+        var (shownChampionshipCount, championshipsInPreviousClass) = (0, 0);
         // In the top tier, shows only the championship for the player's rank or, if he hasn't joined one yet, the first championship.
-        var rankChampionship = series.EndGame ? championships.Find(championship => progress.HasJoined() && progress.IsCurrentChampionship(championship.ID)) ?? championships[0] : null;
-        foreach (var championship in championships.Where(championship => rankChampionship == null ? championship.showInSeriesSelect : championship == rankChampionship))
+        var onlyShownChampionship = series.EndGame ? championships.Find(championship => progress.HasJoined() && progress.IsCurrentChampionship(championship.ID)) ?? championships[0] : null;
+        foreach (var championship in championships.Where(championship => onlyShownChampionship == null ? championship.showInSeriesSelect : championship == onlyShownChampionship))
         {
-            if (championship.Class == championship_class + 1) previousClassChampionshipCount++;
+            if (championship.Class == championship_class + 1) championshipsInPreviousClass++;
             if (championship.Class != championship_class || shownChampionshipCount == seriesItemButtons.Length) continue;
             seriesItemButtons[shownChampionshipCount].SetActive(true);
             seriesItemButtons[shownChampionshipCount++].Setup(championship, is_locked, view_mode);
@@ -237,8 +237,8 @@ public class ChampionshipClassColumn : UIElement
             seriesItemButtons[i].circuitsPanel.SetActive(shownChampionshipCount == 1);
             if (i >= shownChampionshipCount) seriesItemButtons[i].SetActive(false);
         }
-        linksObject.SetActive(shownChampionshipCount > 0 && previousClassChampionshipCount > 0);
-        for (var i = 0; i < mChampionshipConnectingLines.Length; i++) mChampionshipConnectingLines[i].SetActive(i / MaxChampionshipsPerClass + 1 == previousClassChampionshipCount && i % MaxChampionshipsPerClass + 1 == shownChampionshipCount);
+        linksObject.SetActive(shownChampionshipCount > 0 && championshipsInPreviousClass > 0);
+        for (var i = 0; i < mChampionshipConnectingLines.Length; i++) mChampionshipConnectingLines[i].SetActive(i / MaxChampionshipsPerClass + 1 == championshipsInPreviousClass && i % MaxChampionshipsPerClass + 1 == shownChampionshipCount);
     }
 
     public void TurnOffLinks() => linksObject.SetActive(false);
@@ -363,8 +363,8 @@ public class SeriesItemButton : UIElement
 
         // A player who has joined a championship can't join another one of the same class.
         mIsLocked = !open || current != null && ChampionshipProgress.HasJoined() && current.Class == inChampionship.Class && current.ID != inChampionship.ID && !ChampionshipProgress.wasPromoted;
-        var carFilter = ChampionshipTexts.Filter(inChampionship);
-        var isCarMissing = carFilter is { vehiclesIDs.Length: 1 } && !InventoryManager.IsVehicleOwned(carFilter.vehiclesIDs[0]);
+        var allowedCars = ChampionshipTexts.Filter(inChampionship);
+        var isCarMissing = allowedCars is { vehiclesIDs.Length: 1 } && !InventoryManager.IsVehicleOwned(allowedCars.vehiclesIDs[0]);
         noCarState.SetActive(!mIsLocked && isCarMissing);
         if (isCarMissing) noCarLabel.Text = Localisation.Format(Texts.CarMissing, Localisation.GetTextOrKey(ChampionshipTexts.GetCarTypeLocID(inChampionship)));
 
@@ -385,8 +385,8 @@ public class SeriesItemButton : UIElement
         joinButton.Interactable = !isCarMissing && Game.instance.raceQueueManager.queuedMode != GameModes.Championship;
         lockedState.SetActive(mIsLocked);
         // Says which class the player has to complete first. For the lowest class of a tier, this is class A of the previous tier.
-        var isFirstClass = ChampionshipProgress.currentSeries?.LowestClass == inChampionship.Class;
-        mUnlockInfo.Text = Localisation.Format(Texts.OpensAfterClass, ChampionshipTexts.GetClassLetter(isFirstClass ? Place.A : inChampionship.Class + 1));
+        var isLowestClass = ChampionshipProgress.currentSeries?.LowestClass == inChampionship.Class;
+        mUnlockInfo.Text = Localisation.Format(Texts.OpensAfterClass, ChampionshipTexts.GetClassLetter(isLowestClass ? Place.A : inChampionship.Class + 1));
         Node.SetGraphicsAlpha(mIsLocked ? .62f : 1);
     }
 

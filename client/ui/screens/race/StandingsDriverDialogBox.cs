@@ -61,8 +61,8 @@ public class StandingsDriverDialogBox : UIDialogBox
         {
             hidden.Icon("lock", 22, TextColour.Soft);
             hidden.TextLine(Texts.TeamHidesItsCards);
-        }, 12).Height(40).GetNode(out var hiddenInfoNotice);
-        hideTeamInfoObjects = [hiddenInfoNotice];
+        }, 12).Height(40).GetNode(out var cardsHiddenNotice);
+        hideTeamInfoObjects = [cardsHiddenNotice];
         dialog.Content.Row(footer =>
         {
             footer.TextLine(Texts.NameReported).Grow().GetNode(out reportedObject);
@@ -119,10 +119,10 @@ public class StandingsDriverDialogBox : UIDialogBox
         (mPanel.Rect.Width, mPanel.Get<VerticalGroup>()!.PaddingRight) = (Width + extra, Theme.Margin + extra);
     }
 
-    private void ShowEngine(EngineInventoryItem boughtEngine)
+    private void ShowEngine(EngineInventoryItem engineItem)
     {
         SetEngineVisible(true);
-        engine.Show(boughtEngine.data, boughtEngine, modes: [.. RaceCarBuilder.Modes(boughtEngine.data, boughtEngine.state, mCarIndex).Select(static mode => ((VLTShared.EngineMode)mode, true))]);
+        engine.Show(engineItem.data, engineItem, modes: [.. RaceCarBuilder.Modes(engineItem.data, engineItem.state, mCarIndex).Select(static mode => ((VLTShared.EngineMode)mode, true))]);
     }
 
     private void ShowCustomEngine(CustomEngine? customEngine)

@@ -87,7 +87,7 @@ public class UITyreEntryFrontend : UIElement
 
     public bool IsRecommendedCompound() => mIsRecommended;
 
-    public static string GetQualifyingBoostText(Compound compound) => Game.instance.sessionManager.GetTyreQualifyingBoost(compound) is var boost && boost < 0 ? $"{boost}" : $"+{boost}";
+    public static string GetQualifyingBoostText(Compound compound) => Game.instance.sessionManager.GetTyreQualifyingBoost(compound) is var powerChange && powerChange < 0 ? $"{powerChange}" : $"+{powerChange}";
 
     /// <summary>
     /// Whether a car can start on this compound in the current weather. It can if the compound is of the same
@@ -206,7 +206,7 @@ public class UITyreScreenSelectionWidget : UIElement
         animator.Add("Open", Motion.FromFrames(7, Ease.OutCubic, static (node, t) => (node.Rect.Opacity, node.Rect.Shift) = (t, new(0, -24 * (1 - t)))));
         animator.Add("Close", Motion.FromFrames(4, Ease.InQuad, static (node, t) => (node.Rect.Opacity, node.Rect.Shift) = (1 - t, new(0, -24 * t))));
         animator.DefaultState = "Open";
-        animator.At("Close", 1, ActuallyClose, isAlwaysRaised: true);
+        animator.At("Close", 1, ActuallyClose, isCalledWhenInterrupted: true);
         closeIconButton.Clicked.AddPermanent(InitClose);
     }
 

@@ -34,9 +34,9 @@ public class NoInternetConnectionDialogBox : UIDialogBox
 
     public void Show()
     {
-        var isBackendInOtherGame = Services.Current.Backend is JoinedGameBackend;
-        _reasonLabel.SetLocalisedText(isBackendInOtherGame ? Texts.NeighbourGone : Texts.ConnectionAwaited);
-        quitButton.Node.Parent!.SetActive(isBackendInOtherGame);
+        var isBackendInOtherProcess = Services.Current.Backend is JoinedGameBackend;
+        _reasonLabel.SetLocalisedText(isBackendInOtherProcess ? Texts.NeighbourGone : Texts.ConnectionAwaited);
+        quitButton.Node.Parent!.SetActive(isBackendInOtherProcess);
         Open();
     }
 

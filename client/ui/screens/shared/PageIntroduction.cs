@@ -19,10 +19,10 @@ public abstract class PageIntroduction : FullScreenTooltip
         {
             texts.Row(layoutIcon).Height(40);
             texts.Title(title);
-            if (lines.Length <= MaxVisibleLines) LayoutLines(texts);
+            if (lines.Length <= MaxVisibleLines) LayoutTextLines(texts);
             else
             {
-                texts.Scroll(out var view, LayoutLines, LineGap).Height(MaxVisibleLines * (LineHeight + LineGap) - LineGap);
+                texts.Scroll(out var view, LayoutTextLines, LineGap).Height(MaxVisibleLines * (LineHeight + LineGap) - LineGap);
                 stagedScroll = view.Node.Add(new TutorialStagedScroll { scrollRect = view, stages = [.. lineNodes.Where((_, i) => i % MaxVisibleLines == 0)] });
             }
             texts.Space(4);
@@ -39,7 +39,7 @@ public abstract class PageIntroduction : FullScreenTooltip
         }));
         animator.Add(AnimationHashes.RunOutroAnim, new Motion(OutroSeconds, static (node, t) => node.Rect.Opacity = 1 - t)).At(AnimationHashes.RunOutroAnim, 1, CloseAnimationFinished);
 
-        void LayoutLines(Ui column)
+        void LayoutTextLines(Ui column)
         {
             foreach (var (icon, text) in lines)
             {

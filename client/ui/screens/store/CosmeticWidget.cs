@@ -38,8 +38,8 @@ public class CosmeticWidget : UIElement
         ui.Add(out purchaseButton).AlongBottom(44, 10, 10, 10);
         ui.Button(out useButton, Texts.Use, "check").AlongBottom(44, 10, 10, 10).GetNode(out ownedObject);
         useButton.Clicked.AddPermanent(OnUseButton);
-        LayoutUnavailableReason("clock", out var refreshingText).GetNode(out refreshingObject);
-        refreshingText.SetLocalisedText(Texts.ShelvesBeingFilled);
+        LayoutUnavailableReason("clock", out var restockingNotice).GetNode(out refreshingObject);
+        restockingNotice.SetLocalisedText(Texts.ShelvesBeingFilled);
         LayoutUnavailableReason("lock", out unlockTierLabel).GetNode(out lockedObject);
 
         PlacedElement LayoutUnavailableReason(string iconName, out Label text) => ui.Row(row =>

@@ -1,7 +1,7 @@
 using Career;
 
 /// <summary>Shows how much of a currency the player has or lacks, and sells packs of it.</summary>
-public abstract class CurrencyDialog(CurrencyType currency, string iconName, string name, string shortName, string info, string missingAmountText) : UIDialogBox
+public abstract class CurrencyDialog(CurrencyType currency, string iconName, string name, string shortName, string info, string missingAmountMessage) : UIDialogBox
 {
     private const int MaxPacks = 6, PacksPerRow = 3;
     private const float PackHeight = 208;
@@ -44,7 +44,7 @@ public abstract class CurrencyDialog(CurrencyType currency, string iconName, str
         requiredMoney.SetActive(missingAmount > 0);
         title.SetLocalisedText(missingAmount > 0 ? shortName : name);
         balanceLabel.Text = Localisation.Format(info, FormatAmount(Game.instance.financeManager.Get(currency)));
-        requiredMoneyLabel.Text = Localisation.Format(missingAmountText, FormatAmount(missingAmount));
+        requiredMoneyLabel.Text = Localisation.Format(missingAmountMessage, FormatAmount(missingAmount));
         var packs = Game.instance.storeManager.GetPacks(currency == CurrencyType.Money ? GameEnums.StoreSections.Money : GameEnums.StoreSections.Tokens)
             .Take(offers.Length).ToList();
         mPackGrid.Rect.Height = packs.Count > PacksPerRow ? 2 * PackHeight + Theme.WideGap : PackHeight;

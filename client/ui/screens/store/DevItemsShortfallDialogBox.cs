@@ -28,14 +28,14 @@ public class DevItemsShortfallDialogBox : UIDialogBox
     });
 
     /// <param name="cost">The whole price. The player pays with the materials that he has, and buys the missing ones.</param>
-    public void Show(int[] neededAmounts, Transaction cost, Action? action)
+    public void Show(int[] totalRequiredMaterials, Transaction cost, Action? action)
     {
         Open();
         mAction = action;
-        var (owned, price, next) = ((int[])neededAmounts.Clone(), 0f, 0);
-        for (var kind = 0; kind < neededAmounts.Length; kind++)
+        var (owned, price, next) = ((int[])totalRequiredMaterials.Clone(), 0f, 0);
+        for (var kind = 0; kind < totalRequiredMaterials.Length; kind++)
         {
-            var missingAmount = neededAmounts[kind] - Game.instance.userDataManager.GetAmountOfDevelopmentItem(kind);
+            var missingAmount = totalRequiredMaterials[kind] - Game.instance.userDataManager.GetAmountOfDevelopmentItem(kind);
             if (missingAmount <= 0) continue;
             owned[kind] -= missingAmount;
             price += Game.instance.titleDataManager.GetDevelopmentItemTokenCost(kind) * missingAmount;

@@ -64,14 +64,14 @@ public class UITransactionEntry : UIElement
     public void ShowStandardTransaction() => ShowCustomTransaction(true, true, true, false, []);
     public void ShowTournamentTransaction() => ShowCustomTransaction(false, false, false, true, []);
 
-    public void ShowCustomTransaction(bool showMoney, bool showTokens, bool showStaff, bool showTournamentTokens, int[] developmentItemTotals)
+    public void ShowCustomTransaction(bool showMoney, bool showTokens, bool showStaff, bool showTournamentTokens, int[] materialAmountsByKind)
     {
         moneyObject.SetActive(showMoney);
         tokensObject.SetActive(showTokens);
         staffObject.SetActive(showStaff);
         tournamentTokensObject.SetActive(showTournamentTokens);
-        var materialCount = developmentItemTotals.Count(total => total != 0);
-        for (var i = 0; i < developmentItemsObjects.Length; i++) developmentItemsObjects[i].SetActive(i < materialCount);
+        var materialKindCount = materialAmountsByKind.Count(total => total != 0);
+        for (var i = 0; i < developmentItemsObjects.Length; i++) developmentItemsObjects[i].SetActive(i < materialKindCount);
     }
 }
 

@@ -29,11 +29,11 @@ public abstract class OfferDialogBox : UIDialogBox
     private void Fill()
     {
         mShownOffer = mGetOffer();
-        mShownOffer.OnPress = HideAndRun(mShownOffer.OnPress);
-        if (mShownOffer.OnPreview is { } openPreview) mShownOffer.OnPreview = HideAndRun(openPreview);
+        mShownOffer.OnPress = CreateHideAndRunAction(mShownOffer.OnPress);
+        if (mShownOffer.OnPreview is { } openPreview) mShownOffer.OnPreview = CreateHideAndRunAction(openPreview);
         bundleItem.Setup(mShownOffer);
 
-        Action HideAndRun(Action go) => () =>
+        Action CreateHideAndRunAction(Action go) => () =>
         {
             base.Hide();
             go();

@@ -17,7 +17,7 @@ public sealed class StoreScreenDevItem : StoreOffer
 
     public static IEnumerable<StoreOffer> All()
     {
-        var kindsAndAmounts = Game.instance.titleDataManager.GetDevItemStore() ?? [];
-        for (var i = 0; i + 1 < kindsAndAmounts.Length; i += 2) yield return new StoreScreenDevItem(kindsAndAmounts[i], kindsAndAmounts[i + 1]);
+        var materialKindsAndAmounts = Game.instance.titleDataManager.GetDevItemStore() ?? [];
+        for (var i = 0; i + 1 < materialKindsAndAmounts.Length; i += 2) yield return new StoreScreenDevItem(materialKindsAndAmounts[i], materialKindsAndAmounts[i + 1]);
     }
 }

@@ -7,12 +7,12 @@ public sealed class StoreScreenVIP : StoreOffer
     private StoreScreenVIP()
     {
         var vip = Game.instance.vipManager;
-        var nextPayTime = DateTime.MinValue;
-        var (isMember, canCollect) = (vip.HasVIPToken(), vip.HasVIPToCollect(ref nextPayTime));
+        var nextPayoutTime = DateTime.MinValue;
+        var (isMember, canCollect) = (vip.HasVIPToken(), vip.HasVIPToCollect(ref nextPayoutTime));
         (Title, Icon, Colour) = (Localisation.Localise(isMember ? Texts.Membership : Texts.Memberships), "crown", Theme.Gold);
         var pay = vip.TryGetCurrentVipData() ?? new();
         Text = canCollect ? $"{GameUtility.Cash(pay.Money, isGain: true)}  {UIConstants.TOKEN_ICON} +{pay.Tokens}" : Localisation.Localise(isMember ? Texts.NextPayTomorrow : Texts.DaysOfPay);
-        (ButtonText, EndTime) = (canCollect ? Texts.Collect : Texts.HaveALook, !isMember ? null : canCollect ? vip.GetVIPExpirationTime() : nextPayTime);
+        (ButtonText, EndTime) = (canCollect ? Texts.Collect : Texts.HaveALook, !isMember ? null : canCollect ? vip.GetVIPExpirationTime() : nextPayoutTime);
         if (isMember && vip.HasLifetimeVIP()) (EndTime, Mark) = (null, Localisation.Localise(Texts.HaveOneForLife));
         Closed = canCollect && Game.instance.raceQueueManager.isInQueue;
         CanBeCollected = canCollect && !Closed;

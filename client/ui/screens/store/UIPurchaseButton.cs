@@ -25,7 +25,7 @@ public class UIPurchaseButton : UIElement
 
     private bool mCanAffordMoney, mCanAffordTokens, mCanAffordTournamentTokens, mCanAffordInstantResearchTokens, mCanAffordStaff, mCanAffordEventCurrency, mCanAffordDevelopmentItems;
     private Transaction? mTransaction;
-    private Action? mCanAffordAction;
+    private Action? mPurchaseAction;
     private bool mMakeUpDevItemShortfall, mIsStoreItem;
     private ButtonGraphic mButtonGraphic = null!;
     private const double DoubleClickSeconds = .4;
@@ -85,17 +85,17 @@ public class UIPurchaseButton : UIElement
     }
 
     /// <param name="canBuyMissingMaterials">Whether the player can buy missing materials with tokens.</param>
-    public void Setup(Transaction transaction, Action? onCanAfford, bool canBuyMissingMaterials)
+    public void Setup(Transaction transaction, Action? onPurchase, bool canBuyMissingMaterials)
     {
-        (mTransaction, mCanAffordAction, mMakeUpDevItemShortfall, mIsStoreItem) = (transaction, onCanAfford, canBuyMissingMaterials, false);
+        (mTransaction, mPurchaseAction, mMakeUpDevItemShortfall, mIsStoreItem) = (transaction, onPurchase, canBuyMissingMaterials, false);
         title.SetLocalisedText(transaction.title);
         Refresh();
     }
 
     /// <summary>Sells an item of the shop. The button is disabled while the player waits for a race.</summary>
-    public void Setup(StoreItem item, Action? onCanAfford)
+    public void Setup(StoreItem item, Action? onPurchase)
     {
-        Setup(new Transaction { title = item.CVN_ID, money = item.moneyPrice, tokens = item.tokensPrice, eventCurrency = item.eventCurrencyPrice }, onCanAfford, false);
+        Setup(new Transaction { title = item.CVN_ID, money = item.moneyPrice, tokens = item.tokensPrice, eventCurrency = item.eventCurrencyPrice }, onPurchase, false);
         mIsStoreItem = true;
         SetInteractable(!Game.instance.raceQueueManager.isInQueue);
     }
@@ -109,7 +109,7 @@ public class UIPurchaseButton : UIElement
     public void ShowRaceEntryState(GameModes mode) => SetInteractable(RaceCountdownTexts.ShowWhetherRaceCanBeEntered(title, mode));
 
     public void OverrideShowFinanceDialogBox(bool show) => showFinanceDialogBox = show;
-    public void CleanUp() => mCanAffordAction = null;
+    public void CleanUp() => mPurchaseAction = null;
 
     public void SetNumRaces(int count)
     {
@@ -121,7 +121,7 @@ public class UIPurchaseButton : UIElement
 
     public void Refresh()
     {
-        if (mTransaction?.getCurrentCosts is { } getCurrentCost) mTransaction = getCurrentCost();
+        if (mTransaction?.getCurrentCosts is { } getCurrentTransaction) mTransaction = getCurrentTransaction();
         if (mTransaction is not { } cost) return;
         (mCanAffordMoney, mCanAffordTokens) = (Finances.money >= cost.money, Finances.tokens >= cost.tokens);
         (mCanAffordTournamentTokens, mCanAffordInstantResearchTokens) = (Finances.tournamentTokens >= cost.tournamentTokens, Finances.instantResearchTokens >= cost.instantResearchTokens);
@@ -223,7 +223,7 @@ public class UIPurchaseButton : UIElement
         else if (!mCanAffordEventCurrency) ShowReason(Texts.NotEnoughEventCurrency);
         else if (!mCanAffordDevelopmentItems)
         {
-            if (mMakeUpDevItemShortfall) dialogManager.GetDialog<DevItemsShortfallDialogBox>()?.Show(cost.developmentItems!, cost, mCanAffordAction);
+            if (mMakeUpDevItemShortfall) dialogManager.GetDialog<DevItemsShortfallDialogBox>()?.Show(cost.developmentItems!, cost, mPurchaseAction);
             else ShowReason(Texts.NotEnoughMaterials);
         }
         else Confirm();
@@ -235,11 +235,11 @@ public class UIPurchaseButton : UIElement
             mIgnoreClicksUntil = Clock.RealTime + DoubleClickSeconds;
             if (showFinanceDialogBox && cost.HasCost() && !IsGuidedByTutorial)
             {
-                dialogManager.GetDialog<FinanceDialogBox>()?.Show(cost, mCanAffordAction);
+                dialogManager.GetDialog<FinanceDialogBox>()?.Show(cost, mPurchaseAction);
                 return;
             }
             Game.instance.playerRank.moneySpent += cost.money;
-            mCanAffordAction?.Invoke();
+            mPurchaseAction?.Invoke();
         }
 
         static void ShowReason(string text) => GenericConfirmationDialogBox.ExplainUnavailableAction(Texts.NotEnoughTitle, text, Texts.Ok);

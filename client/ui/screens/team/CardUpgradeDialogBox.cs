@@ -60,7 +60,7 @@ public class CardUpgradeDialogBox : UIDialogBox
         }, 4).Fit().GetNode(out Stage2Object);
         mResult = Stage2Object.Add<Animator>();
         mResult.Add("Upgrade", Motion.FromFrames(30, Ease.OutCubic, static (node, t) => node.Rect.Opacity = Math.Min(1, t * 2)))
-            .At("Upgrade", .5f, AnimationDoSecondaryVisualChange).At("Upgrade", 1, AnimationFinished, isAlwaysRaised: true);
+            .At("Upgrade", .5f, AnimationDoSecondaryVisualChange).At("Upgrade", 1, AnimationFinished, isCalledWhenInterrupted: true);
         dialog.Buttons(buttons => continueButton = buttons.MainButton(Texts.Continue).GetFirstButton());
     });
 

@@ -34,8 +34,8 @@ public class ComparisonScreen : UIScreen
         navBarSettings = new() { showContinueButton = false };
         page.FooterHeight = 256;
         (playerDrivers, playerCars) = (new UIDriver[2], new UICarStatsWidget[2]);
-        page.LayoutFirstCar(carHalf => LayoutCarHalf(carHalf, 0));
-        page.LayoutSecondCar(carHalf => LayoutCarHalf(carHalf, 1));
+        page.LayoutFirstCar(carPanel => LayoutCarHalf(carPanel, 0));
+        page.LayoutSecondCar(carPanel => LayoutCarHalf(carPanel, 1));
         page.Ui.Row(row =>
         {
             row.Add(out UIChampionshipStatComparisonDriver drivers).Grow();
@@ -68,21 +68,21 @@ public class ComparisonScreen : UIScreen
         playerEngineer.lastName.IsPlainText = true;
     });
 
-    private void LayoutCarHalf(Ui carHalf, int car)
+    private void LayoutCarHalf(Ui carPanel, int car)
     {
-        var driver = playerDrivers[car] = carHalf.Node.Add<UIDriver>();
-        carHalf.Put("Head", out driver.head).At(0, 0, 108, 84);
+        var driver = playerDrivers[car] = carPanel.Node.Add<UIDriver>();
+        carPanel.Put("Head", out driver.head).At(0, 0, 108, 84);
         driver.head.Corner = Theme.PanelCornerRadius;
-        carHalf.Name(out driver.firstName, "", TextColour.Soft).At(128, 12, 260, 22);
-        carHalf.Title(out driver.lastName).At(128, 34, 320, 42).ShrinkToFit(24);
-        carHalf.Row(rating =>
+        carPanel.Name(out driver.firstName, "", TextColour.Soft).At(128, 12, 260, 22);
+        carPanel.Title(out driver.lastName).At(128, 34, 320, 42).ShrinkToFit(24);
+        carPanel.Row(rating =>
         {
             rating.Heading(out _ratingDifferences[car]);
             rating.Title(out driver.overall);
         }, 12, Align.End).Right(24, 34, 140, 42);
         driver.firstName.IsPlainText = driver.lastName.IsPlainText = true;
-        carHalf.Add(out playerCars[car]).Fill(24, 96, 24, 12);
-        UIEditDeckDriverStatBar.LayoutAllSkills(carHalf, out _skillBars[car], 2).Fill(24, 92, 24, 8).GetNode(out _skillAreas[car]);
+        carPanel.Add(out playerCars[car]).Fill(24, 96, 24, 12);
+        UIEditDeckDriverStatBar.LayoutAllSkills(carPanel, out _skillBars[car], 2).Fill(24, 92, 24, 8).GetNode(out _skillAreas[car]);
     }
 
     private void LayoutCandidate(Ui panel)

@@ -92,10 +92,10 @@ public class ContractNegotiationDialogBox : UIDialogBox
         base.OnFrame();
         if (!mUpdate || mDriver is not { } card) return;
         mLerp.Update();
-        var acceptanceLevel = card.requiredOfferValue;
-        var hasReachedAcceptance = mState == State.Accepted && acceptanceLevel > 0 && mLerp.value >= acceptanceLevel;
-        offer.Show(hasReachedAcceptance ? acceptanceLevel : mLerp.value, acceptanceLevel);
-        if (!hasReachedAcceptance && mLerp.state != AnimatedFloat.State.Idle) return;
+        var requiredAttractiveness = card.requiredOfferValue;
+        var hasBarReachedMark = mState == State.Accepted && requiredAttractiveness > 0 && mLerp.value >= requiredAttractiveness;
+        offer.Show(hasBarReachedMark ? requiredAttractiveness : mLerp.value, requiredAttractiveness);
+        if (!hasBarReachedMark && mLerp.state != AnimatedFloat.State.Idle) return;
         mUpdate = false;
         ShowAnswer(card);
     }
@@ -169,11 +169,11 @@ public class UIDriverWithStaffCount : UIElement
         driver.lastName.IsPlainText = true;
     }
 
-    public void Setup(DriverInventoryItem? card, int staffCount, bool canBeReplaced)
+    public void Setup(DriverInventoryItem? card, int driverStaffCount, bool canDriverBeReplaced)
     {
         driver.Setup(card);
-        GameUtility.SetOptionalTextIntValue(staff, staffCount, UIConstants.STAFF_ICON);
-        canBeReplacedLabel.SetLocalisedText(canBeReplaced ? Texts.CanMakeRoom : Texts.MustStay);
-        staff.Color = canBeReplacedLabel.Color = canBeReplaced ? Theme.Good : Theme.Bad;
+        GameUtility.SetOptionalTextIntValue(staff, driverStaffCount, UIConstants.STAFF_ICON);
+        canBeReplacedLabel.SetLocalisedText(canDriverBeReplaced ? Texts.CanMakeRoom : Texts.MustStay);
+        staff.Color = canBeReplacedLabel.Color = canDriverBeReplaced ? Theme.Good : Theme.Bad;
     }
 }

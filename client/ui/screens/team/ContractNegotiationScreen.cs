@@ -386,10 +386,10 @@ public class UIContractScreenSelection : UIElement
 /// <summary>Lets the player promise the driver a better, equal or worse car than the team's other driver.</summary>
 public class UIContractScreenCarQuality : UIContractScreenSelection
 {
-    public void Setup(int startingIndex, Action onChange)
+    public void Setup(int initialQuality, Action onChange)
     {
         Setup([0, 1, 2], static quality => ContractFormat.FormatCarQuality((GameEnums.CarQuality)quality), onChange);
-        SetToIndex(startingIndex);
+        SetToIndex(initialQuality);
     }
 }
 
@@ -457,19 +457,19 @@ public sealed class OfferGauge : UIElement
             var x = 4 + (rect.Width - 8) * _requiredAttractiveness / 100;
             using var acceptanceMarkOutline = Shapes.SlantedBox(Shapes.At(x - 4, BarY - 8, 9, BarHeight + 16), 1);
             canvas.Fill(acceptanceMarkOutline, Theme.Dark2);
-            using var acceptanceMarkInside = Shapes.SlantedBox(Shapes.At(x - 2.5f, BarY - 6, 5, BarHeight + 12), 1);
-            canvas.Fill(acceptanceMarkInside, Theme.Good);
+            using var acceptanceMarkInterior = Shapes.SlantedBox(Shapes.At(x - 2.5f, BarY - 6, 5, BarHeight + 12), 1);
+            canvas.Fill(acceptanceMarkInterior, Theme.Good);
         };
         ui.Text(out _acceptanceLabel, Texts.SignsFromHere, TextStyles.Small, TextColour.Good);
     }
 
-    public void Show(float offer, float acceptanceLevel)
+    public void Show(float offer, float requiredAttractiveness)
     {
-        (OfferAttractiveness, _requiredAttractiveness) = (offer, acceptanceLevel);
-        _acceptanceLabel.SetLocalisedText(acceptanceLevel > 0 ? Texts.SignsFromHere : Texts.SignsAnyOffer);
+        (OfferAttractiveness, _requiredAttractiveness) = (offer, requiredAttractiveness);
+        _acceptanceLabel.SetLocalisedText(requiredAttractiveness > 0 ? Texts.SignsFromHere : Texts.SignsAnyOffer);
 
         // Puts the text to the left or to the right of the mark on the bar, wherever there is more room.
-        var (isTextRightOfMark, markPosition) = (acceptanceLevel < 50, acceptanceLevel / 100);
+        var (isTextRightOfMark, markPosition) = (requiredAttractiveness < 50, requiredAttractiveness / 100);
         _acceptanceLabel.Horizontal = isTextRightOfMark ? Align.Start : Align.End;
         new PlacedElement(_acceptanceLabel.Node).Anchor(isTextRightOfMark ? markPosition : 0, 0, isTextRightOfMark ? 1 : markPosition, 0, TextHeight, TextHeight / 2);
         gauge.Repaint();

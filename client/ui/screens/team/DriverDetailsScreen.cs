@@ -81,8 +81,8 @@ public class DriverDetailsScreen : UIScreen
                 xpRow.Name(out driver.targetXP, "", TextColour.Soft);
                 xpRow.Name(Texts.XpUnit, TextColour.Soft);
             }, 5, Align.End).BottomLeft(180, 39, 260, 22).GetNode(out var progress);
-            subject.Text(out _, Texts.TopLevel, TextStyles.NameMedium, TextColour.Soft, Align.End).BottomLeft(180, 39, 260, 22).GetNode(out var topLevelLabel);
-            (driver.xpProgressNodes, driver.maxLevelObjects) = ([progress], [topLevelLabel]);
+            subject.Text(out _, Texts.TopLevel, TextStyles.NameMedium, TextColour.Soft, Align.End).BottomLeft(180, 39, 260, 22).GetNode(out var maxLevelLabel);
+            (driver.xpProgressNodes, driver.maxLevelObjects) = ([progress], [maxLevelLabel]);
             subject.Bar(out var bar, 8).BottomLeft(0, 24, 440, 8);
             bar.Color = Theme.Amber;
             driver.xpSlider = [bar];
@@ -116,10 +116,10 @@ public class DriverDetailsScreen : UIScreen
                 own.Space(12);
                 own.Segments(out driver.contractSlider, 8);
                 own.Space(4);
-                own.Column(termsColumn =>
+                own.Column(contractTermsColumn =>
                 {
-                    termsColumn.Add(out contractDetails).Grow(3);
-                    termsColumn.Add(out driver.promisedBestCar).Height(34);
+                    contractTermsColumn.Add(out contractDetails).Grow(3);
+                    contractTermsColumn.Add(out driver.promisedBestCar).Height(34);
                 }, 0).Grow(3).GetNode(out driver.contractObject);
                 // When the contract has run out, shows its last terms and the buttons for a new contract instead of the current terms.
                 own.Column(newContractColumn =>
@@ -141,10 +141,10 @@ public class DriverDetailsScreen : UIScreen
             {
                 talksPanel.Heading(Texts.ContractTalks).Height(30);
                 talksPanel.Space(8);
-                talksPanel.Row(preferenceRow =>
+                talksPanel.Row(driverWishRow =>
                 {
-                    preferenceRow.Icon("chat", 18, TextColour.Faint);
-                    preferenceRow.TextLine(out driverContractWishLabel, "", TextColour.Bone).Grow();
+                    driverWishRow.Icon("chat", 18, TextColour.Faint);
+                    driverWishRow.TextLine(out driverContractWishLabel, "", TextColour.Bone).Grow();
                 }).Height(32);
                 talksPanel.Space();
                 talksPanel.Column(patienceArea =>

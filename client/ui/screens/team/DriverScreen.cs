@@ -12,8 +12,8 @@ public class DriverScreen : UIScreen
         screenName = Texts.Drivers;
         navBarSettings = new() { showContinueButton = false };
         page.FooterHeight = BottomMargin;
-        page.LayoutFirstCar(carHalf => carHalf.Add(out driver1).Fill());
-        page.LayoutSecondCar(carHalf => carHalf.Add(out driver2).Fill());
+        page.LayoutFirstCar(carPanel => carPanel.Add(out driver1).Fill());
+        page.LayoutSecondCar(carPanel => carPanel.Add(out driver2).Fill());
         page.Second(out teamButton, Texts.YourTeam, "staff");
         page.Second(out scoutingButton, Texts.Scouting, "search").GetLabel(out interestedDriversCountLabel);
     });
@@ -74,8 +74,8 @@ public class UICarDriverPanel : UIElement
                 {
                     line.Name(out driver.level).Grow();
                     line.Text(out driver.levelUpText, "", TextStyles.NameSmall, TextColour.Good).GetNode(out ready);
-                    line.Text(out _, Texts.TopLevel, TextStyles.NameSmall, TextColour.Soft).GetNode(out var topLevelLabel);
-                    driver.maxLevelObjects = [topLevelLabel];
+                    line.Text(out _, Texts.TopLevel, TextStyles.NameSmall, TextColour.Soft).GetNode(out var maxLevelLabel);
+                    driver.maxLevelObjects = [maxLevelLabel];
                 }).Height(22);
                 level.Bar(out var xpBar, 10);
                 xpBar.Color = Theme.Amber;

@@ -47,7 +47,7 @@ public class DriverStrategyOptionsScreen : UIScreenLHSToggleableCarStats
             vote.TextLine(Texts.BanVoteInfo, TextColour.Bone).Grow();
             vote.Icon("clock", 16, TextColour.Soft);
             vote.Name(out banVoteCloseCountdownLabel);
-        }).AlongTop(40, 84, 32, 504).GetNode(out var banVoteRow);
+        }).AlongTop(40, 84, 32, 504).GetNode(out var strategyBanVoteRow);
         page.Ui.Text(out collected, "", TextStyles.NameSmall, TextColour.Soft, Align.End).Right(504, 98, 300, 24).ShrinkToFit(12);
         page.List(out osaList);
         osaList.Node.Rect.Fill(24, 140, 496, 32);
@@ -65,7 +65,7 @@ public class DriverStrategyOptionsScreen : UIScreenLHSToggleableCarStats
             carStatsWidget = stats;
         });
         page.Second(out viewEnginesButton, Texts.Engines);
-        (onBanSelectionScreenShowObjects, onBanSelectionScreenHideObjects) = ([banVoteRow], [car1Toggle.Node.Parent!, collected.Node, viewEnginesButton.Node]);
+        (onBanSelectionScreenShowObjects, onBanSelectionScreenHideObjects) = ([strategyBanVoteRow], [car1Toggle.Node.Parent!, collected.Node, viewEnginesButton.Node]);
     });
 
     public override void OnStart()

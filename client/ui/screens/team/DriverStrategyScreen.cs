@@ -9,8 +9,8 @@ public class DriverStrategyScreen : UIScreen
         navBarSettings = new() { showContinueButton = false };
         page.FooterHeight = 24;
         carDriverAndStrategyWidget = new UICarAndDriverStatsWithStrategyToggles[2];
-        page.LayoutFirstCar(carHalf => carHalf.Add(out carDriverAndStrategyWidget[0]).Fill());
-        page.LayoutSecondCar(carHalf => carHalf.Add(out carDriverAndStrategyWidget[1]).Fill());
+        page.LayoutFirstCar(carPanel => carPanel.Add(out carDriverAndStrategyWidget[0]).Fill());
+        page.LayoutSecondCar(carPanel => carPanel.Add(out carDriverAndStrategyWidget[1]).Fill());
     });
 
     public override void Refresh()

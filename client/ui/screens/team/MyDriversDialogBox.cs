@@ -42,8 +42,8 @@ public class MyDriversDialogBox : UIDialogBox
                 {
                     row.Add<UIMainPurchaseButton>(out var renew).Size(324, 48).GetNode(out var renewalButtonNode);
                     driver.renewButton = renew;
-                    row.Button(out var termsWidget, Texts.NewTerms).Size(172, 48);
-                    (driver.renewObjects, driver.renegotiateButton) = ([renewalButtonNode], [termsWidget]);
+                    row.Button(out var newTermsButton, Texts.NewTerms).Size(172, 48);
+                    (driver.renewObjects, driver.renegotiateButton) = ([renewalButtonNode], [newTermsButton]);
                 }, 16).Height(64).GetNode(out var renewalRow);
                 driver.outOfContractObjects = [outOfContractLabel, renewalRow];
             }

@@ -167,9 +167,9 @@ public class ReplaceStaffScreen : UIScreen
         }
         // Near the end of the tutorial, shows a post by the new driver himself. Below the post
         // are the temporary traits of the driver in the team's first car.
-        var socialPostData = new TweetAccesssoryData(TweetAccesssoryData.TweetDecoration.PersonalityTrait);
-        Game.instance.player.team.driver1?.GetTemporaryTraits(socialPostData.traits, false);
-        TeamNews.ShowTweet(SourceEnum.Source.TraitNewTeamExcitement, mDriverToHire, null, socialPostData);
+        var postAttachment = new TweetAccesssoryData(TweetAccesssoryData.TweetDecoration.PersonalityTrait);
+        Game.instance.player.team.driver1?.GetTemporaryTraits(postAttachment.traits, false);
+        TeamNews.ShowTweet(SourceEnum.Source.TraitNewTeamExcitement, mDriverToHire, null, postAttachment);
     }
 
     public override NavigationButtonEvent OnBackButton()

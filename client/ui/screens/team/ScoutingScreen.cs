@@ -78,10 +78,10 @@ public class ScoutingScreen : UIScreen
         base.Refresh();
         List<DriverInventoryItem> interestedDrivers = [];
         Game.instance.inventoryManager.GetAllValidUnhiredDrivers(interestedDrivers);
-        List<DriverBalanceData> allDrivers = [.. Game.instance.balanceDataManager.GetAllDriversNotInTeam()];
+        List<DriverBalanceData> driversOutsideTeam = [.. Game.instance.balanceDataManager.GetAllDriversNotInTeam()];
         GameUtility.SetOptionalTextIntValue(interestedDriversCountLabel, interestedDrivers.Count);
-        GameUtility.SetOptionalTextIntValue(allDriversCountLabel, allDrivers.Count);
-        osaList.SetItems(SortDrivers(interestedToggle.On ? interestedDrivers.Select(card => card.data) : allDrivers));
+        GameUtility.SetOptionalTextIntValue(allDriversCountLabel, driversOutsideTeam.Count);
+        osaList.SetItems(SortDrivers(interestedToggle.On ? interestedDrivers.Select(card => card.data) : driversOutsideTeam));
     }
 
     /// <summary>Selects the first driver of the newly opened list, instead of keeping the driver selected in the other list.</summary>
@@ -365,10 +365,10 @@ public class UIScoutingDetails : UIElement
                 texts.Small(out traitDescription);
             }, 0).Grow();
         }, 18).Pad(14, 0, 14, 0).On(Surface.SunkenArea).AlongTop(56, 380, 24, 24).HideIfWindowTooShort();
-        ui.Row(preferenceRow =>
+        ui.Row(driverWishRow =>
         {
-            preferenceRow.Icon("chat", 18, TextColour.Faint);
-            preferenceRow.TextLine(out driverContractWishLabel, "", TextColour.Bone).Grow();
+            driverWishRow.Icon("chat", 18, TextColour.Faint);
+            driverWishRow.TextLine(out driverContractWishLabel, "", TextColour.Bone).Grow();
         }).AlongTop(26, 441, 24, 24);
         ui.Button(out detailsButton, Texts.DriverDetails).AlongBottom(48, 16, 24, 24);
         detailsButton.Clicked.AddPermanent(() =>

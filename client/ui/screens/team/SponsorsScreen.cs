@@ -73,16 +73,16 @@ public class SponsorsScreen : UIScreen
         // Keeps showing the last sponsor until his payment has been collected.
         if (Array.Exists(widgets, widget => widget.isCollectingReward)) return;
         var sponsorData = Game.instance.userDataManager.sponsorData;
-        var sponsorCount = Game.instance.headquarters.bonuses.GetSponsorSlotCount();
+        var sponsorSlotCount = Game.instance.headquarters.bonuses.GetSponsorSlotCount();
         for (var i = 0; i < widgets.Length; i++)
         {
-            widgets[i].ProgressIcon.SetActive(i < sponsorCount);
-            widgets[i].SetActive(i < sponsorCount);
-            if (i < sponsorCount) widgets[i].Setup(i, sponsorData);
+            widgets[i].ProgressIcon.SetActive(i < sponsorSlotCount);
+            widgets[i].SetActive(i < sponsorSlotCount);
+            if (i < sponsorSlotCount) widgets[i].Setup(i, sponsorData);
         }
         var haveAllSponsorsPaid = sponsorData.state == SponsorState.Locked;
         sponsorComplete.SetActive(haveAllSponsorsPaid);
-        mSponsorCounterLabel.SetLocalisedText(Texts.SponsorNumber, Math.Min(sponsorData.tier + 1, sponsorCount), sponsorCount);
+        mSponsorCounterLabel.SetLocalisedText(Texts.SponsorNumber, Math.Min(sponsorData.tier + 1, sponsorSlotCount), sponsorSlotCount);
     }
 
     /// <summary>Stores the sponsors' new state from the backend's reply, and updates the page.</summary>
@@ -172,14 +172,14 @@ public class SponsorObjectiveWidget : UIElement
     public void Setup(int index, SponsorPlayerData inSponsorData)
     {
         mSponsorData = inSponsorData;
-        var isCurrentSponsor = index == inSponsorData.tier;
-        var objective = isCurrentSponsor ? Game.instance.sponsorManager.GetSponsorByID(inSponsorData.sponsorID) : null;
+        var isCurrentTier = index == inSponsorData.tier;
+        var objective = isCurrentTier ? Game.instance.sponsorManager.GetSponsorByID(inSponsorData.sponsorID) : null;
         mReward = objective?.GetSeriesReward(Game.instance.player.playerChampionshipData.currentSeriesID);
         if (SponsorManager.HasObjectiveExpired(inSponsorData)) inSponsorData.state = SponsorState.Complete;
         mSponsorBoard.SponsorIndex = objective?.logoID ?? -1;
 
         if (inSponsorData.state == SponsorState.Locked || index < inSponsorData.tier) SetState(State.Collected);
-        else if (!isCurrentSponsor) SetState(State.NotReady);
+        else if (!isCurrentTier) SetState(State.NotReady);
         else
             SetState(inSponsorData.state switch
             {
@@ -255,12 +255,12 @@ public class SponsorObjectiveWidget : UIElement
             Game.instance.userDataManager.SetSponsorData(result.playerData);
             Game.instance.financeManager.ParsePlayerRewardResult(result.reward);
             var isCollectionFinished = false;
-            if (tokens.Node.IsSwitchedOn) tokens.PopParticles(FinishOnce);
-            if (cash.Node.IsSwitchedOn) cash.PopParticles(FinishOnce);
-            if (!tokens.Node.IsSwitchedOn && !cash.Node.IsSwitchedOn) FinishOnce();
+            if (tokens.Node.IsSwitchedOn) tokens.PopParticles(FinishCollecting);
+            if (cash.Node.IsSwitchedOn) cash.PopParticles(FinishCollecting);
+            if (!tokens.Node.IsSwitchedOn && !cash.Node.IsSwitchedOn) FinishCollecting();
 
             // Runs when the first animation (of money or of tokens) has ended, and ignores the end of the second one.
-            void FinishOnce()
+            void FinishCollecting()
             {
                 if (isCollectionFinished) return;
                 isCollectionFinished = true;

@@ -149,12 +149,12 @@ public class UpgradeFill : UIElement
         };
     }
 
-    /// <param name="newSegmentCount">How many of the filled segments are new.</param>
-    public void Setup(int segmentCount, int filledSegmentCount, int newSegmentCount = 0)
+    /// <param name="newlyFilledCount">How many of the filled segments are new.</param>
+    public void Setup(int segmentCount, int filledSegmentCount, int newlyFilledCount = 0)
     {
         divides = Math.Min(MaxSegments, Math.Max(segmentCount, 0));
         FillAmount = divides == 0 ? 1 : Math.Clamp(filledSegmentCount / (float)divides, 0, 1);
-        mNewPointsFraction = divides == 0 ? 0 : newSegmentCount / (float)divides;
+        mNewPointsFraction = divides == 0 ? 0 : newlyFilledCount / (float)divides;
         fill.Repaint();
     }
 

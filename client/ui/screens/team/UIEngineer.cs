@@ -39,8 +39,8 @@ public class UIEngineer : Component
                 }, 5).Height(18);
             }, 0).Grow();
             summaryRow.Title(out ovr);
-            summaryRow.Name(out var ratingDifference).Hidden();
-            differenceToOtherEngineerLabels = [ratingDifference];
+            summaryRow.Name(out var ratingDifferenceLabel).Hidden();
+            differenceToOtherEngineerLabels = [ratingDifferenceLabel];
         }, 14).Height(62);
         fullName.IsPlainText = true;
         LayoutContract(ui);

@@ -113,10 +113,10 @@ public class UIStrategyOption : UIStrategy
         ui.Button(out selectButton, Texts.Use).Right(9, 9, 112, 48);
         ui.Button(out swapButton, Texts.Swap, "swap").Right(9, 9, 132, 48);
         ui.Button(out banButton, Texts.BanStrategy).Right(9, 9, 112, 48).Hidden();
-        ui.Row(onThisCarRow =>
+        ui.Row(inUseNotice =>
         {
-            onThisCarRow.Icon("check", 18, TextColour.Good);
-            onThisCarRow.Text(out _, Texts.OnThisCar, TextStyles.NameSmall, TextColour.Good);
+            inUseNotice.Icon("check", 18, TextColour.Good);
+            inUseNotice.Text(out _, Texts.OnThisCar, TextStyles.NameSmall, TextColour.Good);
         }, 6, Align.End).Right(16, 22, 180, 22).GetNode(out var onThisCarNode);
         ui.Column(column =>
         {
