@@ -263,7 +263,7 @@ public sealed partial class CareerRun
         else UpgradeTraitsAndModes(best, data, state, materials);
 
         // An upgrade that doesn't make the car faster is only bought if the player has several times its price in materials,
-        // so that enough materials are left for parts. reserveFactor says how many times.
+        // so that enough materials are left for parts. requiredPriceMultiple says how many times.
         bool TryUpgrade(Action<IServerFunctions> function, int level, List<EngineBalanceData.DevItemCost> costs, int requiredPriceMultiple) => level < costs.Count
             && CanBuyMissingMaterials([.. costs[level].DI.Select(amount => requiredPriceMultiple * amount)], materials)
             && TryCall(function);
